@@ -65,7 +65,8 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
         // What is under way has to cope with a new engine.
         await sleep(random.between(0, 500))
       } else {
-        await server.end('SIGKILL')
+        // Sometimes it has the time to end what it is at.
+        await server.end(random.chance(0.2) ? 'SIGTERM' : 'SIGKILL')
         appendFileSync(log, `${server.output()}\n--- killed\n`)
         server = await start()
       }
@@ -213,7 +214,8 @@ class People {
       try {
         await act()
       } catch (error) {
-        if (isConnectionLoss(error)) return
+        // Each server has a token of its own.
+        if (isConnectionLoss(error) || String(error).includes('Invalid token')) return
         // The engine was killed, and whoever asked knows that nothing is certain.
         if (String(error).includes('Orvan ACP process exited')) continue
         this.report(`Refused: ${String(error)}`)

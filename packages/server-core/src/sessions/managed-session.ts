@@ -95,7 +95,7 @@ export interface ManagedSession extends SessionFields {
   takenMessageIds: Set<string>
   /** Messages of the user that certainly stand in the engine's transcript. */
   recordedMessageIds: Set<string>
-  /** It waited, and the engine has shown no sign yet that it is at work on it. */
+  /** It waited or was changed, and the engine has shown no sign yet that it is at work on it. */
   unheardMessageId?: string
   backgroundShellCommands: Map<string, string>
   backgroundTaskOutputs: Map<string, BackgroundTaskOutput>

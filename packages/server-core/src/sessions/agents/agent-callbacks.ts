@@ -77,7 +77,7 @@ export function buildAgentCallbacks(
     },
     onImageResize: (path, maxSizeBytes) => resizeImageFile(context, managed, path, maxSizeBytes),
     onMessageRecorded: (id) => managed.recordedMessageIds.add(id),
-    onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),
+    onMidTurnMessagesDrained: (...drained) => acknowledgeDrainedMessages(context, managed, ...drained),
     onAvailableModelsUpdate(models, currentModelId) {
       updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId)
       const model = managed.dadud?.getModel()

@@ -39,6 +39,8 @@ export async function updateMessageContent(
 
   // Other messages wait from here on, as behind any turn.
   const turn = claimTurn(context, managed)
+  // A server that is just ending leaves its turn to the next one.
+  managed.unheardMessageId = id
   try {
     const { attachments: storedAttachments } = managed.messages.find((message) => message.id === id)!
     const attachments = rehydrateStoredAttachments(storedAttachments)
@@ -87,6 +89,7 @@ export async function retryMessage(
 
   context.unfinished.note(managed, id)
   const turn = claimTurn(context, managed)
+  managed.unheardMessageId = id
   applyEvent(context, managed, { type: 'user_message', message, status: 'processing' })
   const entry = { messageId: id, message: content, storedAttachments, options: { textElements } }
   void runTurn(context, managed, { turn, entry })

@@ -145,11 +145,15 @@ function takeUp(
   return { ...entry, messageId: waiting.id }
 }
 
-/** The engine has recorded these messages in the running turn, so they get none of their own. */
+/**
+ * The engine took these messages into the running turn, so they get none of their own. Until it has certainly recorded
+ * them, the session's own file keeps them.
+ */
 export function acknowledgeDrainedMessages(
   context: SessionContext,
   managed: ManagedSession,
   ids: string[],
+  isCertain: boolean,
 ): void {
   const taken = ids.flatMap((id) => {
     const index = managed.messageQueue.findIndex((entry) => entry.midTurnPending && isNamedBy(entry, id))
@@ -161,7 +165,7 @@ export function acknowledgeDrainedMessages(
   }
   for (const entry of taken) {
     takeUp(context, managed, entry, 'accepted')
-    if (entry.messageId) managed.recordedMessageIds.add(entry.messageId)
+    if (isCertain && entry.messageId) managed.recordedMessageIds.add(entry.messageId)
   }
   if (taken.length > 0) context.persist(managed)
 }

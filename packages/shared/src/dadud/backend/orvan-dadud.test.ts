@@ -110,7 +110,7 @@ test('a turn goes from the prompt over text, tool and permission to its end', as
   ).toBe('Hm.I look.All well.')
   expect(requests).toMatchObject([{ type: 'bash', toolName: 'Bash', command: 'echo found' }])
   expect(lastContents()).toEqual(expect.arrayContaining(['"Look @sql"', '"Be quick, @w:sql"']))
-  expect(onMidTurnMessagesDrained.mock.calls).toEqual([[['m2']]])
+  expect(onMidTurnMessagesDrained.mock.calls).toEqual([[['m2'], true]])
   expect(onSdkSessionIdUpdate.mock.calls).toEqual([[agent.getSessionId(), root]])
   expect(agent.enqueueMidTurnMessage('Too late')).toBe(false)
 

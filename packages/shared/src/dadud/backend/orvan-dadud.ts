@@ -47,7 +47,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   private readonly permissions = new PermissionBridge(this)
   private readonly midTurnQueue = new MidTurnQueue({
     buildBlocks: (message, attachments) => buildPromptBlocks(message, attachments, undefined, this.debugLine),
-    onDrained: (ids) => this.config.onMidTurnMessagesDrained?.(ids),
+    onDrained: (...drained) => this.config.onMidTurnMessagesDrained?.(...drained),
     debug: this.debugLine,
   })
   /** Of the running turn, for their badges. */
@@ -61,7 +61,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     getContextWindow: () => this.settings.getContextWindow(),
     onMessageRecorded: (engineSessionId, options, isCertain) => {
       if (isCertain && options.messageId) this.config.onMessageRecorded?.(options.messageId)
-      this.midTurnQueue.confirm()
+      this.midTurnQueue.confirm(undefined, isCertain)
       for (const each of [options, ...this.midTurnMessages]) {
         persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), each, this.debugLine)
       }
@@ -195,7 +195,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   }
 
   settleMidTurnMessages(): void {
-    this.midTurnQueue.confirm()
+    this.midTurnQueue.confirm(undefined, false)
   }
 
   protected answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams {

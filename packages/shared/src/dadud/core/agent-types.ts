@@ -166,7 +166,7 @@ export interface DadudBackendConfig {
   /** Told when a turn has ended by itself: its message certainly stands in the engine's transcript. */
   onMessageRecorded?: (messageId: string) => void
   /** Ids of the queued messages that the engine took during a turn; a message without an id is named by its text. */
-  onMidTurnMessagesDrained?: (messageIds: string[]) => void
+  onMidTurnMessagesDrained?: (messageIds: string[], isCertain: boolean) => void
   onImageResize?: (path: string, maxSizeBytes: number) => Promise<string | undefined>
 
   /** Asked before each prompt: what the agent's session in the engine has missed of the conversation. */

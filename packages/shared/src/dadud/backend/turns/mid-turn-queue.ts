@@ -11,8 +11,8 @@ interface MidTurnMessage {
 
 export interface MidTurnQueueOwner {
   buildBlocks(message: string, attachments: PromptAttachment[]): ContentBlock[]
-  /** Told once the engine has recorded them. */
-  onDrained?: (messageIds: string[]) => void
+  /** Told once the engine has recorded them; not certainly, when its turn was cut short. */
+  onDrained?: (messageIds: string[], isCertain: boolean) => void
   debug(text: string): void
 }
 
@@ -42,10 +42,10 @@ export class MidTurnQueue {
   }
 
   /** The engine has this message in its transcript; without an id, all that it was given. */
-  confirm(messageId?: string): void {
+  confirm(messageId?: string, isCertain = true): void {
     const recorded = this.given.filter((id) => messageId === undefined || id === messageId)
     this.given = this.given.filter((id) => !recorded.includes(id))
-    if (recorded.length > 0) this.owner.onDrained?.(recorded)
+    if (recorded.length > 0) this.owner.onDrained?.(recorded, isCertain)
   }
 
   /** The engine's answer. */

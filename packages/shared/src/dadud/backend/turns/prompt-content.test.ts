@@ -95,5 +95,8 @@ test('waiting messages go out once, and count as taken when the engine has recor
   })
   queue.confirm()
   queue.confirm()
-  expect(onDrained.mock.calls).toEqual([[['m1']], [['m2', 'two']]])
+  expect(onDrained.mock.calls).toEqual([
+    [['m1'], true],
+    [['m2', 'two'], true],
+  ])
 })
