@@ -16,11 +16,14 @@ import { promisify } from 'node:util'
 import { parseSkillFile } from '@lumet/shared/skills/skill-file'
 import { SKILL_MARKET_PROTOCOL } from '@lumet/shared/skills/skill-market'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { describeFetchError, fetchUrl } from './http-fetch'
 import { getShippedFolder, readSlug, setDisabled } from './skills'
 
 const INSTALL_TIMEOUT_MS = 110_000
+/** Of what lies in the temporary folder meanwhile. */
+const FOLDER_PREFIX = 'orvan-skill-'
 
 function getInstallFolder(cwd: string, scope: unknown): string {
   return scope === 'workspace' || scope === 'project'
@@ -37,7 +40,7 @@ async function fetchSkillFile(url: string, folder: string) {
 /** Copies the skill's folder out of a repository; an address such as `.../tree/main/skills/x` names the folder. */
 async function cloneSkill(url: string, slug: string, folder: string) {
   const [, repository = url, branch, path] = /^(.*?)\/tree\/([^/]+)\/?(.*)$/.exec(url) ?? []
-  const clone = mkdtempSync(join(tmpdir(), 'skill-clone-'))
+  const clone = mkdtempSync(join(tmpdir(), FOLDER_PREFIX))
   try {
     const options = ['--depth=1', '--quiet', ...(branch ? [`--branch=${branch}`] : [])]
     await promisify(execFile)('git', ['clone', ...options, '--', repository, clone], {
@@ -87,7 +90,8 @@ export async function installSkill(cwd: string, skill: Record<string, unknown>) 
   if (!/^https?:\/\//.test(address) && !address.startsWith(SKILL_MARKET_PROTOCOL))
     throw new Error(`The skill ${slug} has no web address to install from`)
   const target = join(getInstallFolder(cwd, skill.scope), slug)
-  const fresh = mkdtempSync(join(tmpdir(), 'skill-'))
+  await removeOldTemporaries(FOLDER_PREFIX)
+  const fresh = mkdtempSync(join(tmpdir(), FOLDER_PREFIX))
   try {
     await fetchSkill(address, slug, fresh)
     if (!parseSkillFile(readFileSync(join(fresh, 'SKILL.md'), 'utf8')))

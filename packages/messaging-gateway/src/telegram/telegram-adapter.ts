@@ -3,6 +3,7 @@ import { errorText } from '@lumet/core/error-text'
 import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
+import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message } from 'grammy/types'
 import type {
@@ -18,7 +19,7 @@ import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
-import { downloadFile, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
+import { downloadFile, FILE_PREFIX, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
 
 const START_TIMEOUT_MS = 10_000
 /** Longer than the platform holds a poll open. */
@@ -69,6 +70,7 @@ export class TelegramAdapter implements MessagingAdapter {
     )
     this.listen(bot)
     this.log.info('[telegram] initializing')
+    void removeOldTemporaries(FILE_PREFIX)
     try {
       // Long polling is refused while a webhook stands.
       await startStep('deleteWebhook', bot.api.deleteWebhook({ drop_pending_updates: false }))

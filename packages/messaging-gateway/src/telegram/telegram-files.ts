@@ -8,6 +8,8 @@ import type { IncomingAttachment } from '../messaging-adapter'
 
 export const MAX_ATTACHMENT_BYTES = 20 * 1024 * 1024
 const DOWNLOAD_TIMEOUT_MS = 60_000
+/** Of the files that wait in the temporary folder until their session has them. */
+export const FILE_PREFIX = 'lumet-agent-messaging-'
 
 const MIME_EXT_FALLBACK: Record<string, string> = {
   'image/jpeg': '.jpg',
@@ -60,7 +62,7 @@ export async function downloadFile(
   if (!response.ok) throw new Error(`download failed: ${response.status} ${response.statusText}`)
   const bytes = await readLimited(response, MAX_ATTACHMENT_BYTES)
   const extension = extname(filePath) || MIME_EXT_FALLBACK[mimeType] || '.bin'
-  const localPath = join(tmpdir(), `lumet-agent-messaging-${randomBytes(8).toString('hex')}${extension}`)
+  const localPath = join(tmpdir(), `${FILE_PREFIX}${randomBytes(8).toString('hex')}${extension}`)
   await writeFile(localPath, bytes, { mode: 0o600, flag: 'wx' })
   return {
     ...offered,
