@@ -72,3 +72,40 @@ test('a damaged store is set aside for its copy, which is said, and one that was
     '',
   ])
 })
+
+const AT_ONCE = `
+import sys, threading
+from pathlib import Path
+from tavrel_mcp_server.local_store import open_store
+from tavrel_mcp_server.tool_registry import ToolError
+
+def count():
+    with open_store(path, "CREATE TABLE IF NOT EXISTS notes (text)") as store:
+        return store.execute("SELECT count(*) FROM notes").fetchone()[0]
+
+def count_at_once():
+    start.wait()
+    try:
+        answers.add(count())
+    except ToolError as error:
+        answers.add(str(error)[-10:])
+
+answers = set()
+for number in range(8):
+    path = Path(f"{sys.argv[1]}-{number}")
+    with open_store(path, "CREATE TABLE notes (text)") as store:
+        store.executemany("INSERT INTO notes VALUES (randomblob(60000))", [()] * 100)
+    Path(f"{path}.last-good").unlink()
+    for damage in (lambda content: content, lambda content: content[: len(content) // 2]):
+        path.write_bytes(damage(path.read_bytes()))
+        start = threading.Barrier(4)
+        threads = [threading.Thread(target=count_at_once) for _ in range(4)]
+        for thread in threads: thread.start()
+        for thread in threads: thread.join()
+    answers.add(count())
+print(sorted(map(str, answers)))
+`
+
+test('calls that meet a damaged store at the same moment lose nothing', () => {
+  expect(run(AT_ONCE, 'at-once.sqlite')).toBe("['100', 'Try again.']\n")
+})

@@ -54,26 +54,43 @@ def _renew(store: Path, connection: sqlite3.Connection) -> None:
 
 
 def put_in_place(store: Path, damaged_file: int, damage: str) -> str:
-    """Says what became of the damaged file, which is known by its inode: another process may have been faster."""
+    """Says what became of the damaged file, which is known by its inode: another call may have been faster."""
+    with _copying:
+        return _put_in_place(store, damaged_file, damage)
+
+
+def _put_in_place(store: Path, damaged_file: int, damage: str) -> str:
     copy = _path_of(store)
     if store.stat().st_ino != damaged_file:
         return f"{store} was damaged ({damage}) and is restored. Try again."
-    if not copy.exists():
+    if not _is_whole(copy):
         return f"{store} is damaged ({damage}). Put a backup in its place, or move it away to begin anew."
     made_at = time.strftime("%Y-%m-%d %H:%M", time.localtime(copy.stat().st_mtime))
     temporary = store.with_name(f"{store.name}.{os.getpid()}.tmp")
     shutil.copy2(copy, temporary)
     aside = _free_name(store)
-    store.rename(aside)
     journal = store.with_name(f"{store.name}-journal")
     if journal.exists():
         # It would be taken for changes to undo in the copy.
         journal.rename(aside.with_name(f"{aside.name}-journal"))
+    # The store has its name at every moment: whoever found none would begin an empty one.
+    try:
+        os.link(store, aside)
+    except OSError:
+        shutil.copy2(store, aside)
     os.replace(temporary, store)
     return (
         f"{store} was damaged ({damage}), so its copy of {made_at} took its place: what was changed since then is "
         f"missing. The damaged file is kept as {aside}. Try again."
     )
+
+
+def _is_whole(copy: Path) -> bool:
+    try:
+        with closing(sqlite3.connect(f"{copy.absolute().as_uri()}?mode=ro", uri=True)) as connection:
+            return connection.execute("PRAGMA quick_check(1)").fetchone()[0] == "ok"
+    except sqlite3.Error:
+        return False
 
 
 def _free_name(store: Path) -> Path:
