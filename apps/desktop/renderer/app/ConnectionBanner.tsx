@@ -11,12 +11,31 @@ import { orSayWhyNot } from '@/operations/say-why-not'
 import { shouldShowTransportConnectionBanner } from './shell/transport-banner'
 import { TransportConnectionBanner } from './shell/TransportConnectionBanner'
 
+/** Who enters a workspace of another server is there within that, as a rule. The banner would push away what is clicked next. */
+const MOMENT_MS = 1000
+
+function useIsLasting(isSo: boolean): boolean {
+  const [isLasting, setIsLasting] = useState(false)
+  useEffect(() => {
+    if (!isSo) return
+    const timer = setTimeout(() => setIsLasting(true), MOMENT_MS)
+    return () => {
+      clearTimeout(timer)
+      setIsLasting(false)
+    }
+  }, [isSo])
+  return isSo && isLasting
+}
+
 /** While the window's server is out of reach. With a shell, one can give a workspace the server's new token here. */
 export function ConnectionBanner({ shell }: { shell?: AppShellContextType }) {
   const state = useTransportConnectionState()
   const workspace = useAtomValue(windowWorkspaceAtom)
   const [isReconnecting, setReconnecting] = useState(false)
-  const lost = state && shouldShowTransportConnectionBanner(state) ? state : undefined
+  const isConnecting = state?.status === 'connecting'
+  const isSlow = useIsLasting(isConnecting)
+  const lost =
+    state && shouldShowTransportConnectionBanner(state) && (isSlow || !isConnecting) ? state : undefined
   const isLost = lost !== undefined
   useEffect(() => {
     if (!isLost) return
