@@ -6,7 +6,7 @@ import { withFileLockSync } from '../utils/file-lock'
 import { getGoodCopyPath, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { isFolder } from '../utils/regular-files'
-import { setDamagedAside } from '../utils/stored-json'
+import { setDamagedAside, writeOverDamaged } from '../utils/stored-json'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
 import type { CredentialId, StoredCredential } from './credential-types'
 import {
@@ -219,11 +219,12 @@ export class SecureStorageBackend implements CredentialBackend {
     store: CredentialStore,
   ): OpenFile {
     const path = getCredentialFilePath()
-    if (file?.isCopy) setDamagedAside(path, true)
     const salt = file?.salt ?? createSalt()
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
-    atomicWriteFileSync(path, content, { mode: 0o600 })
+    const write = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
+    if (file?.isCopy) writeOverDamaged(path, write, true)
+    else write()
     keepGoodCopy(path, content)
     this.lost = undefined
     return (this.held = { stamp: getStamp(path) ?? '', salt, key, store })

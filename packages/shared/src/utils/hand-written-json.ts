@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { withFileLockSync } from './file-lock'
 import { getGoodCopyPath, keepGoodCopy } from './good-copy'
 import { atomicWriteFileSync, safeJsonParse } from './json-files'
-import { readTextIfPresent, setDamagedAside } from './stored-json'
+import { readTextIfPresent, writeOverDamaged } from './stored-json'
 
 // Files that are often written by hand, where a misplaced comma is left for its writer to mend. But one that a power cut
 // has emptied or cut short holds nothing to mend: there the last good copy takes its place.
@@ -26,13 +26,7 @@ export function mendHandWritten(path: string): void {
   const text = readTextIfPresent(path) ?? ''
   const copy = readTextIfPresent(getGoodCopyPath(path))
   if (copy === undefined || !(text.includes('\0') || copy.startsWith(text))) return
-  withFileLockSync(path, () => {
-    const putBack = setDamagedAside(path, true)
-    try {
-      atomicWriteFileSync(path, copy, { mode: statSync(getGoodCopyPath(path)).mode & 0o777 })
-    } catch (error) {
-      putBack()
-      throw error
-    }
-  })
+  const { mode } = statSync(getGoodCopyPath(path))
+  const write = (): void => atomicWriteFileSync(path, copy, { mode: mode & 0o777 })
+  withFileLockSync(path, () => writeOverDamaged(path, write, true))
 }

@@ -1,11 +1,11 @@
 import { isRecord } from '@lumet/core/is-record'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { removeWithCopy } from './good-copy'
 import { onStorageProblem } from './storage-problems'
-import { loadStoredJson, peekStoredJson, replaceStoredJson } from './stored-json'
+import { loadStoredJson, peekStoredJson, replaceStoredJson, writeOverDamaged } from './stored-json'
 
 let path: string
 beforeEach(() => {
@@ -52,6 +52,16 @@ test('a folder in the place of the file is set aside like a damaged one', () => 
   replaceStoredJson(path, { a: 2 }, isRecord, { keepsCopy: true })
   expect(load()).toEqual({ a: 2 })
   expect(statSync(`${path}.damaged`).isDirectory()).toBe(true)
+})
+
+test('a damaged file has its place until the other one is written', () => {
+  writeFileSync(path, '{')
+  const fail = (): void => {
+    expect(readFileSync(path, 'utf8')).toBe('{')
+    throw new Error('The disk is full')
+  }
+  expect(() => writeOverDamaged(path, fail)).toThrow('The disk is full')
+  expect(readdirSync(dirname(path))).toEqual(['a.json'])
 })
 
 test('nothing comes back of a file that was deleted', () => {

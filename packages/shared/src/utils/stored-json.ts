@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
-import { renameSync, statSync } from 'node:fs'
+import { copyFileSync, linkSync, renameSync, rmSync, statSync } from 'node:fs'
 import { getGoodCopyPath, keepGoodCopy } from './good-copy'
 import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
 import { isFolder, readRegularFileSync } from './regular-files'
@@ -135,31 +135,50 @@ export function replaceStoredJson(
   isUsable: (old: unknown) => boolean,
   { keepsCopy, ...options }: ReplaceOptions = {},
 ): void {
-  let putBack: (() => void) | undefined
+  const text = typeof content === 'string' ? content : JSON.stringify(content, null, 2)
+  const write = (): void => atomicWriteFileSync(path, text, options)
   try {
     readStoredJson(path, isUsable)
+    write()
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    putBack = setDamagedAside(path, keepsCopy && readGoodCopy(path, isUsable) !== undefined)
-  }
-  const text = typeof content === 'string' ? content : JSON.stringify(content, null, 2)
-  try {
-    atomicWriteFileSync(path, text, options)
-  } catch (error) {
-    // No file at all would count as an empty one, and the copy for nothing.
-    putBack?.()
-    throw error
+    writeOverDamaged(path, write, keepsCopy && readGoodCopy(path, isUsable) !== undefined)
   }
   if (keepsCopy) keepGoodCopy(path, text)
 }
 
 /**
  * Before another file takes the place of one that nobody can use. `isRestored`: the other holds its last good content.
- * Gives the undo.
+ * Gives the name that it is kept by.
  */
-export function setDamagedAside(path: string, isRestored = false): () => void {
+export function setDamagedAside(path: string, isRestored = false): string {
   const keptAs = moveAsideSync(path)
   console.warn(`${path} could not be used; it is kept as ${keptAs}`)
   tellStorageProblem({ kind: 'damaged', path, keptAs, ...(isRestored && { isRestored }) })
-  return () => renameSync(keptAs, path)
+  return keptAs
+}
+
+/**
+ * The same with what writes the other file. Until that is done, also when it fails or this process is killed, the damaged
+ * one has its name: no file at all would count as an empty one, and the copy for nothing.
+ */
+export function writeOverDamaged(path: string, write: () => void, isRestored?: boolean): void {
+  const keptAs = setDamagedAside(path, isRestored)
+  try {
+    if (!isFolder(keptAs)) linkOrCopy(keptAs, path)
+    write()
+  } catch (error) {
+    rmSync(path, { force: true })
+    renameSync(keptAs, path)
+    throw error
+  }
+}
+
+function linkOrCopy(from: string, to: string): void {
+  try {
+    linkSync(from, to)
+  } catch {
+    // Not every drive has links.
+    copyFileSync(from, to)
+  }
 }
