@@ -5,12 +5,21 @@ import { Info_Alert } from '@/components/info/Info_Alert'
 import type { TestResult } from '@/lib/automations/execution-entries'
 
 /** How it went when the user tried an automation. */
-export function AutomationTestPanel({ result: { state, duration, stderr } }: { result: TestResult }) {
+export function AutomationTestPanel({ result }: { result: TestResult }) {
+  if (result.state === 'idle') return null
+  return (
+    // It lasts from the start to the end, which is then read out, too.
+    <div role="status">
+      <Outcome {...result} />
+    </div>
+  )
+}
+
+function Outcome({ state, duration, stderr }: TestResult) {
   const { t } = useTranslation()
-  if (state === 'idle') return null
   if (state === 'running') {
     return (
-      <p role="status" className="flex items-center gap-2 px-1 text-sm text-muted-foreground">
+      <p className="flex items-center gap-2 px-1 text-sm text-muted-foreground">
         <Spinner /> {t('automations.testRunning')}
       </p>
     )
