@@ -58,13 +58,16 @@ export function WorkspaceCreationScreen(props: WorkspaceCreationScreenProps) {
     }
   }
 
+  const title = reconnecting
+    ? t('workspace.reconnect', { name: reconnecting.name })
+    : t('workspace.addWorkspace')
   const form: WorkspaceFormProps = {
     isBusy,
     onCreate: (...workspace) => void create(...workspace),
     onBack: () => (reconnecting ? close() : setStep('choice')),
   }
   return (
-    <FullscreenOverlayBase isOpen onClose={close} title={t('workspace.addWorkspace')} layer="splash">
+    <FullscreenOverlayBase isOpen onClose={close} title={title} layer="splash">
       <header className="titlebar-drag-region flex h-12.5 shrink-0 items-center justify-end px-3">
         <button
           type="button"
