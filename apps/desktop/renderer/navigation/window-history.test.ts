@@ -69,6 +69,7 @@ function open(search: string) {
   store.set(windowWorkspaceIdAtom, 'one')
   const workspaceSwitch = { count: 0, last: Promise.resolve() }
   const api = {
+    getGlobalPermissionMode: () => Promise.resolve('ask'),
     switchWorkspace: vi.fn(),
     getSessionsForWorkspace: async () => [],
   }
