@@ -456,6 +456,15 @@ test('what the server could not take before the page went, the next page gives t
   expect(deleteSession.mock.calls).toEqual([['made']])
 })
 
+test('what is typed while the page still loads stands behind the kept draft', async () => {
+  api.getAllDrafts.mockResolvedValue({ s: { text: 'A long text' } })
+  root.drafts.setText('s', 'More')
+  await root.drafts.load()
+  expect(root.drafts.getText('s')).toBe('A long text\n\nMore')
+  await root.drafts.load()
+  expect(root.drafts.getText('s')).toBe('A long text\n\nMore')
+})
+
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   api.getTransportConnectionState.mockResolvedValue({ mode: 'remote', status: 'failed' })

@@ -40,6 +40,7 @@ export class SessionDrafts {
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
+  private isLoaded = false
   /** Raised by each load: what was asked before may be of another server. */
   private loads = 0
 
@@ -146,8 +147,20 @@ export class SessionDrafts {
     ])
     const late = Object.keys(ofWindow ?? {}).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
     const stored = Object.entries({ ...ofServer, ...ofWindow })
-    const own = [...this.drafts].filter(([sessionId]) => this.unsaved.has(sessionId))
-    this.drafts = new Map([...stored.filter(([sessionId]) => !this.unsaved.has(sessionId)), ...own])
+    const own = new Map(
+      [...this.drafts].filter(([sessionId]) => !this.isLoaded || this.unsaved.has(sessionId)),
+    )
+    this.drafts = new Map([...stored, ...own])
+    for (const [sessionId, kept] of this.isLoaded ? [] : stored) {
+      const typed = own.get(sessionId)
+      // The server may have it already.
+      if (!typed || (kept.text && coerceInputText(typed.text).startsWith(coerceInputText(kept.text))))
+        continue
+      // Typed while the page was still loading, behind what the user could not see yet.
+      this.drafts.set(sessionId, joinDrafts([kept, typed]))
+      this.saveLater(sessionId)
+    }
+    this.isLoaded = true
     for (const sessionId of this.drafts.keys()) {
       this.tell(sessionId)
       if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
