@@ -147,3 +147,11 @@ test('what a cut line left without an answer is made once, though the user asks 
   await expect(client.invoke('make', 'broken')).rejects.toThrow('No room')
   expect(made).toEqual(['copy', 'broken', 'copy', 'broken'])
 })
+
+test('what was deleted or used since a cut line is made anew', async () => {
+  const made = vi.fn(() => `chat ${made.mock.calls.length}`)
+  const used = new Set(['chat 1'])
+  const make = makeOnce(made, (chat) => !used.has(chat))
+  const ctx = { clientId: 'a', workspaceId: null, webContentsId: null, requestId: 'r' }
+  expect([await make(ctx), await make(ctx), await make(ctx)]).toEqual(['chat 1', 'chat 2', 'chat 2'])
+})

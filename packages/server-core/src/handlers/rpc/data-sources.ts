@@ -128,13 +128,15 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
   registerHandlers(server, DATA_SOURCES, {
     getTavrelDataSources: () => loadDataSources(),
     listTavrelDataSources: () => loadDataSources(),
-    createTavrelDataSource: makeOnce((ctx, input) =>
-      change(ctx, async () => {
-        const record = await createDataSource(input)
-        await writeEncryptedConfig()
-        logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
-        return record
-      }),
+    createTavrelDataSource: makeOnce(
+      (ctx, input) =>
+        change(ctx, async () => {
+          const record = await createDataSource(input)
+          await writeEncryptedConfig()
+          logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
+          return record
+        }),
+      ({ id }) => loadDataSources().some((record) => record.id === id),
     ),
     updateTavrelDataSource: (ctx, id, changes) =>
       change(ctx, async () => {

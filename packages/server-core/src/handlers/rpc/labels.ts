@@ -2,7 +2,7 @@ import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-r
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { createLabel, deleteLabel } from '@lumet/shared/labels/label-operations'
-import { getDescendantIds } from '@lumet/shared/labels/label-tree'
+import { findLabelById, getDescendantIds } from '@lumet/shared/labels/label-tree'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps } from '../handler-deps'
@@ -15,12 +15,16 @@ export function registerLabelsHandlers(server: RpcServer, { sessionManager: sess
 
   registerHandlers(server, LABELS, {
     listLabels: (_ctx, workspaceId) => listLabels(getWorkspaceOrThrow(workspaceId).rootPath),
-    createLabel: makeOnce((_ctx, workspaceId, input) => {
-      const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
-      const label = createLabel(rootPath, input)
-      pushChanged(id)
-      return label
-    }),
+    createLabel: makeOnce(
+      (_ctx, workspaceId, input) => {
+        const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
+        const label = createLabel(rootPath, input)
+        pushChanged(id)
+        return label
+      },
+      ({ id }, workspaceId) =>
+        findLabelById(listLabels(getWorkspaceOrThrow(workspaceId).rootPath), id) !== undefined,
+    ),
     deleteLabel: async (_ctx, workspaceId, labelId) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const removed = [labelId, ...getDescendantIds(listLabels(rootPath), labelId)]

@@ -83,10 +83,12 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     },
     markAllSessionsRead: (_ctx, workspaceId) => sessions.markAllSessionsRead(workspaceId),
 
-    createSession: makeOnce((_ctx, workspaceId, options) =>
-      perf.measure('rpc.createSession', () => sessions.createSession(workspaceId, options ?? undefined), {
-        workspaceId,
-      }),
+    createSession: makeOnce(
+      (_ctx, workspaceId, options) =>
+        perf.measure('rpc.createSession', () => sessions.createSession(workspaceId, options ?? undefined), {
+          workspaceId,
+        }),
+      async ({ id }) => (await sessions.getSession(id))?.messages.length === 0,
     ),
     deleteSession: (_ctx, sessionId) => sessions.deleteSession(sessionId),
     getSessionMessages: async ({ clientId }, sessionId, range) => {

@@ -36,11 +36,14 @@ export function registerSourcesHandlers(server: RpcServer, { platform }: Handler
       logger.error(`SOURCES_GET: Workspace not found: ${workspaceId}`)
       return []
     },
-    createSource: makeOnce((_ctx, workspaceId, source) => {
-      const { name = 'New Source', provider = 'custom', type = 'mcp', enabled, mcp, api, local } = source
-      const { rootPath } = getWorkspaceOrThrow(workspaceId)
-      return createSource(rootPath, { name, provider, type, enabled, mcp, api, local })
-    }),
+    createSource: makeOnce(
+      (_ctx, workspaceId, source) => {
+        const { name = 'New Source', provider = 'custom', type = 'mcp', enabled, mcp, api, local } = source
+        const { rootPath } = getWorkspaceOrThrow(workspaceId)
+        return createSource(rootPath, { name, provider, type, enabled, mcp, api, local })
+      },
+      ({ slug }, workspaceId) => loadSource(getWorkspaceOrThrow(workspaceId).rootPath, slug) !== null,
+    ),
     deleteSource: async (_ctx, workspaceId, slug) => {
       const { rootPath } = getWorkspaceOrThrow(workspaceId)
       if (!SOURCE_SLUG_REGEX.test(slug)) {
