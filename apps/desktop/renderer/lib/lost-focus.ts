@@ -33,10 +33,19 @@ export function followLostFocus(): void {
 /** What takes the focus by itself does so at once. */
 const ARRIVAL_MS = 200
 
-/** Something else has been opened: `takeFocus` is for when nothing has the focus then. Gives how to call it off. */
+/**
+ * Something else has been opened: `takeFocus` is for when nothing has had the focus since. Gives how to call it off.
+ */
 export function afterArrival(takeFocus: () => void): () => void {
+  const stop = () => {
+    clearTimeout(timer)
+    document.removeEventListener('focusin', stop)
+  }
   const timer = setTimeout(() => {
+    stop()
     if (document.activeElement === document.body) takeFocus()
   }, ARRIVAL_MS)
-  return () => clearTimeout(timer)
+  // Whoever is at work there already may press a button that is disabled for a moment.
+  document.addEventListener('focusin', stop)
+  return stop
 }
