@@ -122,6 +122,7 @@ test('a right-click where one writes offers what one does with text, and leads b
   const items = page.getByRole('menuitem')
   await expect.poll(() => items.allTextContents()).toEqual(['Cut', 'Copy', 'Paste', 'Select all'])
   await items.getByText('Select all').click()
+  await field.and(page.locator(':focus')).waitFor()
   await page.keyboard.type(' words')
   await expect.poll(() => field.textContent()).toBe('Some words')
 })
