@@ -112,7 +112,7 @@ async function measurePage(home: string) {
 }
 
 async function openDomain(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Sales' }).click()
+  await page.getByTitle(/^Sales — /).click()
   await page.locator('.react-flow__node', { hasText: 'table_7' }).first().waitFor()
 }
 

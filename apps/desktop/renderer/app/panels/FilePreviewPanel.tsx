@@ -11,7 +11,7 @@ const DEFAULT_WIDTH = 460
 const normalize = (width: number) => Math.min(Math.max(Math.round(width), MIN_WIDTH), MAX_WIDTH)
 
 interface FilePreviewPanelProps {
-  /** Each file that is opened gets the focus. */
+  /** Each file that is opened by the keyboard gets the focus. */
   filePath: string
   onClose: () => void
   children: ReactNode
@@ -70,6 +70,8 @@ function useFocusWhileOpen(filePath: string) {
   useLayoutEffect(() => {
     const { activeElement } = document
     if (!panel.current!.contains(activeElement)) opener.current = activeElement
+    // With the mouse one opens several from a list, which would close.
+    if (!activeElement?.matches(':focus-visible')) return
     // What scrolls: the arrow keys then read on.
     panel.current!.querySelector<HTMLElement>('[data-slot=preview-content]')?.focus({ preventScroll: true })
   }, [filePath])
