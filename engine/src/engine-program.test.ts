@@ -486,6 +486,20 @@ test('a model that takes no pictures still answers to the words', async () => {
   expect(textOf(engine.updates)).toBe('A question.')
 })
 
+test('a picture that no model takes hides no other', async () => {
+  const sessionId = await openSession(engine)
+  const prompt = ['svg+xml', 'png'].map((type) => ({
+    type: 'image',
+    data: 'AAAA',
+    mimeType: `image/${type}`,
+  }))
+  await engine.peer.request('session/prompt', { sessionId, prompt })
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toEqual([
+    { type: 'text', text: expect.stringContaining('image/svg+xml') as string },
+    { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } },
+  ])
+})
+
 test('the model sees the last pictures that tools gave, now and in later turns', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {

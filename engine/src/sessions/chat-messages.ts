@@ -1,6 +1,6 @@
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
-import type { ChatMessage } from '../model/model-client'
+import type { ChatContent, ChatMessage } from '../model/model-client'
 import { findMentionedSkills } from '../skills'
 import { isInterruption, readImage, textOfRecord, type EngineRecord } from './transcript'
 
@@ -18,12 +18,16 @@ export interface Compaction {
   keptFrom?: string
 }
 
-function imagesOf(record: EngineRecord) {
-  return (record.message?.parts ?? []).flatMap(({ image }) => {
+/** For the sake of any other, endpoints refuse the whole conversation. */
+const SEEN_TYPES = /^image\/(png|jpe?g|gif|webp)$/
+
+function imagesOf(record: EngineRecord): Exclude<ChatContent, string> {
+  return (record.message?.parts ?? []).flatMap(({ image }): Exclude<ChatContent, string> => {
     const data = image && readImage(record.sessionId, image.file)
-    return data
-      ? [{ type: 'image_url' as const, image_url: { url: `data:${image.mimeType};base64,${data}` } }]
-      : []
+    if (!data) return []
+    if (!SEEN_TYPES.test(image.mimeType))
+      return [{ type: 'text', text: `[A picture of type ${image.mimeType}, which models can not see]` }]
+    return [{ type: 'image_url', image_url: { url: `data:${image.mimeType};base64,${data}` } }]
   })
 }
 

@@ -85,6 +85,14 @@ test('an attached image is made to fit, and says so', async () => {
   expect(small).not.toHaveProperty('resizedBase64')
   expect(readFileSync(small.storedPath)).toEqual(jpeg)
 
+  // Models refuse a whole chat for one drawing.
+  const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"/>')
+  const drawing = await store(asAttachment(svg, { type: 'image', name: 'd.svg', mimeType: 'image/svg+xml' }))
+  expect(drawing).toMatchObject({ mimeType: 'image/png', wasResized: true })
+  expect(await call('file:readDataUrl', drawing.storedPath)).toBe(
+    `data:image/png;base64,${drawing.resizedBase64}`,
+  )
+
   const broken = asAttachment(Buffer.from('no image'), {
     type: 'image',
     name: 'c.png',

@@ -9,6 +9,7 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { createReadStream } from 'node:fs'
@@ -92,8 +93,11 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       return { text, isWhole }
     }),
     readFileDataUrl: reading('file as data URL', async (path) => {
-      const type = IMAGE_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
-      return `data:${type};base64,${await readFile(path, 'base64')}`
+      const bytes = await readFile(path)
+      // An attached image may have been stored in another format than its name tells.
+      const extension = detectExtensionFromMagic(bytes) || extname(path).toLowerCase()
+      const type = IMAGE_TYPES[extension] ?? 'application/octet-stream'
+      return `data:${type};base64,${bytes.toString('base64')}`
     }),
     readFilePreviewDataUrl: reading('file preview', async (path, maxSize?: number) => {
       const size = Number.isFinite(maxSize) ? Math.min(256, Math.max(16, Math.floor(maxSize!))) : 64

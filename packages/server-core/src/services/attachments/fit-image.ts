@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
 import { IMAGE_LIMITS, validateImageForDadud } from '@lumet/shared/utils/image-limits'
 import type { PlatformServices } from '../../runtime/platform-services'
 import { inspectImageBuffer, resizeImageForAPI, type ImageSize } from '../images/image-utilities'
@@ -11,10 +12,18 @@ export interface FittedImage {
 
 type Host = Pick<PlatformServices, 'imageProcessor' | 'logger'>
 
+/** What models take, by the ending that an image's bytes speak for. For the sake of any other they refuse the whole chat. */
+const MODEL_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+}
+
 const { MAX_SIZE, MAX_DIMENSION, JPEG_QUALITY_HIGH, JPEG_QUALITY_FALLBACK } = IMAGE_LIMITS
 const inMegabytes = (size: number) => (size / 1024 / 1024).toFixed(1)
 
-/** A smaller copy of an image that is too large for the agent; nothing when it can stay as it is. */
+/** A copy of an image that is too large for the agent, or of no format that it takes; nothing when it can stay as it is. */
 export async function fitImage(
   bytes: Buffer,
   mimeType: string,
@@ -36,9 +45,10 @@ export async function fitImage(
   const isPhoto = mimeType === 'image/jpeg'
   const check = validateImageForDadud(bytes.length, width, height)
   if (check.errorCode === 'size_exceeded') return compress(bytes, isPhoto)
-  const target =
+  const smaller =
     check.errorCode === 'dimension_exceeded' ? fitToLargestEdge({ width, height }) : check.suggestedSize
-  if (!target) return undefined
+  if (!smaller && MODEL_TYPES[detectExtensionFromMagic(bytes)] === mimeType) return undefined
+  const target = smaller ?? { width, height }
   host.logger.info(`Resizing image ${width}x${height} to ${target.width}x${target.height}`)
   try {
     return await resizeTo(bytes, target, isPhoto, host)
