@@ -28,7 +28,7 @@ test('the mode and the status chosen above the composer hold in all windows', as
   await page.keyboard.type('done')
   await page.keyboard.press('Enter')
   await other.locator('[data-panel]').getByRole('button', { name: 'Done' }).waitFor()
-  await chat.getByRole('button', { name: 'Ask to edit' }).click()
+  await chat.getByRole('button', { name: 'Ask before edits' }).click()
   await page.getByRole('menuitem', { name: 'Plan' }).click()
   await other.locator('[data-panel]').getByRole('button', { name: 'Plan' }).waitFor()
   const isFocused = (element: Element) => element === document.activeElement
@@ -38,7 +38,7 @@ test('the mode and the status chosen above the composer hold in all windows', as
 test('Shift+Tab changes the mode in the text field, and elsewhere goes back', async () => {
   const page = await openChat()
   const chat = page.locator('[data-panel]')
-  const mode = chat.getByRole('button', { name: /Ask to edit|Plan|YOLO|Auto/ })
+  const mode = chat.getByRole('button', { name: /Ask before edits|Plan|YOLO|Auto/ })
   const before = await mode.textContent()
   await chat.getByRole('textbox').click()
   await page.keyboard.press('Shift+Tab')
