@@ -471,9 +471,23 @@ test('hooks hear of a session from its start to its end, and can refuse a call',
   )
 })
 
-test('a model that takes no pictures still answers to the words', async () => {
+test('a model that wants to take turns with the user answers also after a failed one', async () => {
   const sessionId = await openSession(engine)
-  model.answers = [{ status: 400, text: 'unknown type image_url' }, { text: 'A question.' }]
+  model.answers = [
+    { status: 500, text: 'Down' },
+    { status: 400, text: 'Conversation roles must alternate user/assistant/user/...' },
+    { text: 'Here.' },
+  ]
+  await expect(say(engine, sessionId, 'First')).rejects.toThrow('Down')
+  await say(engine, sessionId, 'Second')
+  const { messages } = model.requests.at(-1)!
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user'])
+  expect(messages.at(-1)!.content).toMatch(/^First.*Second/s)
+})
+
+test.each([400, 413])('pictures refused with %d leave an answer to the words', async (status) => {
+  const sessionId = await openSession(engine)
+  model.answers = [{ status, text: 'unknown type image_url' }, { text: 'A question.' }]
   const picture = { type: 'image', data: 'AAAA', mimeType: 'image/png' }
   await engine.peer.request('session/prompt', {
     sessionId,

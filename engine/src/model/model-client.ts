@@ -77,16 +77,21 @@ async function readFailure(response: Response): Promise<string> {
 async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<StreamChunk | 'end'> {
   const decoder = new TextDecoder()
   let rest = ''
+  let plain = ''
   for await (const bytes of body) {
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
     for (const line of lines) {
-      if (!line.startsWith('data:')) continue
-      const data = line.slice(5).trim()
+      const data = line.startsWith('data:') ? line.slice(5).trim() : ''
       if (data === '[DONE]') yield 'end'
       else if (data) yield JSON.parse(data) as StreamChunk
+      else plain += line
     }
   }
+  // Some endpoints say in a plain answer, as if all were well, why they give none.
+  plain = (plain + rest).trim()
+  const { error } = plain.startsWith('{') ? (JSON.parse(plain) as StreamChunk) : {}
+  if (error) yield { error }
 }
 
 function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: ModelRequest['onText']) {
@@ -137,6 +142,26 @@ function withoutPictures(messages: ChatMessage[]): ChatMessage[] {
         }
       : message,
   )
+}
+
+const IS_ABOUT_TURNS = /roles must alternate/i
+
+/** Some models want user and assistant to take turns. Where a turn was stopped or failed, two messages of the user meet. */
+function withUserMessagesJoined(messages: ChatMessage[]): ChatMessage[] {
+  const joined: ChatMessage[] = []
+  const partsOf = (content: ChatContent) =>
+    typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content
+  for (const message of messages) {
+    const last = joined.at(-1)
+    if (message.role !== 'user' || last?.role !== 'user') joined.push(message)
+    else {
+      const [before, after] = [last.content, message.content]
+      const areTexts = typeof before === 'string' && typeof after === 'string'
+      const content = areTexts ? `${before}\n\n${after}` : [...partsOf(before), ...partsOf(after)]
+      joined[joined.length - 1] = { role: 'user', content }
+    }
+  }
+  return joined
 }
 
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
@@ -195,13 +220,19 @@ export class ChatTooLong extends Error {}
 
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
 export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
-  const { model, messages, signal, onText } = request
+  const { model, signal, onText } = request
+  let { messages } = request
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   let response = await postPatiently(request, messages)
+  if (!response.ok && IS_ABOUT_TURNS.test(await response.clone().text())) {
+    messages = withUserMessagesJoined(messages)
+    await response.body?.cancel()
+    response = await postMessages(request, messages)
+  }
   const hasPictures = messages.some(({ content }) => Array.isArray(content))
-  // One picture of a tool must not end a whole conversation with a model that takes text alone.
-  if (hasPictures && [400, 404, 415, 422].includes(response.status)) {
+  // One picture must not end a whole conversation with a model that takes text alone, or less at once.
+  if (hasPictures && [400, 404, 413, 415, 422].includes(response.status)) {
     const second = await postMessages(request, withoutPictures(messages))
     const refused = second.ok ? response : second
     if (second.ok) response = second
@@ -210,7 +241,7 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   if (!response.ok || !response.body) {
     const reason = withoutKey(await readFailure(response))
     const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
-    if (!IS_TOO_LONG.test(reason)) throw new Error(text)
+    if (response.status !== 413 && !IS_TOO_LONG.test(reason)) throw new Error(text)
     throw new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
   }
   let failure: string | undefined
