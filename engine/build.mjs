@@ -22,7 +22,13 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
   const [, { metafile }] = await Promise.all([
     bundle({
       ...COMMON,
-      entryPoints: { cli: source('main.ts'), 'stall-watcher': source('stall-watch/stall-watcher.ts') },
+      entryPoints: {
+        cli: source('main.ts'),
+        'stall-watcher': source('stall-watch/stall-watcher.ts'),
+        'pdf-worker': source('tools/pdf-worker.ts'),
+      },
+      // It brings files of its own.
+      external: ['pdfjs-dist'],
       outdir: folder,
       format: 'cjs',
     }),

@@ -533,3 +533,22 @@ test('the model sees the last pictures that tools gave, now and in later turns',
     'system user assistant tool tool user assistant tool tool user user assistant user',
   )
 })
+
+test('the model reads the text of a PDF', async () => {
+  const text = 'BT /F 9 Tf (Revenue: 4711) Tj ET'
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
+    `<</Length ${text.length}>>stream\n${text}\nendstream`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+  ]
+  const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
+  writeFileSync(join(cwd, 'report.pdf'), `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`)
+  model.answers = [
+    { toolCalls: [{ name: 'read_file', arguments: { path: 'report.pdf' } }] },
+    { text: 'Read.' },
+  ]
+  await say(engine, await openSession(engine), 'What was the revenue?')
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toBe('[Page 1]\nRevenue: 4711')
+})

@@ -1,18 +1,31 @@
 import { decodeText } from '@lumet/core/decode-text'
+import { askWorker } from '@lumet/shared/utils/ask-worker'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { dirname, join } from 'node:path'
 import * as z from 'zod'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
+import type { PdfAnswer } from './pdf-worker'
 import { noteFile } from './seen-files'
 import { defineTool } from './tool'
 
 const MAX_LINES = 2000
+const PDF_LIMITS = { timeLimitMs: 60_000, memoryLimitMb: 1024 }
+
+async function readText(path: string): Promise<string> {
+  const bytes = await readRegularFile(path)
+  if (!bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))) return decodeText(bytes)
+  const program = join(dirname(process.argv[1] ?? ''), 'pdf-worker.js')
+  const answer = await askWorker<PdfAnswer>(program, path, PDF_LIMITS)
+  if ('error' in answer) throw new Error(`The PDF can't be read: ${answer.error}`)
+  return answer.text
+}
 
 export const readFileTool = defineTool({
   name: 'read_file',
   kind: 'read',
   ruleNames: ['Read'],
-  description: 'Reads a text file. Long files come in pieces: read on with `offset`.',
+  description: 'Reads a text file, or the text of a PDF. Long files come in pieces: read on with `offset`.',
   args: z.object({
     path: z.string().describe('Path of the file, absolute or relative to the working folder'),
     offset: z.number().int().min(1).optional().describe('First line to read, counted from 1'),
@@ -23,7 +36,7 @@ export const readFileTool = defineTool({
   async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
     const fullPath = expandPath(path, session.cwd)
     noteFile(session, fullPath)
-    const content = decodeText(await readRegularFile(fullPath))
+    const content = await readText(fullPath)
     if (content.includes('\0')) throw new Error(`${path} is not a text file`)
     const lines = content.split('\n')
     if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)
