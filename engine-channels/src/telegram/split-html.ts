@@ -62,12 +62,13 @@ export function splitHtml(html: string, limit = MAX_MESSAGE_LENGTH): string[] {
 /** After a paragraph, a line or a word; else between two characters, of which a reference such as `&amp;` is one. */
 function findCut(text: string, room: number): { end: number; isForced: boolean } {
   const start = text.slice(0, room)
-  for (const separator of ['\n\n', '\n', ' ']) {
+  for (const separator of ['\n\n', '\n']) {
     const at = start.lastIndexOf(separator)
-    if (at <= 0) continue
-    const end = at + separator.length
-    return { end: separator === ' ' ? Math.max(end, findWideMarkEnd(start)) : end, isForced: false }
+    if (at > 0) return { end: at + separator.length, isForced: false }
   }
+  const blank = start.lastIndexOf(' ')
+  const wordEnd = Math.max(blank > 0 ? blank + 1 : 0, findWideMarkEnd(start))
+  if (wordEnd > 0) return { end: wordEnd, isForced: false }
   const reference = /&[#a-z0-9]{0,8}$/i.exec(start)
   const end = reference && reference.index > 0 ? reference.index : wholeCharacters(text, room)
   return { end: Math.max(end, 1), isForced: true }

@@ -53,3 +53,10 @@ test('a failed block holds up no other, and no character is cut in half', async 
   await streamer.flush()
   expect(tried).toEqual(['😀', '😀'])
 })
+
+test('Chinese, which has no blanks, is cut behind a sentence', async () => {
+  const { sent, streamer } = stream({ minChars: 1, maxChars: 6, idleMs: 0 })
+  streamer.push('一二三。四五六')
+  await streamer.flush()
+  expect(sent).toEqual(['一二三。', '四五六'])
+})

@@ -60,12 +60,12 @@ export class BlockStreamer {
 
 function findBreak(text: string, maxChars: number): number {
   const start = text.slice(0, maxChars)
-  for (const separator of [PARAGRAPH, '\n', ' ']) {
+  for (const separator of [PARAGRAPH, '\n']) {
     const at = start.lastIndexOf(separator)
-    if (at <= 0) continue
-    const end = at + separator.length
-    return separator === ' ' ? Math.max(end, findWideMarkEnd(start)) : end
+    if (at > 0) return at + separator.length
   }
+  const blank = start.lastIndexOf(' ')
+  const end = Math.max(blank > 0 ? blank + 1 : 0, findWideMarkEnd(start))
   // At least one character goes out, however long it is.
-  return wholeCharacters(text, maxChars) || maxChars + 1
+  return end || wholeCharacters(text, maxChars) || maxChars + 1
 }

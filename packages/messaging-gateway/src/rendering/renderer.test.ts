@@ -155,6 +155,7 @@ test.each([
   ['aaa bbb\n\nccc ddd', 12, ['aaa bbb', 'ccc ddd']],
   ['aaa\nbbb ccc', 8, ['aaa', 'bbb ccc']],
   ['见 一二三。四五六，七八九', 9, ['见 一二三。', '四五六，七八九']],
+  ['一二三。四五六，七八九', 7, ['一二三。', '四五六，七八九']],
   ['aaaabbbbcc', 4, ['aaaa', 'bbbb', 'cc']],
   ['aaa😀b', 4, ['aaa', '😀b']],
   ['  \n ', 4, []],

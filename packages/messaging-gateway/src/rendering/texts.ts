@@ -30,9 +30,8 @@ export function splitText(text: string, maximum: number): string[] {
 function findCut(text: string, maximum: number): number {
   const lineEnd = ['\n\n', '\n'].map((mark) => text.lastIndexOf(mark, maximum)).find((at) => at > 0)
   if (lineEnd) return lineEnd
-  const wordEnd = text.lastIndexOf(' ', maximum)
-  if (wordEnd <= 0) return wholeCharacters(text, maximum)
-  return Math.max(wordEnd, findWideMarkEnd(text.slice(0, maximum)))
+  const end = Math.max(text.lastIndexOf(' ', maximum), findWideMarkEnd(text.slice(0, maximum)))
+  return end > 0 ? end : wholeCharacters(text, maximum)
 }
 
 export function firstLines(text: string, count: number): string {
