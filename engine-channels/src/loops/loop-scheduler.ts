@@ -78,11 +78,15 @@ export class ChannelLoopScheduler {
     return tick
   }
 
-  /** What a killed process left half done counts for nothing. */
+  /** What a killed process left half done counts for nothing: a single run is due again, and not in a year. */
   private async clearStaleRuns() {
     const loops = await this.options.store.list()
     const stale = loops.filter(({ runningSince }) => runningSince !== undefined)
-    for (const { id } of stale) await this.options.store.update(id, { runningSince: undefined })
+    for (const { id, recurring } of stale)
+      await this.options.store.update(id, {
+        runningSince: undefined,
+        ...(!recurring && { lastFiredAt: undefined }),
+      })
     log(
       `started, tick interval ${this.intervalMs}ms, jobs ${loops.length}, enabled ${loops.filter(({ enabled }) => enabled).length}, cleared stale running ${stale.length}`,
     )
@@ -156,7 +160,11 @@ export class ChannelLoopScheduler {
         ...(!loop.recurring && { enabled: false }),
       }
     } catch (error) {
-      if (error instanceof ChannelLoopSkippedError) outcome = ended()
+      const wasSkipped = error instanceof ChannelLoopSkippedError
+      const wasDropped = generation !== this.generation || (wasSkipped && error.reason === 'dropped')
+      // A single run that nobody cancelled is still to come.
+      if (wasDropped && !loop.recurring) outcome = { lastFiredAt: loop.lastFiredAt }
+      else if (wasSkipped) outcome = ended()
       // Whoever disabled the loop needs no record of what that broke.
       else if (await isWanted()) outcome = { ...ended(), ...this.describeFailure(loop, errorText(error)) }
     }

@@ -122,6 +122,26 @@ test('five loops run at a time, and a stopped scheduler wants no answers', async
   end('')
 })
 
+test.each(['killed', 'stopped'])('a single run that was cut off comes at the next start: %s', async (how) => {
+  setTime(9, 59)
+  await addLoop({ cron: '0 10 1 6 *', recurring: false })
+  setTime(10, 0)
+  let fail = (_error: Error) => {}
+  const first = aScheduler(() => new Promise((_resolve, reject) => (fail = reject)))
+  await first.tick()
+  if (how === 'stopped') {
+    first.scheduler.stop()
+    fail(new ChannelLoopSkippedError('stopped'))
+    await vi.waitFor(async () => expect((await store.list())[0]?.runningSince).toBeUndefined())
+  }
+  const { scheduler } = aScheduler(async () => 'Call Ann')
+  scheduler.start()
+  await vi.waitFor(async () =>
+    expect(await store.list()).toMatchObject([{ enabled: false, lastResultPreview: 'Call Ann' }]),
+  )
+  scheduler.stop()
+})
+
 test('a damaged loop does not keep the others from running, and a damaged file is not written over', async () => {
   await addLoop()
   const loops = JSON.parse(readFileSync(path, 'utf8')) as object[]
