@@ -71,10 +71,11 @@ async function dispatch(
 ): Promise<void> {
   let promptText = text
   let endWatch = () => {}
-  if (channel.activePrompts.has(sessionId)) {
+  const running = channel.activePrompts.get(sessionId)
+  if (running) {
     const mode = dispatchModeOf(channel, envelope)
     if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
-    if (mode === 'steer' && steer(channel, envelope, sessionId)) {
+    if (mode === 'steer' && !running.isLoop && steer(channel, envelope, sessionId)) {
       if (!isCommand) promptText = `${STEER_NOTE}\n\n${text}`
       endWatch = watchSteering(channel, sessionId)
     }

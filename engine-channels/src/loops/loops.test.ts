@@ -179,6 +179,20 @@ test('a chat makes, lists and cancels its loops, and gets their answers', async 
   expect(await say(`/loop add "${every5}" more`)).toMatch(/^Too many loops/)
 })
 
+test('a message that comes while a loop runs waits, and costs nobody the answer', async () => {
+  const { channel, bridge } = aRecordingChannel({}, { loopController: createLoopController(store) })
+  let end = (_answer: string) => {}
+  bridge.answer = ({ text }) =>
+    text.startsWith('[Loop') ? new Promise((resolve) => (end = resolve)) : Promise.resolve(`Re: ${text}`)
+  const run = channel.runLoopPrompt((await addLoop())!)
+  await vi.waitFor(() => expect(channel.activePrompts.size).toBe(1))
+  const message = channel.handleInbound(anEnvelope({ text: 'hello' }))
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  end('Call Ann')
+  await Promise.all([run, message])
+  expect(channel.sent).toEqual(['Call Ann', 'Re: hello'])
+})
+
 test('a loop whose owner may not write any more is disabled', async () => {
   const { channel } = aRecordingChannel(
     { senderPolicy: 'allowlist', allowedUsers: ['bob'] },

@@ -17,6 +17,8 @@ export interface PromptState extends TurnOrigin {
   cancelled: boolean
   /** What somebody wrote; nothing for a turn that runs by itself, with nobody present. */
   envelope?: ChannelEnvelope
+  /** A scheduled prompt: no request of before, whose place the next message could take. */
+  isLoop?: boolean
   /** The engine was asked to cancel it and has not answered: its text is held back meanwhile. */
   cancelPending: boolean
   /** True once the engine has accepted to cancel it. */

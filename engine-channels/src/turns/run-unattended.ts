@@ -62,6 +62,7 @@ export async function runUnattended(
     const { chatId, threadId, isGroup, senderId } = target
     const { senderName } = task
     const state = createPromptState({ chatId, threadId, isGroup, messageId: task.id, senderId, senderName })
+    state.isLoop = kind === 'loop'
     const answer = await runTurn(channel, {
       sessionId,
       state,
