@@ -9,8 +9,8 @@ const DANGEROUS_COMMANDS = new Set(
 )
 
 /**
- * They run whatever they are given, or write wherever they are told, so that "always" means this very command, which the
- * engine remembers. Without digits: `sqlite3` is `sqlite`.
+ * They run whatever they are given, write wherever they are told, or manage what can be removed as well as listed, so that
+ * "always" means this very command, which the engine remembers. Without digits: `sqlite3` is `sqlite`.
  */
 const RUNNERS = new Set(
   `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source . command builtin setsid stdbuf watch find
@@ -18,16 +18,20 @@ const RUNNERS = new Set(
   node tsx bun bunx deno npx npm yarn pnpm python perl ruby php lua rscript r julia java go dotnet uv uvx pip pipx poetry
   doas osascript powershell pwsh make gmake cmake ninja just rake gradle gradlew mvn mvnw ant bazel
   sed awk gawk mawk nawk ed ex vi vim nvim emacs sqlite duckdb psql mysql mariadb
-  tar bsdtar cpio zip unzip 7z tee install ln truncate split patch`.split(/\s+/),
+  tar bsdtar cpio zip unzip 7z tee install ln truncate split patch shred unlink
+  ts-node bundle busybox flock chroot pkexec apt apt-get dnf yum brew snap conda mamba
+  gh terraform tofu pulumi aws gcloud gsutil bq az rclone podman docker-compose helm dropdb redis-cli mongosh`.split(
+    /\s+/,
+  ),
 )
 
-const COMMANDS_WITH_SUBCOMMANDS = new Set(['git', 'gh', 'docker', 'kubectl', 'cargo', 'dbt'])
-const RISKY_SUBCOMMANDS: Record<string, RegExp> = {
-  git: /^(push|reset|rebase|checkout|config|clone|submodule|bisect|(diff|merge)tool|filter-branch|archive|format-patch)$/,
-  docker: /^(run|exec|create|container|compose|build|cp)$/,
-  kubectl: /^(run|exec|debug|apply|cp)$/,
-  gh: /^(api|alias|extension)$/,
-  cargo: /^(run|install)$/,
+/** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
+const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
+  git: /^(add|commit|fetch|pull|merge|cherry-pick|revert|status|log|diff|show|blame|grep|describe|ls-files)$/,
+  docker: /^(ps|logs|images|inspect|stats|top|port|pull|start|stop|restart)$/,
+  kubectl: /^(get|describe|logs|top|explain)$/,
+  cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
+  dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
 }
 
 const DOWNLOADERS = new Set(['curl', 'wget'])
@@ -44,9 +48,11 @@ function getCoverage([program = '', subcommand = '']: readonly string[]): string
   // `python3.12` is python, and `mkfs.ext4` is mkfs.
   const kind = name.replace(/(?<=\w)[.\d].*/, '')
   if (!name || DANGEROUS_COMMANDS.has(kind) || RUNNERS.has(kind)) return undefined
-  if (!COMMANDS_WITH_SUBCOMMANDS.has(name)) return base
+  // `./check` is another program in another folder.
+  if (name !== base && !/^[/~]/.test(base)) return undefined
+  if (!Object.hasOwn(COVERED_SUBCOMMANDS, name)) return base
   const action = subcommand.toLowerCase()
-  if (!/^[a-z]/.test(action) || RISKY_SUBCOMMANDS[name]?.test(action)) return undefined
+  if (!COVERED_SUBCOMMANDS[name]!.test(action)) return undefined
   // Another program may go by the same name, in a folder of its own.
   return `${base} ${action}`
 }
