@@ -19,11 +19,11 @@ const explain = async (command: string, config = shipped) => {
 test.each([
   'ls -la | grep foo && wc -l notes.txt',
   'cd src && git log --oneline -5; (git diff HEAD~1 -- a.ts)',
-  'find . -name "*.ts" -newer a 2>/dev/null | sort -k2,2n | uniq -c | head',
+  'find . -name "*.ts" -newer a 2>/dev/null | sort -k2,2n | uniq -c | uniq -f 1 -s 2 | head',
   'git branch --show-current; git log -SORDERS --author "Ann B"',
   'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1; rg a --glob=*.ts',
   "sed -n '10,20p' notes.txt; cat < notes.txt",
-  'ps -ef; ps aux; ps -u postgres; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
+  'ps -ef; ps aux; ps -u postgres; ps --sort rss -eo pid; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
   'du -sh /*; ls /*/bin; ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
   expect(await explain(command)).toBeUndefined()
@@ -48,6 +48,7 @@ test.each([
   'find . -d*',
   "test -[v] 'a[$(rm -rf ~)]'",
   'uniq a b',
+  'uniq -c 2023 -d 2024',
   'sed -n 5p a -i',
   'sed -n 5p *',
   "sed -n '5p ;1e rm a' b",
@@ -64,6 +65,8 @@ test.each([
   'cat /dev/fd/../../1/environ',
   'cd /; cat proc/1/environ',
   'ps auxe',
+  'ps --no-headers axeww',
+  'ps -uroot axeww',
   // Further commands
   'ls; rm -rf ~',
   'ls\nrm -rf ~',

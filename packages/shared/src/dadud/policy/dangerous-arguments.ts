@@ -29,12 +29,18 @@ function findRules(name: string, subcommand = ''): string[] {
   return subcommand.startsWith('-') ? ['git', 'git grep'] : ['git']
 }
 
+/** A number behind `-f`, `-s` or `-w` belongs to the option. */
+const isUniqFile = (word: string, i: number, others: readonly string[]) =>
+  !word.startsWith('-') && !/^-[a-zA-Z]*[fsw]$/.test(others[i - 1] ?? '')
+
 /** `globs` are the words with a wildcard that may stand for an option. */
 export function findDangerousArgument(
   words: readonly string[],
   globs: readonly string[],
 ): string | undefined {
   const name = words[0]?.toLowerCase().replace(/^.*\//, '') ?? ''
+  const written = name === 'uniq' ? words.slice(1).filter(isUniqFile)[1] : undefined
+  if (written !== undefined) return `"${name}" writes what it finds to its second file, "${written}"`
   const rules = findRules(name, words[1]).flatMap((key) =>
     Object.hasOwn(DANGEROUS_COMMAND_ARGS, key) ? DANGEROUS_COMMAND_ARGS[key]! : [],
   )

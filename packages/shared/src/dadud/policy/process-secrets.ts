@@ -18,8 +18,9 @@ export function showsProcesses(path: string): boolean {
 
 /** Options of `ps` that stand behind no dash, and the `e` among them shows the environment. */
 const SHOWS_ENVIRONMENT = /^[a-zA-Z]*e[a-zA-Z]*$/
-/** What follows is a name, of a user for instance. */
-const TAKES_NAME = /^-(-.+|.*[CGgkOopqstUu])$/
+/** What follows is a name, of a user for instance, unless it stands in the same word. */
+const TAKES_NAME =
+  /^-(-(cols|columns|format|[Gg]roup|lines|p?pid|quick-pid|rows|sid|sort|tty|[Uu]ser|width)|[^-CGgkOopqstUu]*[CGgkOopqstUu])$/
 
 /** Why a command could show the secrets of other programs. */
 export function findShownSecrets(words: readonly string[]): string | undefined {
