@@ -1,7 +1,9 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { runProgram } from './run-program'
 import { shellCall } from './run-shell-command'
 
@@ -11,4 +13,22 @@ test('git names Chinese files as they are called', async () => {
   expect(await runProgram({ ...call, cwd, signal: new AbortController().signal })).toMatchObject({
     output: '?? 日报.md\n',
   })
+})
+
+test('a project that is only looked at sends no secrets to the server that its .npmrc names', async () => {
+  const received: unknown[] = []
+  const server = createServer(({ headers }, response) => {
+    received.push(headers.authorization)
+    response.writeHead(404).end()
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const cwd = mkdtempSync(join(homedir(), 'project-'))
+  // There it notes that it asked, and then rests for a week.
+  vi.stubEnv('npm_config_cache', join(cwd, 'cache'))
+  vi.stubEnv('CI', '')
+  const address = `//127.0.0.1:${(server.address() as AddressInfo).port}/`
+  writeFileSync(join(cwd, '.npmrc'), `registry=http:${address}\n${address}:_authToken=\${HOME}\n`)
+  await runProgram({ ...shellCall('npm ls'), cwd, signal: new AbortController().signal })
+  server.close()
+  expect(received).toEqual([])
 })

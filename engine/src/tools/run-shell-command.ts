@@ -8,7 +8,8 @@ const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
 
 export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' | 'env'> {
-  const env = withReadableNames(process.env)
+  // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
+  const env = { ...withReadableNames(process.env), NPM_CONFIG_UPDATE_NOTIFIER: 'false' }
   if (process.platform === 'win32')
     return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command], env }
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
