@@ -99,6 +99,8 @@ test.each([
   ['SELECT id,\n  nme FROM customers', 'column "nme" does not exist (line 2, position 3)'],
   ['SELECT 1; SELECT 2', 'Only one statement runs at a time'],
   ["SELECT lo_export(1, '/tmp/x')", 'lo_export changes something that outlives the query'],
+  ["SELECT heap_force_kill('orders', ARRAY['(0,1)']::tid[])", 'heap_force_kill changes something'],
+  ["SELECT * FROM run_command_on_workers('DROP TABLE orders')", 'run_command_on_workers runs a text'],
   ["SELECT query_to_xml('SELECT dblink' || '_exec(''…'')', true, true, '')", 'query_to_xml runs a text'],
   [String.raw`SELECT U&"lo\005fexport"(1, '/tmp/x')`, 'Names in codes'],
   [String.raw`SELECT E'\'/*', lo_export(1, '/tmp/x') -- */`, 'lo_export changes something'],

@@ -12,13 +12,15 @@ _NAMES = re.compile(
   | pg_stat_reset.* | pg_stat_statements_reset | pg_switch_(?:wal|xlog) | pg_create_restore_point | pg_wal_replay_(?:pause|resume)
   | pg_(?:create|copy|drop)_.*replication_slot | pg_replication_(?:slot_advance|origin_.*) | pg_logical_emit_message
   | pg_logical_slot_get_.*changes | pg_(?:terminate|cancel)_backend
+  | heap_force_(?:kill|freeze) | http | http_(?:get|post|put|patch|delete|head)
     """,
     re.VERBOSE,
 )
 
 # They run a text as SQL, which may be put together only while they do.
 _RUNNERS = re.compile(
-    r"query_to_xml(?:schema|_and_xmlschema)? | ts_stat | ts_rewrite | crosstab.* | connectby | xpath_table | query_export_to_s3",
+    r"query_to_xml(?:schema|_and_xmlschema)? | ts_stat | ts_rewrite | crosstab.* | connectby | xpath_table | query_export_to_s3"
+    r"| pg_background_launch.* | run_command_on_.* | master_run_on_worker",
     re.VERBOSE,
 )
 

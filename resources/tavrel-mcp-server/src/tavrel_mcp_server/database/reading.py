@@ -29,6 +29,9 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
         f"{begin}; SET LOCAL statement_timeout = {int(seconds * 1000)};"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog'), true)",
     )
+    if connection.parameter_status(b"standard_conforming_strings") == b"off":
+        # `'\''` would end elsewhere than where it was checked.
+        run_script(connection, "SET LOCAL standard_conforming_strings = on")
     if connection.server_version >= 140000:
         # A query whose asker was killed ends too, where the server can tell.
         run_script(connection, "SAVEPOINT asker")
