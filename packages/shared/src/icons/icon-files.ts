@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync } from '../utils/json-files'
+import { readLimited } from '../utils/read-limited'
 import { ICON_EXTENSIONS } from './icon-values'
 
 const CONTENT_TYPE_TO_EXT = new Map([
@@ -14,6 +15,9 @@ const CONTENT_TYPE_TO_EXT = new Map([
   ['image/webp', '.webp'],
   ['image/gif', '.gif'],
 ])
+
+const MAX_ICON_BYTES = 5 * 1024 * 1024
+const DOWNLOAD_LIMIT_MS = 30_000
 
 export function findIconFile(folder: string): string | undefined {
   return ICON_EXTENSIONS.map((extension) => join(folder, `icon${extension}`)).find((path) => existsSync(path))
@@ -28,7 +32,8 @@ export async function downloadIcon(
 ): Promise<string | null> {
   debug(`[${context}] Downloading icon from:`, url)
   try {
-    const response = await fetch(url, { headers: { 'User-Agent': 'Lumet-Dadud/1.0' } })
+    const signal = AbortSignal.timeout(DOWNLOAD_LIMIT_MS)
+    const response = await fetch(url, { headers: { 'User-Agent': 'Lumet-Dadud/1.0' }, signal })
     const contentType = response.headers.get('content-type')?.split(';')[0]?.trim()
     // Servers answer with a page where there is no image: a login form, or their own "not found".
     if (!response.ok || contentType === 'text/html') {
@@ -39,7 +44,7 @@ export async function downloadIcon(
     const extension = CONTENT_TYPE_TO_EXT.get(contentType ?? '') ?? extensionOfUrl(url)
     if (!extension) debug(`[${context}] Could not determine icon type, defaulting to .svg`)
     const path = join(folder, base + (extension ?? '.svg'))
-    atomicWriteFileSync(path, new Uint8Array(await response.arrayBuffer()))
+    atomicWriteFileSync(path, await readLimited(response, MAX_ICON_BYTES))
     debug(`[${context}] Icon downloaded successfully:`, path)
     return path
   } catch (error) {

@@ -48,10 +48,11 @@ test('a URL wins over the file that was downloaded from it', () => {
 let server: Server
 let origin: string
 let folder: string
-let answer: { status?: number; type: string }
+let answer: { status?: number; type: string; size?: number }
 beforeAll(async () => {
   server = createServer((_request, response) => {
-    response.writeHead(answer.status ?? 200, { 'Content-Type': answer.type }).end('image')
+    response.writeHead(answer.status ?? 200, { 'Content-Type': answer.type })
+    response.end(answer.size ? Buffer.alloc(answer.size) : 'image')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -70,6 +71,7 @@ test.each([
   [{ type: 'application/octet-stream' }, '/logo', 'icon.svg'],
   [{ type: 'text/html; charset=utf-8' }, '/logo.png', undefined],
   [{ type: 'image/png', status: 404 }, '/logo.png', undefined],
+  [{ type: 'image/png', size: 6_000_000 }, '/logo.png', undefined],
 ])('an answer %j for %s is stored as %s', async (given, path, name) => {
   answer = given
   const stored = await downloadIcon(folder, origin + path)
