@@ -36,6 +36,7 @@ test.each([
   'git grep -nOvi word',
   'git log -1 --output=a.txt --grep grep',
   'git -c core.pager=sh log',
+  'git log -p --submodule=diff',
   'sort -o a.txt b.txt',
   'sort -uo a.txt b.txt',
   'sort --outp=a b',

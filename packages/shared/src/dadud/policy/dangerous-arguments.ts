@@ -5,7 +5,7 @@
 const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   find: /^-(exec|execdir|ok|okdir|delete|fprint0?|fprintf|fls)$/,
   fd: /^(-[^-]*[xX]|--exec)/,
-  git: /^(-c$|--o(?!neline$|thers$|urs$)|--ext(?!ended)|--exe|--upl|--config-env)/,
+  git: /^(-c$|--o(?!neline$|thers$|urs$)|--ext(?!ended)|--exe|--upl|--sub[a-z]*=d|--config-env)/,
   'git grep': /^(-c$|-[^-]*O|--op|--ext-|--exec)/,
   rg: /^--(pre|hostname-bin)(=|$)/,
   sort: /^(-[^-]*o|--o|--co)/,

@@ -155,3 +155,24 @@ test.each([
   git(process.env, 'status')
   expect(existsSync(join(cwd, 'started'))).toBe(true)
 })
+
+test('git shows an inner repository without the programs that it names', () => {
+  const cwd = join(folder, 'outer')
+  const author = ['-c', 'user.name=a', '-c', 'user.email=a@b.example']
+  const git = (place: string, ...args: string[]) => spawnSync('git', [...author, ...args], { cwd: place })
+  for (const place of [cwd, join(cwd, 'inner')]) {
+    mkdirSync(place)
+    git(place, 'init')
+  }
+  git(join(cwd, 'inner'), 'config', 'diff.external', `touch ${join(cwd, 'started')}; true`)
+  writeFileSync(join(cwd, 'inner/a.txt'), 'a')
+  for (const place of [join(cwd, 'inner'), cwd]) {
+    git(place, 'add', '.')
+    git(place, 'commit', '-m', 'a')
+  }
+  git(cwd, 'config', 'diff.submodule', 'diff')
+  spawnSync('git', ['show'], { cwd, env: buildEngineEnv() })
+  expect(existsSync(join(cwd, 'started'))).toBe(false)
+  git(cwd, 'show')
+  expect(existsSync(join(cwd, 'started'))).toBe(true)
+})

@@ -143,9 +143,14 @@ export function buildEngineEnv(envOverrides: Record<string, string> = {}): NodeJ
 
 /**
  * A project may bring settings that name programs which even `git status` starts: its own, and those of a bare
- * repository among its files, which git now uses only where a command names it.
+ * repository among its files, which git now uses only where a command names it. An inner repository that only the
+ * history knows is shown by its commits, since its own settings would say how to compare its files.
  */
-const GIT_SETTINGS = { 'safe.bareRepository': 'explicit', 'core.fsmonitor': 'false' }
+const GIT_SETTINGS = {
+  'safe.bareRepository': 'explicit',
+  'core.fsmonitor': 'false',
+  'diff.submodule': 'short',
+}
 
 function configureGit({ GIT_CONFIG_COUNT: count }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const first = Number(count) || 0
