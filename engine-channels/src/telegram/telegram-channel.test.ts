@@ -113,7 +113,8 @@ test('markup that is refused goes out as plain text, into the thread it was mean
   telegram.refuses = ({ parse_mode }) => parse_mode === 'HTML'
   await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-5', threadId: '3' }, '**a** < b')
   telegram.refuses = () => false
-  expect(telegram.sent).toEqual([{ chat_id: '-5', text: 'a < b', message_thread_id: 3 }])
+  const withoutPreview = { link_preview_options: { is_disabled: true } }
+  expect(telegram.sent).toEqual([{ chat_id: '-5', text: 'a < b', message_thread_id: 3, ...withoutPreview }])
   expect(
     channel.supportsProactiveTarget({ channelName: 'bot', senderId: '7', chatId: '-5', threadId: 'x' }),
   ).toBe(false)

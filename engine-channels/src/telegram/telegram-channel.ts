@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
-import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
+import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { Bot, GrammyError } from 'grammy'
 import type { Message } from 'grammy/types'
 import { ChannelBase } from '../base/channel-base'
@@ -111,7 +111,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
     const bot = new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
     bot.api.config.use((call, method, payload, signal) =>
-      sendPatiently(method, () => call(method, payload, signal)),
+      sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal)),
     )
     return bot
   }

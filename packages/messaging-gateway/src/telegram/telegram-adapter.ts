@@ -2,7 +2,7 @@ import { run, sequentialize, type RunnerHandle } from '@grammyjs/runner'
 import { errorText } from '@lumet/core/error-text'
 import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
-import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
+import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message } from 'grammy/types'
@@ -66,7 +66,7 @@ export class TelegramAdapter implements MessagingAdapter {
     })
     this.bot = bot
     bot.api.config.use((call, method, payload, signal) =>
-      sendPatiently(method, () => call(method, payload, signal), this.end.signal),
+      sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal), this.end.signal),
     )
     this.listen(bot)
     this.log.info('[telegram] initializing')

@@ -9,6 +9,12 @@ const UNREACHABLE = 500
 /** In all, for one message. */
 const MAX_WAIT_S = 15 * 60
 
+/**
+ * For each call. Telegram else visits every address in a message by itself: what an agent was made to write into one
+ * would reach that host without a click.
+ */
+export const WITHOUT_PREVIEWS = { link_preview_options: { is_disabled: true } }
+
 interface BotApiAnswer {
   ok: boolean
   error_code?: number
