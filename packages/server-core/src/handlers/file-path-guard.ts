@@ -31,10 +31,14 @@ export async function validateFilePath(
   let path = normalize(filePath)
   if (path.startsWith('~')) path = homedir() + path.slice(1)
   if (!isAbsolute(path)) throw new Error('Only absolute file paths are allowed')
+  const roots = [homedir(), tmpdir(), ...additionalAllowedDirs].filter(Boolean)
+  // Windows signs in to the machine that `\\machine\folder` names as soon as one looks there, and a text may name any.
+  if (path.startsWith('\\\\') && !roots.some((root) => isPathInsideOrEqual(root, path))) {
+    throw new Error('Access denied: file path is outside allowed directories')
+  }
   // A missing file fails when it is read, with an error that says so.
   const realPath = await realPathOrSame(path)
 
-  const roots = [homedir(), tmpdir(), ...additionalAllowedDirs].filter(Boolean)
   const realRoots = await Promise.all(roots.map(realPathOrSame))
   if (![...roots, ...realRoots].some((root) => isPathInsideOrEqual(root, realPath))) {
     throw new Error('Access denied: file path is outside allowed directories')
