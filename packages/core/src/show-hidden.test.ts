@@ -5,6 +5,7 @@ test.each([
   ['ls -la \u202E# \u2066rm\u2069\u0007', 'ls -la ‹U+202E›# ‹U+2066›rm‹U+2069›‹U+0007›'],
   [`ls${'\n \t'.repeat(200)}\nrm -rf ~`, 'ls\n⋮\nrm -rf ~'],
   [`ls\u2800${'\n\u2800'.repeat(200)}\nrm`, 'ls‹U+2800›\n⋮\nrm'],
+  [`ls #${'\u00A0'.repeat(6000)}\nrm`, 'ls # ⋮ \nrm'],
   ['ls\rrm', 'ls‹U+000D›rm'],
   ['if a\r\n\tthen 👩‍💻\n\nfi\n', 'if a\n\tthen 👩‍💻\n\nfi\n'],
 ])('%j is shown as %j', (text, shown) => {

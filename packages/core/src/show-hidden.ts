@@ -4,10 +4,14 @@ const HIDDEN = /[^\P{Cc}\n\t]|[^\P{Cf}\u200D]|[\u2028\u2029\u034F\u115F\u1160\u2
 /** Some marks look as empty as a blank. */
 const BLANK_LINES = /\n(?:(?:[^\S\n]|[\p{Cf}\u034F\u115F\u1160\u2800\u3164\uFFA0])*\n){2,}/gu
 
+/** Only plain blanks end with their line; others would fill as many lines as they like. */
+const LONG_GAP = /[^\S\n]{50,}/gu
+
 /** A text that somebody is asked to agree to: nothing in it hides, changes places or pushes the rest out of sight. */
 export function showHidden(text: string): string {
   return text
     .replaceAll('\r\n', '\n')
     .replace(BLANK_LINES, '\n⋮\n')
+    .replace(LONG_GAP, ' ⋮ ')
     .replace(HIDDEN, (mark) => `‹U+${mark.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}›`)
 }
