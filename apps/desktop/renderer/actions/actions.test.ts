@@ -1,8 +1,11 @@
+import { LOCALE_REGISTRY } from '@lumet/shared/i18n/languages'
 import { modals } from '@lumet/ui/lib/window-layers'
 import { createStore } from 'jotai'
 import { expect, test, vi } from 'vitest'
 import { panelStackAtom, pushPanelAtom } from '@/navigation/panel-stack'
 import { createActionRegistry } from './action-registry'
+import { getActionTextKey } from './action-text'
+import { actionList } from './actions'
 import { formatHotkey, matchesHotkey } from './hotkeys'
 import { evaluateWhen, type KeybindingContext } from './keybinding-context'
 import { closeWhatIsOnTop } from './use-window-close'
@@ -43,6 +46,11 @@ test('keys are shown as the system writes them', () => {
     'Esc',
     'Ctrl+,',
   ])
+})
+
+test('every shortcut is called something', () => {
+  const keys = actionList.map(({ id }) => getActionTextKey(id))
+  expect(keys.filter((key) => !(key in LOCALE_REGISTRY.en.messages))).toEqual([])
 })
 
 test('a condition joins the names of the context', () => {

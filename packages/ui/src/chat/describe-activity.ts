@@ -39,7 +39,9 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
 /** The server's own name for it stands in the language that the server had then. */
 function nameOf(meta: ToolDisplayMeta | undefined): string | undefined {
   const i18n = getI18n()
-  return meta?.text && i18n?.exists(meta.text.key) ? i18n.t(meta.text.key, meta.text) : meta?.displayName
+  return meta?.text && i18n?.exists(meta.text.key)
+    ? i18n.t(meta.text.key as string, meta.text)
+    : meta?.displayName
 }
 
 /** How the step ended when that is no failure, but the user's own will for instance: the part of a text's key that says so. */

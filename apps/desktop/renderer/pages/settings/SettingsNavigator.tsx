@@ -1,4 +1,4 @@
-import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
+import type { SettingsPageDefinition } from '@lumet/shared/config/menus/settings-pages'
 import {
   DropdownMenu,
   DropdownMenuTrigger,
@@ -39,10 +39,7 @@ export function SettingsNavigator() {
   )
 }
 
-interface SettingsItemRowProps {
-  id: SettingsSubpage
-  labelKey: string
-  descriptionKey: string
+interface SettingsItemRowProps extends SettingsPageDefinition {
   isSelected: boolean
   isFirst: boolean
 }

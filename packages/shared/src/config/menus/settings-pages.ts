@@ -23,8 +23,8 @@ export type SettingsSubpage = (typeof IDS)[number]
 
 export interface SettingsPageDefinition {
   id: SettingsSubpage
-  labelKey: string
-  descriptionKey: string
+  labelKey: `settings.${SettingsSubpage}.title`
+  descriptionKey: `settings.${SettingsSubpage}.description`
 }
 
 /** Every settings page, in the order in which lists show them. */

@@ -9,7 +9,7 @@ import { EmptyState } from './EmptyState'
 
 interface EntriesSectionProps {
   /** What the keys of its texts begin with, and what they call an entry. */
-  texts: ['settings.orvan.mcp', 'Server'] | ['settings.orvan.hooks', 'Hook']
+  texts: [keys: string, entry: 'Server' | 'Hook']
   snapshot: OrvanCoreSettingsSnapshot
   onAdd: () => void
   /** A card for each entry. */

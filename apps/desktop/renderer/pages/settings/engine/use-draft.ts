@@ -14,11 +14,14 @@ export function useDraft<Draft extends object>(
     draft,
     set: (fields: Partial<Draft>) => setDraft((draft) => ({ ...draft, ...fields })),
     /** For a text field: its value, its error, and what takes its changes. */
-    field: <Key extends keyof Draft>(key: Key) => ({
-      value: draft[key] as string,
-      onChange: (text: string) => setDraft((draft) => ({ ...draft, [key]: text })),
-      error: isChecked && errors[key] ? t(errors[key]) : undefined,
-    }),
+    field: <Key extends keyof Draft>(key: Key) => {
+      const error: string | undefined = errors[key]
+      return {
+        value: draft[key] as string,
+        onChange: (text: string) => setDraft((draft) => ({ ...draft, [key]: text })),
+        error: isChecked && error ? t(error) : undefined,
+      }
+    },
     /** Whether it may be sent. */
     check(this: void): boolean {
       setChecked(true)
