@@ -4,6 +4,7 @@ import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { AddWorkspaceScreen } from '@/components/workspace/AddWorkspaceScreen'
 import type { RemoteWorkspace } from '@/components/workspace/ConnectServerForm'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
+import { useIsLasting } from '@/hooks/use-is-lasting'
 import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { isTouchDevice } from '@/lib/platform'
@@ -14,26 +15,13 @@ import { TransportConnectionBanner } from './shell/TransportConnectionBanner'
 /** Who enters a workspace of another server is there within that, as a rule. The banner would push away what is clicked next. */
 const MOMENT_MS = 1000
 
-function useIsLasting(isSo: boolean): boolean {
-  const [isLasting, setIsLasting] = useState(false)
-  useEffect(() => {
-    if (!isSo) return
-    const timer = setTimeout(() => setIsLasting(true), MOMENT_MS)
-    return () => {
-      clearTimeout(timer)
-      setIsLasting(false)
-    }
-  }, [isSo])
-  return isSo && isLasting
-}
-
 /** While the window's server is out of reach. With a shell, one can give a workspace the server's new token here. */
 export function ConnectionBanner({ shell }: { shell?: AppShellContextType }) {
   const state = useTransportConnectionState()
   const workspace = useAtomValue(windowWorkspaceAtom)
   const [isReconnecting, setReconnecting] = useState(false)
   const isConnecting = state?.status === 'connecting'
-  const isSlow = useIsLasting(isConnecting)
+  const isSlow = useIsLasting(isConnecting, MOMENT_MS)
   const lost =
     state && shouldShowTransportConnectionBanner(state) && (isSlow || !isConnecting) ? state : undefined
   const isLost = lost !== undefined

@@ -1,12 +1,13 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { selectAtom } from 'jotai/utils'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { sessionFromMeta, type SessionMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { showMessagesAtom } from '@/atoms/shown-messages'
 import { useSession } from '@/contexts/app-shell-context'
 import { hasSessionContentHint, shouldShowForegroundMessageLoading } from '@/lib/session-loading'
+import { useIsLasting } from './use-is-lasting'
 
 const MISSING_SESSION_CONFIRMATION_DELAY_MS = 250
 
@@ -42,19 +43,6 @@ export function useShownSession(sessionId: string): ShownSession {
       meta?.messageCount ?? full?.messageCount,
       hasSessionContentHint(meta ?? full),
     ),
-    isMissing: useIsMissing(!full && !meta),
+    isMissing: useIsLasting(!full && !meta, MISSING_SESSION_CONFIRMATION_DELAY_MS),
   }
-}
-
-function useIsMissing(isAbsent: boolean): boolean {
-  const [isConfirmed, setIsConfirmed] = useState(false)
-  useEffect(() => {
-    if (!isAbsent) return
-    const timer = setTimeout(() => setIsConfirmed(true), MISSING_SESSION_CONFIRMATION_DELAY_MS)
-    return () => {
-      clearTimeout(timer)
-      setIsConfirmed(false)
-    }
-  }, [isAbsent])
-  return isAbsent && isConfirmed
 }

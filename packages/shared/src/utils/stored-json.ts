@@ -70,9 +70,7 @@ export function loadStoredJson<Value>(
   { keepsCopy }: KeepsCopy = {},
 ): Value | undefined {
   try {
-    const value = readStoredJson(path, isUsable)
-    if (keepsCopy) renewCopy(path, value)
-    return value
+    return readAndCopy(path, isUsable, keepsCopy)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
     debug(error.message)
@@ -90,15 +88,19 @@ export function peekStoredJson<Value>(
   { keepsCopy }: KeepsCopy = {},
 ): Value | undefined {
   try {
-    const value = readStoredJson(path, isUsable)
-    if (keepsCopy) renewCopy(path, value)
-    return value
+    return readAndCopy(path, isUsable, keepsCopy)
   } catch (error) {
     const copy = readGoodCopy(path, isUsable)
     if (copy === undefined && !(error instanceof DamagedFileError)) throw error
     debug(errorText(error))
     return copy
   }
+}
+
+function readAndCopy<Value>(path: string, isUsable: Check<Value>, keepsCopy?: boolean): Value | undefined {
+  const value = readStoredJson(path, isUsable)
+  if (keepsCopy) renewCopy(path, value)
+  return value
 }
 
 /** Which state of a file its copy was last compared with. */
