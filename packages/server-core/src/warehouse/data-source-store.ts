@@ -69,28 +69,37 @@ async function storeSecrets(id: string, input: Partial<TavrelDataSourceConfig>):
     await getCredentialManager().set(keySecretId(id), { value: input.accessKeySecret })
 }
 
+/** What a form gives but the secrets. */
+type Field = Exclude<keyof TavrelDataSourceConfig, 'password' | 'accessKeySecret'>
+
+const FIELDS = Object.keys({
+  name: true,
+  host: true,
+  port: true,
+  user: true,
+  database: true,
+  enableWrite: true,
+  accessKeyId: true,
+  regionId: true,
+} satisfies Record<Field, true>) as Field[]
+
+function pickFields<Input extends Partial<TavrelDataSourceConfig>>(
+  input: Input,
+): Pick<Input, Field & keyof Input> {
+  const given = FIELDS.filter((key) => input[key] !== undefined).map((key) => [key, input[key]])
+  return Object.fromEntries(given) as Pick<Input, Field & keyof Input>
+}
+
 /** One that is stored already is not added again: whoever got no answer over a cut line saves it once more. */
 export async function createDataSource(input: TavrelDataSourceConfig): Promise<TavrelDataSourceRecord> {
-  const { name, host, port, user, database, enableWrite = false, accessKeyId, regionId } = input
-  const now = Date.now()
-  const record = {
-    id: randomUUID(),
-    name,
-    host,
-    port,
-    user,
-    database,
-    enableWrite,
-    ...(accessKeyId !== undefined && { accessKeyId }),
-    ...(regionId !== undefined && { regionId }),
-    createdAt: now,
-    updatedAt: now,
-  }
-  const known = loadDataSources().find((one) => CHANGEABLE.every((key) => one[key] === record[key]))
+  const fields = pickFields({ ...input, enableWrite: input.enableWrite ?? false })
+  const known = loadDataSources().find((one) => FIELDS.every((key) => one[key] === fields[key]))
   if (known) {
     await storeSecrets(known.id, input)
     return known
   }
+  const now = Date.now()
+  const record = { id: randomUUID(), ...fields, createdAt: now, updatedAt: now }
   // First, so that a record never stands without its password.
   await storeSecrets(record.id, input)
   return changeDataSources((records) => {
@@ -100,26 +109,13 @@ export async function createDataSource(input: TavrelDataSourceConfig): Promise<T
   })
 }
 
-const CHANGEABLE = [
-  'name',
-  'host',
-  'port',
-  'user',
-  'database',
-  'enableWrite',
-  'accessKeyId',
-  'regionId',
-] as const
-
 export async function updateDataSource(
   id: string,
   changes: Partial<TavrelDataSourceConfig>,
 ): Promise<TavrelDataSourceRecord | null> {
   if (!loadDataSources().some((record) => record.id === id)) return null
   await storeSecrets(id, changes)
-  const given: Partial<TavrelDataSourceRecord> = Object.fromEntries(
-    CHANGEABLE.filter((key) => changes[key] !== undefined).map((key) => [key, changes[key]]),
-  )
+  const given = pickFields(changes)
   return changeDataSources((records) => {
     const record = records.find((one) => one.id === id)
     if (!record) return null

@@ -15,7 +15,7 @@ const enginePage = (tab: OrvanSettingsTab) =>
   })
 
 /** Every settings page, by its name. Each is loaded once it is opened. */
-export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentType } = {
+export const SETTINGS_PAGE_COMPONENTS: Record<SettingsSubpage, ComponentType | undefined> = {
   general: enginePage('general'),
   appearance: page(async () => (await import('./AppearanceSettingsPage')).AppearanceSettingsPage),
   app: page(async () => (await import('./AppSettingsPage')).AppSettingsPage),
@@ -28,9 +28,9 @@ export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentTy
   extensions: enginePage('extensions'),
   permissions: page(async () => (await import('./PermissionsSettingsPage')).PermissionsSettingsPage),
   workspace: page(async () => (await import('./WorkspaceSettingsPage')).WorkspaceSettingsPage),
-  ...(FEATURE_FLAGS.sessionLabelsUi && {
-    labels: page(async () => (await import('./LabelsSettingsPage')).LabelsSettingsPage),
-  }),
+  labels: FEATURE_FLAGS.sessionLabelsUi
+    ? page(async () => (await import('./LabelsSettingsPage')).LabelsSettingsPage)
+    : undefined,
   messaging: page(async () => (await import('./MessagingSettingsPage')).MessagingSettingsPage),
   server: page(async () => (await import('./ServerSettingsPage')).ServerSettingsPage),
   preferences: page(async () => (await import('./PreferencesPage')).PreferencesPage),

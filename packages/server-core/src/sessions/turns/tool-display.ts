@@ -1,4 +1,5 @@
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
+import type { SessionToolName } from '@lumet/shared/dadud/session-tools'
 import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
 import { isEmoji } from '@lumet/shared/icons/icon-values'
 import { setupI18n } from '@lumet/shared/i18n/setup'
@@ -11,33 +12,37 @@ import { join } from 'node:path'
 import { resizeIconBuffer } from '../../services/images/image-utilities'
 import { isBrowserTool } from '../browser/browser-control'
 
+const SESSION_TOOLS: Record<SessionToolName, string> = {
+  SubmitPlan: 'toolNames.submitPlan',
+  call_llm: 'toolNames.llmQuery',
+  config_validate: 'toolNames.configValidate',
+  skill_validate: 'toolNames.skillValidate',
+  mermaid_validate: 'toolNames.mermaidValidate',
+  source_test: 'toolNames.sourceTest',
+  source_oauth_trigger: 'toolNames.oauth',
+  source_google_oauth_trigger: 'toolNames.googleAuth',
+  source_slack_oauth_trigger: 'toolNames.slackAuth',
+  source_microsoft_oauth_trigger: 'toolNames.microsoftAuth',
+  source_credential_prompt: 'toolNames.credentials',
+  transform_data: 'toolNames.transformData',
+  script_sandbox: 'toolNames.script',
+  render_template: 'toolNames.template',
+  update_user_preferences: 'toolNames.preferences',
+  send_developer_feedback: 'toolNames.feedback',
+  browser_tool: 'toolNames.browser',
+  spawn_session: 'toolNames.sessionStart',
+  set_session_labels: 'toolNames.sessionLabels',
+  set_session_status: 'toolNames.sessionStatus',
+  get_session_info: 'toolNames.sessionInfo',
+  list_sessions: 'toolNames.sessionList',
+  send_dadud_message: 'toolNames.messageSession',
+  list_messaging_channels: 'toolNames.messagingChannels',
+  unbind_messaging_channel: 'toolNames.unbindChannel',
+}
+
 /** The tools of the app's own MCP servers. */
 const OWN_TOOLS = new Map([
-  ['session__SubmitPlan', 'toolNames.submitPlan'],
-  ['session__call_llm', 'toolNames.llmQuery'],
-  ['session__config_validate', 'toolNames.configValidate'],
-  ['session__skill_validate', 'toolNames.skillValidate'],
-  ['session__mermaid_validate', 'toolNames.mermaidValidate'],
-  ['session__source_test', 'toolNames.sourceTest'],
-  ['session__source_oauth_trigger', 'toolNames.oauth'],
-  ['session__source_google_oauth_trigger', 'toolNames.googleAuth'],
-  ['session__source_slack_oauth_trigger', 'toolNames.slackAuth'],
-  ['session__source_microsoft_oauth_trigger', 'toolNames.microsoftAuth'],
-  ['session__source_credential_prompt', 'toolNames.credentials'],
-  ['session__transform_data', 'toolNames.transformData'],
-  ['session__script_sandbox', 'toolNames.script'],
-  ['session__render_template', 'toolNames.template'],
-  ['session__update_user_preferences', 'toolNames.preferences'],
-  ['session__send_developer_feedback', 'toolNames.feedback'],
-  ['session__browser_tool', 'toolNames.browser'],
-  ['session__spawn_session', 'toolNames.sessionStart'],
-  ['session__set_session_labels', 'toolNames.sessionLabels'],
-  ['session__set_session_status', 'toolNames.sessionStatus'],
-  ['session__get_session_info', 'toolNames.sessionInfo'],
-  ['session__list_sessions', 'toolNames.sessionList'],
-  ['session__send_dadud_message', 'toolNames.messageSession'],
-  ['session__list_messaging_channels', 'toolNames.messagingChannels'],
-  ['session__unbind_messaging_channel', 'toolNames.unbindChannel'],
+  ...Object.entries(SESSION_TOOLS).map(([name, text]) => [`session__${name}`, text] as const),
   ['lumet-agents-docs__SearchRozavUvorar', 'toolNames.docsSearch'],
   ['tavrel__list_databases', 'toolNames.listDatabases'],
   ['tavrel__list_tables', 'toolNames.listTables'],
