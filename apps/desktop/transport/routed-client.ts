@@ -147,8 +147,9 @@ export class RoutedClient implements TransportClient {
       for (const listener of [...this.connectionStateListeners]) {
         try {
           listener(copy)
-        } catch {
+        } catch (error) {
           // The others still want to know.
+          console.error('A listener to the connection failed:', error)
         }
       }
     })

@@ -77,6 +77,22 @@ test('comes back as who it was, also after attempts that fail', async () => {
   expect(FakeSocket.last.sent[0]).toMatchObject({ reconnectClientId: 'me', lastSeq: 1, workspaceId: 'ws-2' })
 })
 
+test('a listener that fails keeps no event from the others, and is heard of', () => {
+  const { client } = start()
+  const failure = new Error('Not so')
+  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard = vi.fn()
+  client.on('tick', () => {
+    throw failure
+  })
+  client.on('tick', heard)
+  FakeSocket.last.admit()
+  FakeSocket.last.receive({ type: 'event', channel: 'tick', args: [1], seq: 1 })
+  expect(heard).toHaveBeenCalledWith(1)
+  expect(report).toHaveBeenCalledWith(expect.any(String), failure)
+  report.mockRestore()
+})
+
 test('a line to another machine that has died without a word is noticed, and one that is only quiet is kept', () => {
   const { states } = start({ mode: 'remote' })
   const { last: line } = FakeSocket

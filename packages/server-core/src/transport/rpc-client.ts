@@ -602,8 +602,8 @@ function callEach<A extends unknown[]>(callbacks: Iterable<(...args: A) => void>
   for (const callback of [...callbacks]) {
     try {
       callback(...args)
-    } catch {
-      // The listener's own business.
+    } catch (error) {
+      console.error('[WsRpc] A listener failed:', error)
     }
   }
 }
