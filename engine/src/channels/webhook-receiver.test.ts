@@ -41,7 +41,8 @@ test.each([
   ['/bot/ci/nobody', '{}', 'sesame', 404],
   ['/bot/ci/team', 'no json', 'sesame', 400],
   ['/bot/ci/team', `"${'x'.repeat(1024 * 1024)}"`, 'sesame', 413],
-])('%s with %.9s and "%s" is refused with %i', async (path, body, secret, status) => {
+])('what should not be heard of is refused (%#)', async (path, body, secret, status) => {
+  const before = channel.sent.length
   expect(await post(path, body, secret)).toBe(status)
-  expect(channel.sent).toHaveLength(1)
+  expect(channel.sent).toHaveLength(before)
 })

@@ -44,7 +44,7 @@ test.each([
   ['{"series":["x"]}', NOTHING_LEFT],
   ['{"dataset":[1]}', NOTHING_LEFT],
   ['{"series":'.padEnd(MAX_CHART_CODE_LENGTH + 1), 'Chart code exceeds 500000 characters'],
-])('a chart that can not be drawn: %.20s', (code, error) => {
+])('a chart that can not be drawn (%#)', (code, error) => {
   expect(validateChartCode(code)).toEqual({ ok: false, error })
 })
 

@@ -142,7 +142,7 @@ test.each([
   ['x'.repeat(200), 'x'.repeat(150)],
   // Must not take minutes.
   ['<'.repeat(300_000), '<'.repeat(150)],
-])('preview of %.40s', (content, preview) => {
+])('preview of a message (%#)', (content, preview) => {
   expect(extractPreview([{ ...user('a1'), type: 'assistant' }, user('m1', content), user('m2')])).toBe(
     preview,
   )
