@@ -21,12 +21,30 @@ function findMetaCharset(bytes: Uint8Array): string | undefined {
 }
 
 /**
+ * How programs write that know no UTF-8. Chinese characters are pairs of high bytes there; Western letters, as in a table
+ * that Excel saved, mostly stand alone between plain ones.
+ */
+function guessOldCharset(bytes: Uint8Array): string {
+  let pairs = 0
+  let alone = 0
+  for (let place = 0; place < bytes.length; place++) {
+    if (bytes[place]! < 0x80) continue
+    if (bytes[place + 1]! >= 0x80) {
+      pairs++
+      place++
+    } else alone++
+  }
+  return alone > pairs && !bytes.includes(0xff) ? 'windows-1252' : 'gb18030'
+}
+
+/**
  * The text of a file or page in whatever encoding it has: as its sender says, else in UTF-8, else as the page says of
- * itself or as older Chinese programs write. A text in UTF-8 may well speak of a page in another encoding. What fits none
- * of them is read as UTF-8 with gaps.
+ * itself or as older programs write. A text in UTF-8 may well speak of a page in another encoding. What fits none of them
+ * is read as UTF-8 with gaps.
  */
 export function decodeText(bytes: Uint8Array, { charset, isCut = false }: TextSource = {}): string {
-  for (const encoding of [findMark(bytes), charset, 'utf-8', findMetaCharset(bytes), 'gb18030']) {
+  for (const find of [findMark, () => charset, () => 'utf-8', findMetaCharset, guessOldCharset]) {
+    const encoding = find(bytes)
     if (!encoding) continue
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: isCut })
