@@ -13,13 +13,16 @@ export interface BindBaseDialogProps {
 export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
   const dataSources = useDataSources()
   const { isBusy, change } = useKbChange()
-  // Ids of data sources that are gone stay among them.
   const [keys, setKeys] = useState(base.datasource_keys ?? [])
   const toggle = (id: string) => setKeys(keys.includes(id) ? keys.filter((key) => key !== id) : [...keys, id])
 
   const save = async () => {
-    const args = { base_id: base.id, datasource_keys: keys }
-    const describe = () => (keys.length > 0 ? `已绑定 ${keys.length} 个数据源` : '已改为全局可见')
+    // One that is gone can't be unticked, and would hide the base from every chat. No list may only mean a failed load.
+    const chosen = dataSources?.length
+      ? dataSources.map(({ id }) => id).filter((id) => keys.includes(id))
+      : keys
+    const args = { base_id: base.id, datasource_keys: chosen }
+    const describe = () => (chosen.length > 0 ? `已绑定 ${chosen.length} 个数据源` : '已改为全局可见')
     if (await change('kb_set_base_datasource_keys', args, describe)) onClose()
   }
   return (
