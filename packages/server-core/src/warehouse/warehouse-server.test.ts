@@ -399,6 +399,14 @@ test('a table names those that it is joined with', async () => {
   })
 })
 
+test('a table without its schema comes with others of its name', async () => {
+  await shop.db.exec('CREATE SCHEMA old; CREATE TABLE old.orders (id int)')
+  const describe = (table_name: string) => call('describe_table', { table_name })
+  expect(await describe('orders')).toMatchObject({ schema: 'public', same_name: ['old.orders'] })
+  expect(await describe('old.orders')).not.toHaveProperty('same_name')
+  await shop.db.exec('DROP SCHEMA old CASCADE')
+})
+
 test('measurements are kept between calls, and rates need two of them', async () => {
   const args = {
     instance_id: sourceId,

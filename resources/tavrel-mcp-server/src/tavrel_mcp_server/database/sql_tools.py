@@ -62,7 +62,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     )
     if not found:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
-    table = found[0]
+    table, *others = found
     columns = read_rows(
         context,
         "SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,"
@@ -84,6 +84,8 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     return {
         "schema": table["schema"],
         "table": table["table"],
+        # Whoever gave no schema may have meant one of these.
+        **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         "comment": table["comment"],
         "columns": columns,
         "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
