@@ -297,6 +297,11 @@ test('knowledge is found by its words, within what the data source may see', asy
   const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
   expect(passages.length).toBeGreaterThan(1)
   for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n字段"$/)
+  writeFileSync(table, '字段,含义\nc1,新')
+  expect(await call('kb_add_document_from_file', { base_id, path: table })).toEqual({
+    document_id,
+    chunks: 1,
+  })
   await call('kb_delete_document', { document_id })
   const columns =
     '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'

@@ -159,6 +159,18 @@ def add_document(
     return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
+def add_file(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
+    """A file that is added again takes the place of what it held before, which a search would find beside it."""
+    tags_text = json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
+    before = store.execute(
+        "SELECT * FROM documents WHERE base_id = ? AND title = ? AND source = ? AND tags = ? AND doc_kind = 'file'",
+        (base_id, title, source, tags_text),
+    ).fetchone()
+    if before is None:
+        return add_document(store, base_id, title, content, source, tags, "file")
+    return {"document_id": before["id"], "chunks": replace_content(store, dict(before), content)}
+
+
 def replace_content(store, document: dict[str, Any], content: str) -> int:
     refuse_secrets(content)
     disabled = [marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"]
