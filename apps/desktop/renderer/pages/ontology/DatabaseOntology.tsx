@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { cn } from '@lumet/ui/lib/cn'
 import { DatabaseZap, Hammer } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { OntologyGenerateYamlModal } from '@/components/ontology/OntologyGenerateYamlModal'
@@ -141,7 +142,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           tabIndex={-1}
           data-step
           aria-label={t('ontology.step.display')}
-          className="-mx-4 -mb-4 min-h-0 flex-1 border-t border-border"
+          className={cn('-mx-4 -mb-4 min-h-0 flex-1 border-t border-border', mode === 'yaml' && 'px-4 pb-4')}
         >
           {mode === 'graph' ? (
             <OntologyGraph
