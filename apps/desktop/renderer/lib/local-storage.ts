@@ -21,6 +21,7 @@ export const KEYS = {
   workspaceUrl: 'workspace-url',
   windowDrafts: 'window-drafts',
   sqlText: 'sql-text',
+  yamlEdits: 'yaml-edits',
 
   // Reserved, so that no other key takes their texts.
   sidebarMode: 'sidebar-mode',

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
+import { get, KEYS, remove, set } from '@/lib/local-storage'
 
 export interface YamlFile {
   filename: string
@@ -23,6 +24,14 @@ interface Begun {
   /** By file name. */
   edits: ReadonlyMap<string, string>
   isSynced: boolean
+}
+
+type StoredBegun = Omit<Begun, 'edits'> & { edits: [string, string][] }
+
+/** Edits that were not saved when the app ended. */
+function readStoredEdits(form: string): Begun | undefined {
+  const stored = get<StoredBegun | null>(KEYS.yamlEdits, null, form)
+  return stored ? { ...stored, edits: new Map(stored.edits) } : undefined
 }
 
 const NOT_BOUND = 'No data source bound. Please bind a data source first.'
@@ -65,7 +74,7 @@ export function describeSync(result: unknown): { error?: string; note?: string }
  */
 export function useYamlFiles({ host, database }: YamlFolder) {
   const form = `semantic models ${host}/${database}`
-  const [begun] = useState(() => readBegunForm<Begun>(form))
+  const [begun] = useState(() => readBegunForm<Begun>(form) ?? readStoredEdits(form))
   const [files, setFiles] = useState(begun?.files ?? [])
   const [selected, setSelected] = useState(begun?.selected)
   const [edits, setEdits] = useState(begun?.edits ?? new Map<string, string>())
@@ -91,8 +100,13 @@ export function useYamlFiles({ host, database }: YamlFolder) {
   const edited = files.filter(isDirty).map(({ filename }) => filename)
   const hasEdits = edited.length > 0
   useEffect(() => {
-    if (hasEdits) keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
-    else forgetBegunForm(form)
+    if (hasEdits) {
+      keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
+      set(KEYS.yamlEdits, { files, selected, edits: [...edits], isSynced } satisfies StoredBegun, form)
+    } else {
+      forgetBegunForm(form)
+      remove(KEYS.yamlEdits, form)
+    }
   }, [form, hasEdits, files, selected, edits, isSynced])
 
   const take = (loaded: YamlFile[]) => {
