@@ -82,7 +82,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
         )}
         {isLoading && <span className="text-xs text-muted-foreground">{t('ontology.loading')}</span>}
         <span className="flex-1" />
-        {yaml.isSynced && yaml.canSave && (
+        {yaml.canSave && (
           <Button
             variant="secondary"
             size="sm"
