@@ -153,8 +153,14 @@ function ControlElsewhere({ awake, isDescribed, ref, ...trigger }: ControlElsewh
     return () => cancelAnimationFrame(frame)
   }, [awake, control, handlers])
   useEffect(() => {
+    // Whoever presses it knows what it does, and the text would lie over what the press has opened.
+    let isPressed = false
     const undos = Object.entries(EVENTS).map(([type, name]) => {
-      const listen = (event: Event) => handlers.handle(name, event)
+      const listen = (event: Event) => {
+        if (type === 'pointerdown') isPressed = true
+        else if (type === 'pointerleave') isPressed = false
+        if (type !== 'pointermove' || !isPressed) handlers.handle(name, event)
+      }
       control.addEventListener(type, listen)
       return () => control.removeEventListener(type, listen)
     })

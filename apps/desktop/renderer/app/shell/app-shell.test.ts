@@ -176,4 +176,13 @@ test('a control says more when the pointer or the focus comes to it, at once aft
   await expect.poll(() => tip.allTextContents()).toEqual(['Ctrl+N'])
   await page.keyboard.press('Escape')
   await expect.poll(() => tip.count()).toBe(0)
+
+  // What was pressed says nothing more, or it would cover the field that has opened.
+  const search = page.getByRole('button', { name: 'Search', exact: true })
+  await search.hover()
+  await tip.waitFor()
+  await search.click()
+  await search.hover({ position: { x: 5, y: 5 } })
+  await page.waitForTimeout(600)
+  expect(await tip.count()).toBe(0)
 })
