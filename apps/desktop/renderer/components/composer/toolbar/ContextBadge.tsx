@@ -51,7 +51,12 @@ export function FreeFormInputContextBadge({
     >
       {icon}
       {isExpanded && (
-        <span className={cn('max-w-[120px] truncate @max-xl:hidden', !hasSelection && 'opacity-80')}>
+        <span
+          className={cn(
+            'max-w-[120px] truncate @max-xl:hidden',
+            !hasSelection && 'opacity-80 @max-2xl:hidden',
+          )}
+        >
           {label}
         </span>
       )}
@@ -63,7 +68,11 @@ export function FreeFormInputContextBadge({
       {showsLabel && trailingContent && (
         <span className="flex min-w-0 items-center @max-2xl:hidden">{trailingContent}</span>
       )}
-      {isExpanded && showChevron && <ChevronDown className="size-3.5! opacity-60 @max-xl:hidden" />}
+      {isExpanded && showChevron && (
+        <ChevronDown
+          className={cn('size-3.5! opacity-60 @max-xl:hidden', !hasSelection && '@max-2xl:hidden')}
+        />
+      )}
     </button>
   )
   if (!tooltip) return badge
