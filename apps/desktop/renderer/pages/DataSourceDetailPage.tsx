@@ -1,4 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Plug } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
@@ -62,7 +63,7 @@ export function DataSourceDetailPage() {
   return (
     <div className="flex h-full flex-col">
       {header}
-      <div className="@container/panel min-h-0 flex-1 overflow-y-auto">
+      <ScrollArea className="@container/panel flex-1">
         <div className="mx-auto flex max-w-3xl flex-col gap-8 p-5">
           <form
             className="flex flex-col gap-8"
@@ -150,7 +151,7 @@ export function DataSourceDetailPage() {
             </SettingsSection>
           )}
         </div>
-      </div>
+      </ScrollArea>
       <ConfirmDialog
         open={isDeleting}
         question={t('dataSources.confirmDelete', { name: record?.name })}

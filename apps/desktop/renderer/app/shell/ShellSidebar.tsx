@@ -1,5 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { ContextMenuProvider } from '@lumet/ui/controls/menu-components'
+import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import {
   ContextMenu,
   ContextMenuTrigger,
@@ -51,17 +52,19 @@ export function ShellSidebar({ onNewChat, onViewChosen, onPageChosen }: ShellSid
   return (
     <div ref={zoneRef} className="flex h-full flex-col gap-2 pt-13 pr-0.5 pl-2" onKeyDown={onKeyDown}>
       <NewChatButton onClick={onNewChat} />
-      <div className="-mx-1 -mt-1 min-h-0 flex-1 overflow-x-hidden overflow-y-auto p-1 pb-3">
-        <SidebarSessionSearch onChosen={onPageChosen} />
-        <LeftSidebar
-          items={items}
-          getItemProps={(id) => ({
-            tabIndex: id === tabStop ? 0 : -1,
-            onFocus: () => setFocusedId(id),
-          })}
-        />
-        <WorkspaceProjectTree onChosen={onPageChosen} />
-      </div>
+      <ScrollArea className="-mx-1 -mt-1 flex-1">
+        <div className="overflow-x-clip p-1 pb-3">
+          <SidebarSessionSearch onChosen={onPageChosen} />
+          <LeftSidebar
+            items={items}
+            getItemProps={(id) => ({
+              tabIndex: id === tabStop ? 0 : -1,
+              onFocus: () => setFocusedId(id),
+            })}
+          />
+          <WorkspaceProjectTree onChosen={onPageChosen} />
+        </div>
+      </ScrollArea>
       {/* Nothing else leads back to a server that was moved. */}
       {hasRemoteWorkspaces && <WorkspaceSwitcher />}
     </div>

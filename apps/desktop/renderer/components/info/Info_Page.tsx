@@ -1,4 +1,5 @@
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
+import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { CircleAlert } from 'lucide-react'
@@ -83,11 +84,11 @@ const FADING_EDGES = 'linear-gradient(transparent, #000 32px, #000 calc(100% - 3
 
 function Info_PageContent({ children }: { children: ReactNode }) {
   return (
-    <div className="@container/panel min-h-0 flex-1 overflow-y-auto" style={{ maskImage: FADING_EDGES }}>
+    <ScrollArea className="@container/panel flex-1" style={{ maskImage: FADING_EDGES }}>
       <div className={cn('mx-auto flex flex-col gap-6', CHAT_LAYOUT.maxWidth, CHAT_LAYOUT.containerPadding)}>
         {children}
       </div>
-    </div>
+    </ScrollArea>
   )
 }
 

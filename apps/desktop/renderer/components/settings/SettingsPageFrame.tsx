@@ -1,4 +1,5 @@
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
+import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { PanelHeader } from '@/components/ui/PanelHeader'
@@ -31,9 +32,9 @@ export function SettingsPageFrame({ page, title, children }: SettingsPageFramePr
         title={title ?? t(`settings.${page}.title`)}
         actions={<HeaderMenu route={routes.view.settings(page)} helpFeature={HELP_FEATURES[page]} />}
       />
-      <div className="@container/panel min-h-0 flex-1 overflow-y-auto">
+      <ScrollArea className="@container/panel flex-1">
         <div className="mx-auto flex max-w-3xl flex-col gap-8 p-5">{children}</div>
-      </div>
+      </ScrollArea>
     </div>
   )
 }
