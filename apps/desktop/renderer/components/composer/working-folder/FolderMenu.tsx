@@ -46,7 +46,7 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
         shouldFilter={hasFilter}
         // Without a field, the list itself takes the keys.
         tabIndex={hasFilter || recent.length === 0 ? -1 : 0}
-        className="outline-none"
+        className="border-b outline-none has-[[cmdk-list-sizer]:empty]:hidden"
       >
         {hasFilter && (
           <Command.Input
@@ -55,10 +55,7 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
             className="h-9 w-full border-b bg-transparent px-3 text-sm outline-none"
           />
         )}
-        <Command.List
-          label={t('chat.workingDirectory')}
-          className="max-h-[200px] overflow-y-auto p-1 empty:hidden"
-        >
+        <Command.List label={t('chat.workingDirectory')} className="max-h-[200px] overflow-y-auto p-1">
           {hasFilter && (
             <Command.Empty className="px-2 py-3 text-center text-sm text-muted-foreground">
               {t('chat.noFoldersFound')}
@@ -94,7 +91,7 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
           ))}
         </Command.List>
       </Command>
-      <div className="border-t p-1">
+      <div className="p-1">
         <button type="button" onClick={onPick} className={BUTTON}>
           {t('chat.chooseFolder')}
         </button>
