@@ -73,7 +73,10 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
         {diagnosis.summary ? (
           <RunningState instance={instance} summary={diagnosis.summary} />
         ) : diagnosis.isLoading ? (
-          <LoadingLine />
+          // As high as what comes, so that the charts stay where they are.
+          <div className="min-h-99 @2xl/panel:min-h-54">
+            <LoadingLine />
+          </div>
         ) : (
           <p className="text-sm text-muted-foreground">加载失败,点击刷新重试</p>
         )}
