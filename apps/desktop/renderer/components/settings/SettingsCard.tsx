@@ -24,7 +24,7 @@ export function DividedChildren({ children }: { children: ReactNode }) {
   const shown = Children.toArray(children).filter((child) => child !== '')
   return shown.map((child, place) => (
     <Fragment key={isValidElement(child) ? child.key : place}>
-      {place > 0 && <div className="mx-4 h-px bg-border" />}
+      {place > 0 && <div className="mx-4 h-px bg-border [&:has(+[data-footer])]:hidden" />}
       {child}
     </Fragment>
   ))
@@ -39,8 +39,9 @@ export function SettingsCardContent({ children, className }: { children: ReactNo
 export function SettingsCardFooter({ children, className }: { children: ReactNode; className?: string }) {
   return (
     <div
+      data-footer
       className={cn(
-        'flex flex-wrap items-center justify-end gap-2 -mt-px border-t bg-foreground/2 px-4 py-3',
+        'flex flex-wrap items-center justify-end gap-2 border-t bg-foreground/2 px-4 py-3',
         className,
       )}
     >

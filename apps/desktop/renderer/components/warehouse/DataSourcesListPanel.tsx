@@ -83,7 +83,7 @@ export function DataSourcesListPanel({
           {t(showAddButton ? 'dataSources.empty' : 'dataSources.noDataSources')}
         </EmptyPage>
       )}
-      <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
+      <ul className="min-h-0 flex-1 overflow-y-auto pb-2 empty:hidden">
         {dataSources?.map(({ id, name, ...source }) => (
           <li key={id}>
             <button

@@ -111,9 +111,10 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           onAction={() => void building.build()}
         />
       )}
-      {state.state === 'error' && (
+      {!source && <p className="text-sm text-muted-foreground">{t('dataSources.notBound')}</p>}
+      {source && state.state === 'error' && (
         <p role="alert" className="text-sm break-words text-destructive-text">
-          {source ? state.message || 'Error' : t('dataSources.notBound')}
+          {state.message || 'Error'}
         </p>
       )}
       {state.state === 'ok' && (
