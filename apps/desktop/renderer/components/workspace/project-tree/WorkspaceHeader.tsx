@@ -41,7 +41,7 @@ export function WorkspaceHeader(props: WorkspaceHeaderProps) {
         onClick={props.onToggle}
         className={cn(
           'flex min-w-0 flex-1 items-center gap-1.5 rounded-md py-[5px] pr-1.5 pl-1.5 text-left text-sm',
-          isActive ? 'font-medium' : 'text-foreground/70',
+          isActive ? 'font-medium' : 'text-muted-foreground',
         )}
       >
         <ChevronRight
