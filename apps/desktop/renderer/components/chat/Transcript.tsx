@@ -127,7 +127,7 @@ export const Transcript = memo(function Transcript({
         role="region"
         aria-label={t('shortcuts.category.chat')}
         data-transcript
-        className="flex-1 overflow-x-hidden overflow-y-auto -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
+        className="peer flex-1 overflow-x-hidden overflow-y-auto outline-none [scrollbar-gutter:stable_both-edges]"
       >
         {/* The column stands over the composer, whatever room the scroll bar takes. */}
         <div className="mx-[calc((100%-100cqw)/2)]">
@@ -201,6 +201,8 @@ export const Transcript = memo(function Transcript({
       {/* Not a mask: with that, the browser would paint all that is shown anew for each streamed word. */}
       <div className="pointer-events-none absolute inset-x-0 top-0 h-8 bg-linear-to-b from-background to-transparent" />
       <div className="pointer-events-none absolute inset-x-0 bottom-0 h-8 bg-linear-to-t from-background to-transparent" />
+      {/* Over the faded edges, which would leave two lines of it. */}
+      <div className="pointer-events-none absolute inset-0 -outline-offset-2 outline-ring peer-focus-visible:outline-2" />
     </div>
   )
 })
