@@ -18,7 +18,8 @@ const LOOKS: Partial<ClassNames> = {
   button_next: NAV_BUTTON,
   month_caption: 'flex h-7 items-center justify-center px-8 font-medium',
   dropdowns: 'flex items-center gap-1.5',
-  dropdown_root: 'relative rounded-md px-1.5 py-0.5 hover:bg-foreground/6 has-focus-visible:outline-2',
+  dropdown_root:
+    'relative rounded-md px-1.5 py-0.5 outline-ring hover:bg-foreground/6 has-focus-visible:outline-2',
   // The list itself lies unseen over its value and takes the clicks.
   dropdown: 'absolute inset-0 opacity-0',
   caption_label: 'flex items-center gap-1 font-medium',

@@ -45,7 +45,7 @@ export function SkillMarketplacePanel() {
                     type="button"
                     aria-current={item.id === selectedId || undefined}
                     // The whole row can be pressed.
-                    className="truncate text-left font-medium after:absolute after:inset-0 after:-outline-offset-2 focus-visible:outline-none focus-visible:after:outline-2"
+                    className="truncate text-left font-medium after:absolute after:inset-0 after:-outline-offset-2 after:outline-ring focus-visible:outline-none focus-visible:after:outline-2"
                     onClick={() => navigate(routes.view.skillMarketplace(item.id))}
                   >
                     {item.name}

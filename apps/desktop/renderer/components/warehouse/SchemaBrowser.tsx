@@ -35,7 +35,7 @@ function Branch({ icon: Icon, label, isOpen, onToggle, children }: BranchProps) 
         type="button"
         aria-expanded={isOpen}
         onClick={onToggle}
-        className="flex w-full items-center gap-1.5 rounded-md px-1.5 py-1 text-left text-sm transition-colors hover:bg-foreground/4"
+        className="flex w-full items-center gap-1.5 rounded-md px-1.5 py-1 text-left text-sm -outline-offset-2 transition-colors hover:bg-foreground/4"
       >
         <ChevronRight className={cn('size-3.5 shrink-0 transition-transform', isOpen && 'rotate-90')} />
         <Icon className="size-3.5 shrink-0 text-muted-foreground" />
