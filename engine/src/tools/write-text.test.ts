@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -11,6 +11,19 @@ import { writeFileTool } from './write-file'
 import { writeText } from './write-text'
 
 const contextOf = (cwd: string) => ({ session: { cwd, seenFiles: new Map() } }) as unknown as ToolContext
+
+test('a file with other names stays one file, and a name may be as long as the drive takes it', () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  writeText(join(cwd, 'a.txt'), 'old and longer', cwd)
+  linkSync(join(cwd, 'a.txt'), join(cwd, 'b.txt'))
+  writeText(join(cwd, 'a.txt'), 'new', cwd)
+  expect(readFileSync(join(cwd, 'b.txt'), 'utf8')).toBe('new')
+  const long = join(cwd, `${'报'.repeat(83)}.txt`)
+  for (const text of ['made', 'changed']) {
+    writeText(long, text, cwd)
+    expect(readFileSync(long, 'utf8')).toBe(text)
+  }
+})
 
 test('new files get the encoding of the settings, others keep theirs', () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))

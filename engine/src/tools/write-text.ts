@@ -1,6 +1,6 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
-import { existsSync, mkdirSync, realpathSync } from 'node:fs'
+import { existsSync, mkdirSync, realpathSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
@@ -18,9 +18,41 @@ function needsMark(path: string, cwd: string): boolean {
   return asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
 }
 
-/** Replaces the file in one step, the one behind a link included. */
+/** With another file in its place, its owner could not change it any more, or its other names would keep the old text. */
+function isShared(path: string): boolean {
+  const { uid, gid, nlink } = statSync(path)
+  return nlink > 1 || uid !== (process.getuid?.() ?? uid) || gid !== (process.getgid?.() ?? gid)
+}
+
+/** Closed folders, files that are mounted alone, names with no room for an ending, drives that know no modes. */
+const CAN_NOT_REPLACE = /^(EACCES|EBUSY|EEXIST|EINVAL|ENAMETOOLONG|ENOTSUP|EPERM)$/
+
+function writeInPlace(path: string, text: string): void {
+  if (!existsSync(path)) return writeFileSync(path, text, { flag: 'wx' })
+  const before = readRegularFileSync(path)
+  const write = (content: string | Uint8Array) => {
+    writeFileSync(path, content, { flag: 'r+' })
+    truncateSync(path, Buffer.byteLength(content))
+  }
+  try {
+    write(text)
+  } catch (error) {
+    // A full disk still has room for what stood there.
+    write(before)
+    throw error
+  }
+}
+
+/** Replaces the file in one step where that can be done, the one behind a link included. */
 export function writeText(path: string, text: string, cwd: string): void {
   const mark = !text.startsWith(BYTE_ORDER_MARK) && needsMark(path, cwd) ? BYTE_ORDER_MARK : ''
   mkdirSync(dirname(path), { recursive: true })
-  atomicWriteFileSync(existsSync(path) ? realpathSync(path) : path, mark + text)
+  const target = existsSync(path) ? realpathSync(path) : path
+  if (existsSync(target) && isShared(target)) return writeInPlace(target, mark + text)
+  try {
+    atomicWriteFileSync(target, mark + text)
+  } catch (error) {
+    if (!CAN_NOT_REPLACE.test((error as NodeJS.ErrnoException).code ?? '')) throw error
+    writeInPlace(target, mark + text)
+  }
 }
