@@ -59,3 +59,15 @@ test('an archived session has a time, and loses it again', async () => {
     'session_unarchived',
   ])
 })
+
+test('a change that could not be stored takes no later one with it', async () => {
+  const { saveSession } = context.operations
+  context.operations.saveSession = async (_managed, undo) => {
+    context.operations.saveSession = saveSession
+    await setSessionLabels(context, 'one', ['stored'])
+    undo()
+    throw new Error('The disk was full')
+  }
+  await expect(setSessionLabels(context, 'one', ['refused'])).rejects.toThrow('full')
+  expect(managed.labels).toEqual(['stored'])
+})

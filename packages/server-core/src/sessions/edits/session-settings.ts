@@ -68,7 +68,6 @@ export async function updateWorkingDirectory(
   }
   const workingDirectory = path.trim()
   const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
-  const before = managed.workingDirectory
   const isNew = !dadud && !sdkSessionId && (messagesLoaded ? messages.length : messageCount) === 0
   const undo = changeFields(managed, {
     workingDirectory,
@@ -81,7 +80,7 @@ export async function updateWorkingDirectory(
   dadud?.updateWorkingDirectory(workingDirectory)
   const undoAll = (): void => {
     undo()
-    if (before) dadud?.updateWorkingDirectory(before)
+    if (managed.workingDirectory) dadud?.updateWorkingDirectory(managed.workingDirectory)
   }
   await saveAndTell(context, managed, undoAll, { type: 'working_directory_changed', workingDirectory })
 }
