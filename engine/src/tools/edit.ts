@@ -13,13 +13,18 @@ interface Edit {
   replace_all?: boolean
 }
 
+/** Older programs could not read the file any more. */
+export function requireUtf8(path: string, bytes: Uint8Array): void {
+  if (isUtf8(bytes)) return
+  throw new Error(
+    `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
+  )
+}
+
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
   const bytes = readRegularFileSync(fullPath)
-  if (!isUtf8(bytes))
-    throw new Error(
-      `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
-    )
+  requireUtf8(path, bytes)
   const before = bytes.toString()
   const pieces = before.split(old_text)
   const count = pieces.length - 1

@@ -47,6 +47,9 @@ test('a file in another encoding is left alone rather than damaged', async () =>
   const edit = { path: 'old.csv', old_text: 'total', new_text: 'sum' }
   const context = contextOf(cwd)
   await expect(editTool.run(edit, context)).rejects.toThrow('not encoded in UTF-8')
+  await readFileTool.run({ path: 'old.csv' }, context)
+  const whole = { path: 'old.csv', content: 'sum,数据' }
+  await expect(writeFileTool.run(whole, context)).rejects.toThrow('not encoded in UTF-8')
   expect(readFileSync(join(cwd, 'old.csv'))).toEqual(content)
 })
 
