@@ -285,11 +285,13 @@ test('a failing model is told in words that help, and what it had said is kept',
   const sessionId = await openSession(engine)
   model.answers = [
     { status: 401, text: 'Wrong key secret-key' },
+    { status: 200, text: 'The quota is used up' },
     { text: 'So far', breakOff: true },
   ]
   await expect(say(engine, sessionId, 'One')).rejects.toThrow(
     'The model endpoint answered 401: Wrong key ***',
   )
+  await expect(say(engine, sessionId, 'One')).rejects.toThrow('The quota is used up')
   await expect(say(engine, sessionId, 'Two')).rejects.toThrow("The model's answer broke off")
   // Half a character, as old transcripts hold them, would make strict endpoints refuse the whole chat.
   expect(await say(engine, sessionId, 'Three \uD83D')).toEqual({ stopReason: 'end_turn' })

@@ -110,7 +110,10 @@ export async function runTool(
       const meant = tools.find((candidate) => candidate.name.endsWith(`__${name}`))
       throw new Error(`There is no tool ${name}.${meant ? ` Its full name is ${meant.name}.` : ''}`)
     }
-    if (!args) throw new Error('The arguments are not a JSON object.')
+    if (!args)
+      throw new Error(
+        'The arguments are not a whole JSON object. If your answer reached its length limit, write less at once, such as a long file in several parts.',
+      )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
