@@ -73,6 +73,9 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
       onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
       onMouseDown={(event) => {
         event.preventDefault()
+        // An input method shows its choices beside the field.
+        const { left, top } = event.currentTarget.getBoundingClientRect()
+        field.current!.style.translate = `${event.clientX - left}px ${event.clientY - top}px`
         field.current!.focus({ preventScroll: true })
         input.press(event)
       }}
@@ -101,7 +104,7 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
           ownsCloseKey ? `${formatHotkey('mod+3')}: ${t('shortcuts.action.focusChat')}` : undefined
         }
         data-own-keys={ownsCloseKey ? 'all' : ''}
-        className="absolute top-0 left-0 size-px resize-none opacity-0"
+        className="pointer-events-none absolute top-0 left-0 size-px resize-none opacity-0"
         onKeyDown={(event) => {
           event.stopPropagation()
           const isClipboardKey = (event.ctrlKey || event.metaKey) && /^[cvx]$/i.test(event.key)
