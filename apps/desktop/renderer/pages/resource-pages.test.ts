@@ -138,3 +138,22 @@ test('sources, skills and automations are looked at, copied to another workspace
   await page.getByText('Automation paused').waitFor()
   expect(pageErrors).toEqual([])
 })
+
+test('a skill that came to a workspace meanwhile is there when one returns', async () => {
+  const { page } = await openAppPage({ server, workspaceId: shopId })
+  const visit = async (name: string) => {
+    const group = page.getByRole('region', { name })
+    await group.getByText(name).hover()
+    await group.getByRole('button', { name: 'New chat' }).click()
+    await page.locator('section [aria-current]', { hasText: name }).waitFor()
+    await page.getByRole('button', { name: /^Skills/ }).click()
+  }
+  put('skills/early/SKILL.md', '---\nname: Early\ndescription: Ours\n---\n\nBe early.\n')
+  await page.getByRole('button', { name: /^Skills/ }).click()
+  await row(page, 'Early').waitFor()
+  await visit('Archive')
+  await row(page, 'Early').waitFor({ state: 'detached' })
+  put('skills/late/SKILL.md', '---\nname: Late\ndescription: Ours\n---\n\nBe late.\n')
+  await visit('Shop')
+  await row(page, 'Late').waitFor()
+})

@@ -45,6 +45,8 @@ export function useSkills(workspaceId: string | null) {
     }
   }, [store, workspaceId, folder, scope, setSkills])
 
+  // What changes in a workspace is told only to those who look at it.
+  useEffect(() => () => read.current.clear(), [workspaceId])
   useEffect(() => {
     lastRequest.current++
     store.set(areSkillsLoadingAtom, false)

@@ -9,6 +9,7 @@ import type {
 } from '@lumet/shared/resources/resource-types'
 import { toast } from 'sonner'
 import type { ResourcesToSend } from '@/atoms/window-state'
+import { getWorkspaceDisplayName } from './workspace-name'
 
 /** Copies them and says how it went. What the target has already stays as it is. False when it failed as a whole. */
 export async function sendResources(
@@ -17,7 +18,7 @@ export async function sendResources(
   to: Workspace,
 ): Promise<boolean> {
   const say = (key: string, values: object = {}) =>
-    i18n.t(`sendResources.${key}`, { what: label, target: to.name, ...values })
+    i18n.t(`sendResources.${key}`, { what: label, target: getWorkspaceDisplayName(i18n.t, to), ...values })
   const notice = toast.loading(say('sending'))
   try {
     const { bundle, warnings } = await window.desktopApi.exportResources(from.id, { [`${kind}s`]: ids })
