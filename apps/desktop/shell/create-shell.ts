@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 import { NO_DISPLAY } from './browser-process'
 import type { BrowserWindow } from './browser-window'
+import { findDownloadsFolder } from './downloads-folder'
 import { findBrowser } from './find-browser'
 import { lockInstance, type InstanceLock } from './instance-lock'
 import { showOpenFileDialog } from './open-file-dialog'
@@ -102,7 +102,7 @@ export function createShell(options: ShellOptions): Shell {
     const panes = new PaneSet(
       () => ({ program, profile: join(folder, 'panes'), flags: proxyFlags(proxy) }),
       pages.origin,
-      join(homedir(), 'Downloads'),
+      findDownloadsFolder(),
     )
     pages.route(OPEN_PATH, windows.openRoute)
     pages.route(PANE_PATH, panes.pictureRoute)
