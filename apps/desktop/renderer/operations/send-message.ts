@@ -122,8 +122,7 @@ async function deliver(
   const missing = attachments.filter((file) => !files.some(({ attachment }) => attachment === file))
   if (missing.length > 0) {
     const names = missing.map(({ name }) => name).join(', ')
-    const notice = `attachment(s) could not be stored and will not be sent: ${names}`
-    const content = `⚠️ ${missing.length} ${notice}`
+    const content = i18n.t('chat.attachmentsNotSent', { total: missing.length, names })
     addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
     if (files.length === 0) throw new GivenBack()
   }

@@ -6,11 +6,6 @@ import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmente
 
 export type DisplayMode = 'graph' | 'yaml'
 
-const DISPLAY_MODES = [
-  { value: 'graph', label: 'Graph' },
-  { value: 'yaml', label: 'YAML' },
-] as const
-
 const ITEMS: [name: keyof OntologyStats, text: string, color: string][] = [
   ['concepts', 'concepts', '#0969da'],
   ['tables', 'tables', '#dd6810'],
@@ -76,7 +71,10 @@ export function OntologyStrip(props: OntologyStripProps) {
           aria-label={t('menu.view')}
           value={mode}
           onValueChange={onModeChange}
-          options={DISPLAY_MODES}
+          options={[
+            { value: 'graph', label: t('ontology.graph') },
+            { value: 'yaml', label: 'YAML' },
+          ]}
         />
       </span>
     </div>

@@ -1,5 +1,6 @@
 import { compareNames } from '@lumet/shared/i18n/compare-names'
 import type { OntologyGraphNode } from '@lumet/shared/protocol/contracts/ontology'
+import { useTranslation } from 'react-i18next'
 import { DOMAIN_COLOR } from './graph-looks'
 
 interface DomainListProps {
@@ -9,12 +10,15 @@ interface DomainListProps {
 
 /** The domains beside the outline, those with the most tables first. */
 export function DomainList({ domains, onOpen }: DomainListProps) {
+  const { t } = useTranslation()
   const sorted = domains.toSorted(
     (a, b) => (b.tableCount ?? 0) - (a.tableCount ?? 0) || compareNames(a.label, b.label),
   )
   return (
     <div className="flex flex-col p-2">
-      <h2 className="px-2 py-1.5 text-xs font-semibold">Domains ({domains.length})</h2>
+      <h2 className="px-2 py-1.5 text-xs font-semibold">
+        {t('ontology.stat.domains')} ({domains.length})
+      </h2>
       {sorted.map((domain) => (
         <button
           key={domain.id}

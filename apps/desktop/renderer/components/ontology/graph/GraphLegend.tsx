@@ -1,8 +1,10 @@
 import type { OntologyGraphEdge } from '@lumet/shared/protocol/contracts/ontology'
+import { useTranslation } from 'react-i18next'
 import { edgeStyle } from './graph-looks'
 
 /** What the lines mean. */
 export function GraphLegend({ edges }: { edges: OntologyGraphEdge[] }) {
+  const { t } = useTranslation()
   const styles = [...new Set(edges.map(({ type }) => type))].map(edgeStyle).filter(({ label }) => label)
   if (styles.length === 0) return null
   return (
@@ -19,7 +21,7 @@ export function GraphLegend({ edges }: { edges: OntologyGraphEdge[] }) {
               strokeDasharray={isDashed ? '5 5' : undefined}
             />
           </svg>
-          {label}
+          {t(`ontology.word.${label}`)}
         </li>
       ))}
     </ul>

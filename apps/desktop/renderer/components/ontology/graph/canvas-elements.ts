@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { OntologyGraph, OntologyGraphEdge } from '@lumet/shared/protocol/contracts/ontology'
 import { MarkerType, type Edge } from '@xyflow/react'
 import { edgeStyle } from './graph-looks'
@@ -68,7 +69,7 @@ export function toCanvasEdges(
       },
       markerEnd: { type: MarkerType.Arrow, width: 12, height: 12, color: stroke },
       ...(isDirect && {
-        label,
+        label: label && i18n.t(`ontology.word.${label}`),
         labelStyle: { fontSize: 9, fill: color },
         labelBgStyle: { fill: 'var(--background)', fillOpacity: 0.8 },
         labelBgPadding: [4, 2],

@@ -2,6 +2,7 @@ import type { OntologyGraphNode } from '@lumet/shared/protocol/contracts/ontolog
 import { Handle, Position, type Node, type NodeProps } from '@xyflow/react'
 import { Globe } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { useTranslation } from 'react-i18next'
 import { DOMAIN_COLOR, NODE_ICONS, nodeColor, typeTagLabel } from './graph-looks'
 
 export type Tier = 0 | 1 | 2
@@ -11,12 +12,13 @@ export type CanvasNode = Node<{ node: OntologyGraphNode; tier: Tier }, 'domain' 
 const HIDDEN = { opacity: 0, pointerEvents: 'none' } as const
 
 function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
+  const { t } = useTranslation()
   const count = node.tableCount ?? 0
   const [fill, ink] = selected ? ['#fff', DOMAIN_COLOR] : [DOMAIN_COLOR, '#fff']
   return (
     <button
       type="button"
-      title={`${node.label} — ${count} tables — click to explore`}
+      title={t('ontology.exploreDomain', { name: node.label, total: count })}
       className="flex w-28 cursor-pointer flex-col items-center gap-1 text-xs"
     >
       <div
@@ -38,6 +40,7 @@ function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
 }
 
 function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
+  const { t } = useTranslation()
   const color = nodeColor(node)
   const Icon = NODE_ICONS[node.type]
   return (
@@ -57,7 +60,9 @@ function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
       </span>
       <span className="min-w-0 leading-tight">
         <span className="block truncate text-xs font-semibold">{node.label}</span>
-        <span className="block truncate text-[10px] text-muted-foreground">{typeTagLabel(node)}</span>
+        <span className="block truncate text-[10px] text-muted-foreground">
+          {t(`ontology.word.${typeTagLabel(node)}`)}
+        </span>
       </span>
       <Handle type="source" position={Position.Right} style={HIDDEN} />
     </button>

@@ -3,6 +3,7 @@ import type {
   OntologyGraphEdge,
   OntologyGraphNode,
 } from '@lumet/shared/protocol/contracts/ontology'
+import { i18n } from '@lumet/shared/i18n/setup'
 import { edgeStyle, FILTER_KINDS, typeTagLabel, type FilterKind } from './graph-looks'
 
 /** Every node of a domain has them, and they tell nothing that the picture doesn't show already. */
@@ -77,5 +78,5 @@ export function groupRelated({ nodes, edges }: OntologyGraph, nodeId: string): M
 
 export function describeAuthority(score: number): string {
   const level = score >= 0.8 ? 'High' : score >= 0.5 ? 'Medium' : 'Low'
-  return `${level} (${score.toFixed(2)})`
+  return `${i18n.t(`ontology.word.${level}`)} (${score.toFixed(2)})`
 }
