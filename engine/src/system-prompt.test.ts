@@ -10,14 +10,22 @@ import { buildSystemPrompt } from './system-prompt'
 
 const cwd = mkdtempSync(join(homedir(), 'work-'))
 const session = createSession({ cwd, mcpServers: [] })
-const prompt = (isDesktop = true, unloadedTools: string[] = []) =>
-  buildSystemPrompt(session, { isDesktop, skills: [], unloadedTools, missingServers: [] })
+const prompt = (isDesktop = true, furtherTools: string[] = []) =>
+  buildSystemPrompt(session, { isDesktop, skills: [], furtherTools, missingServers: [] })
 
 test('thousands of tools of one server are counted, and leave room for those of another', () => {
   const many = Array.from({ length: 10_000 }, (_, i) => `mcp__crm__tool_${i}`)
   const text = prompt(true, [...many, 'mcp__wiki__find'])
   expect(text).toContain('\nmcp__crm__*: 10000 tools, to be found by words\nmcp__wiki__find')
   expect(text).not.toContain('tool_9999')
+})
+
+test('in the app a change of the mode leaves the prompt as it is, so that the endpoint goes on from its cache', () => {
+  const before = prompt()
+  session.mode = 'plan'
+  expect(prompt()).toBe(before)
+  expect(prompt(false)).toContain('This is plan mode')
+  session.mode = 'default'
 })
 
 test('commits and pull requests name the app unless the user is against it', () => {

@@ -21,13 +21,19 @@ import { untilStopped, type StopReason, type Turn } from './turn'
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
 const MAX_DIRECT_TOOLS = 30
 
+/** Of the servers' tools, those that the model has from the start on, and those that it loads. */
+function splitTools({ mcpTools }: EngineSession): { first: Tool[]; further: Tool[] } {
+  if (mcpTools.length <= MAX_DIRECT_TOOLS) return { first: mcpTools, further: [] }
+  const isFirst = ({ name }: Tool) => FIRST_TOOLS.has(name)
+  return { first: mcpTools.filter(isFirst), further: mcpTools.filter((tool) => !isFirst(tool)) }
+}
+
 function offeredTools(session: EngineSession, isDesktop: boolean): Tool[] {
   if (session.scratch) return []
-  const { mcpTools, loadedTools } = session
-  const direct =
-    mcpTools.length <= MAX_DIRECT_TOOLS
-      ? mcpTools
-      : mcpTools.filter(({ name }) => FIRST_TOOLS.has(name) || loadedTools.has(name))
+  const { first, further } = splitTools(session)
+  // In the order in which they came, so that the list only grows and endpoints can go on from their cache.
+  const loaded = [...session.loadedTools].flatMap((name) => further.find((tool) => tool.name === name) ?? [])
+  const direct = [...first, ...loaded]
   const hasPlanTool = direct.some(({ name }) => name === SUBMIT_PLAN_TOOL)
   const builtIn = BUILT_IN_TOOLS.filter((tool) => {
     // Who writes from a chat elsewhere has no form to answer in.
@@ -69,7 +75,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
   }
   for (;;) {
     const tools = offeredTools(session, client.isDesktop)
-    const unloadedTools = session.mcpTools.filter((tool) => !tools.includes(tool)).map(({ name }) => name)
+    const furtherTools = splitTools(session).further.map(({ name }) => name)
     const ask = () => {
       const messages = buildChatMessages(transcript.records, extras)
       // A turn that failed goes on; endpoints want somebody else to have spoken last.
@@ -79,7 +85,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
         const content = buildSystemPrompt(session, {
           isDesktop: client.isDesktop,
           skills: extras.skills,
-          unloadedTools,
+          furtherTools,
           missingServers,
         })
         messages.unshift({ role: 'system', content })
