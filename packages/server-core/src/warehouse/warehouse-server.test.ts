@@ -196,11 +196,14 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
   await call('write_join_edge', join)
   await call('write_join_edge', { ...join, join_type: 'INNER' })
   await call('write_metric_node', { name: 'GMV', sql_expression: 'sum(quantity * price)', domain })
+  const rule = { name: 'sold', sql_fragment: "status <> 'returned'" }
+  await call('write_business_logic', { ...rule, tables: ['orders', 'customers'] })
   expect(await call('recalculate_ontorank')).toMatchObject({ success: true })
   expect(await call('get_ontology_stats')).toMatchObject({ tables: 2, domains: 1, metrics: 1 })
   expect(await call('get_domain_overview', { domain })).toMatchObject({
     tables: [{ name: 'customers' }, { name: 'orders', ap_layer: 'DWD' }],
     joins: [{ left_table: 'orders', join_type: 'INNER' }],
+    business_logic: [rule],
   })
   const columns = await select(
     "SELECT name FROM ag_catalog.cypher('ontology_graph', $$ MATCH (:Table {name: 'orders'})-[:HAS_COLUMN]->(c) RETURN c.name ORDER BY c.name $$) AS (name text)",

@@ -1,8 +1,10 @@
 """Tools that read the ontology."""
 
+from typing import Any
+
 from ..call_context import CallContext
 from ..tool_registry import TEXT, ToolError, tool
-from .graph import graph_missing, ontology_graph
+from .graph import GraphQuery, graph_missing, ontology_graph
 
 COUNTED = {
     "concepts": "MATCH (n:Concept) RETURN count(n)",
@@ -25,10 +27,16 @@ def get_ontology_stats(context: CallContext) -> dict:
 
 @tool("列出业务域")
 def list_domains(context: CallContext) -> list:
-    with ontology_graph(context) as run:
-        return run(
-            "MATCH (d:Domain) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table) RETURN d.name, count(t) ORDER BY d.name", "name", "tables"
-        )
+    try:
+        with ontology_graph(context) as run:
+            return run(
+                "MATCH (d:Domain) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table) RETURN d.name, count(t) ORDER BY d.name", "name", "tables"
+            )
+    except ToolError as error:
+        # Most databases have none, and each question about data begins here.
+        if "does not exist" in str(error):
+            raise ToolError(f"This database has no business domains ({error}). Go on with list_tables.") from None
+        raise
 
 
 @tool("列出业务概念", domain=TEXT)
@@ -41,7 +49,35 @@ def list_all_concepts(context: CallContext, domain: str = "") -> list:
         return run(f"MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain {answer}", *found, domain=domain)
 
 
-@tool("查看一个业务域的表、指标、概念和关联", domain=TEXT)
+def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
+    """What else was written down for those who query the domain, in the graph or in its semantic models."""
+    of_tables = "->(:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN DISTINCT"
+    found = {
+        "business_logic": run(
+            f"MATCH (b:BusinessLogic)-[:APPLIES_TO]{of_tables} b.name, b.description, b.sql_fragment ORDER BY b.name",
+            "name", "description", "sql_fragment", domain=domain,
+        ),
+        "join_hints": run(
+            f"MATCH (c:Concept)-[:JOIN_HINT_OF]{of_tables} c.name, c.description ORDER BY c.name",
+            "name", "description", domain=domain,
+        ),
+        "queries": run(
+            f"MATCH (q:Query)-[:REFERENCES_TABLE]{of_tables} q.name, q.description, q.sql ORDER BY q.name",
+            "name", "description", "sql", domain=domain,
+        ),
+    }
+    if run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]:
+        of_domain = "WHERE view_name IN (SELECT view_name FROM semantic.list_tables WHERE business_domain = $1)"
+        for name, query in {
+            "filters": f"SELECT table_name AS table, filter_name AS name, expr, description FROM semantic.list_filters {of_domain}",
+            "metric_hints": f"SELECT metric_name AS metric, ai_hints FROM semantic.list_metrics {of_domain} AND ai_hints IS NOT NULL",
+            "verified_queries": f"SELECT question, sql FROM semantic.list_verified_queries {of_domain}",
+        }.items():
+            found[name] = run.rows(f"{query} ORDER BY 1, 2", domain)
+    return {name: rows for name, rows in found.items() if rows}
+
+
+@tool("查看一个业务域的表、指标、概念、关联、口径和过滤条件", domain=TEXT)
 def get_domain_overview(context: CallContext, domain: str) -> dict:
     with ontology_graph(context) as run:
         if not run("MATCH (d:Domain) WHERE d.name = $domain RETURN d.name", "name", domain=domain):
@@ -54,8 +90,8 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
             ),
             "metrics": run(
                 "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
-                " RETURN m.name, m.business_desc, m.sql_expression ORDER BY m.name",
-                "name", "description", "sql_expression", domain=domain,
+                " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",
+                "name", "description", "sql_expression", "ai_hints", domain=domain,
             ),
             "concepts": run(
                 "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
@@ -66,4 +102,5 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
                 " RETURN a.name, j.left_column, b.name, j.right_column, j.join_type ORDER BY a.name, b.name",
                 "left_table", "left_column", "right_table", "right_column", "join_type", domain=domain,
             ),
+            **_rules(run, domain),
         }
