@@ -36,10 +36,12 @@ export function describeDataSource(session: SessionDataSource): string {
   const source = findSource(session)
   if (!source) return '<data_source>None is bound to this session.</data_source>'
   const version = versions.get(keyOf(source))
+  const database = session.database || source.database
   const facts = [
     `${JSON.stringify(source.name)}, a Tavrel warehouse (PostgreSQL-compatible${version ? `, version ${version}` : ''})`,
-    `database ${JSON.stringify(session.database || source.database)}`,
+    `database ${JSON.stringify(database)}`,
     'read-only',
+    `semantic models in ${JSON.stringify(`~/.orvan/ontology/${source.modelFolder}/${database}`)}`,
   ]
   return `<data_source>${facts.join(', ')}</data_source>`
 }

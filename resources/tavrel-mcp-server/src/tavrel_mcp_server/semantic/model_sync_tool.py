@@ -167,4 +167,4 @@ def sync_semantic_models(context: CallContext, direction: str = "push") -> dict:
     if direction not in ("push", "pull"):
         raise ToolError("direction must be push or pull")
     folder = model_folder(context.data_source(), context.database_argument)
-    return {"synced": _push(context, folder) if direction == "push" else _pull(context, folder)}
+    return {"folder": str(folder), "synced": _push(context, folder) if direction == "push" else _pull(context, folder)}
