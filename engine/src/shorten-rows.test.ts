@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { shortenText } from './shorten-text'
+import { createOutputCollector, shortenText } from './shorten-text'
 
 const row = (n: number) => `{"n": ${n}.10, "text": "] } \\" ${n}", "list": [1, {"a": 2}]}`
 const rows = Array.from({ length: 2000 }, (_, n) => row(n))
@@ -23,4 +23,10 @@ test.each([
 ])('%s keeps its beginning and its end', (_what, text) => {
   expect(shortenText(text)).toMatch(/characters left out/)
   expect(shortenText(text).startsWith(text.slice(0, 1000))).toBe(true)
+})
+
+test('a long output says how much of it is missing, also once it is a result', () => {
+  const output = createOutputCollector()
+  output.add('x'.repeat(100_000))
+  expect(shortenText(`${output.text()}\n\nExit code: 1`)).toContain('[... 70200 characters left out ...]')
 })

@@ -24,8 +24,11 @@ export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string
   return cutText(text, half) + cutNotice(text.length - 2 * half) + endOfText(text, half)
 }
 
+/** For what is said beside an output. Cut once more, a result would tell of the second cut only. */
+const ROOM_FOR_REMARKS = 200
+
 /** Gathers the output of a program that may print without end, in bounded memory. */
-export function createOutputCollector(maxLength = MAX_RESULT_LENGTH) {
+export function createOutputCollector(maxLength = MAX_RESULT_LENGTH - ROOM_FOR_REMARKS) {
   const half = Math.floor(maxLength / 2)
   let head = ''
   let tail = ''

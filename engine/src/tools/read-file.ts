@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { decodeText } from '@lumet/core/decode-text'
 import { askWorker } from '@lumet/shared/utils/ask-worker'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
@@ -47,7 +48,11 @@ export const readFileTool = defineTool({
       end = offset + Math.floor((end - offset) / 2)
       text = lines.slice(offset - 1, end).join('\n')
     }
-    // A single line may still be too long; whoever shows the result cuts it.
+    if (text.length > MAX_RESULT_LENGTH) {
+      // As it stands in the file: a list of records would be cut like the answer of a server.
+      const shown = cutText(text, MAX_RESULT_LENGTH - 200)
+      return `${shown}\n\n[Line ${offset} of ${lines.length}: ${shown.length} of its ${text.length} characters]`
+    }
     if (offset === 1 && end === lines.length) return text
     return `${text}\n\n[Lines ${offset} to ${end} of ${lines.length}]`
   },
