@@ -28,5 +28,7 @@ class CallContext:
         if found is None and not self.data_source_id and [source.id for source in sources] == [TEST_SOURCE_ID]:
             found = sources[0]
         if found is None:
-            raise ToolError(NOT_BOUND)
+            # A model may have put a name there.
+            unknown = f"（没有 ID 为 {self.data_source_id} 的数据源：省略 data_source_id 就使用会话绑定的数据源，其他数据源的 ID 见 list_instances。）"
+            raise ToolError(NOT_BOUND + (unknown if self.data_source_id else ""))
         return replace(found, database=self.database_argument or os.environ.get("TAVREL_DATABASE") or found.database)
