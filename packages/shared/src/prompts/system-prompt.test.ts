@@ -73,7 +73,7 @@ test('the system prompt ends with what was added from outside', () => {
 test('each turn is told its time, state and folder', () => {
   expect(getDateTimeContext()).toMatch(/TIME: \w+day, \w+ \d+, \d{4} at \d\d:\d\d [AP]M \S+\*\*/)
   updatePreferences({ timezone: 'Asia/Tokyo' })
-  expect(getDateTimeContext()).toContain('GMT+9')
+  expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')

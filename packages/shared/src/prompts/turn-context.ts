@@ -27,9 +27,11 @@ You can access any files the user attaches here. If the user wants to work with 
 }
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
-export function getDateTimeContext(timeZone = loadPreferencesIfReadable().timezone?.trim()): string {
+export function getDateTimeContext(chosenZone = loadPreferencesIfReadable().timezone?.trim()): string {
+  const timeZone =
+    chosenZone && isTimeZone(chosenZone) ? chosenZone : Intl.DateTimeFormat().resolvedOptions().timeZone
   const now = new Date().toLocaleString('en-US', {
-    ...(timeZone && isTimeZone(timeZone) && { timeZone }),
+    timeZone,
     weekday: 'long',
     year: 'numeric',
     month: 'long',
@@ -39,5 +41,6 @@ export function getDateTimeContext(timeZone = loadPreferencesIfReadable().timezo
     hour12: true,
     timeZoneName: 'short',
   })
-  return `**USER'S DATE AND TIME: ${now}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.`
+  // Databases take "GMT+8" for eight hours behind, and know nothing of summer time by it.
+  return `**USER'S DATE AND TIME: ${now}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information. In SQL, name the time zone ${timeZone}.`
 }
