@@ -52,8 +52,7 @@ export const toolSearchTool = defineTool({
       throw new Error(names ? `No such tool. There are: ${names}` : 'No server with tools is connected.')
     }
     for (const { name } of found) session.loadedTools.add(name)
-    return found
-      .map(({ name, description, parameters }) => `${name}: ${description}\n${JSON.stringify(parameters)}`)
-      .join('\n\n')
+    // What they do and take, the model reads in its list of tools from now on.
+    return `You have these tools now: ${found.map(({ name }) => name).join(', ')}`
   },
 })
