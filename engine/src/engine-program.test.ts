@@ -487,6 +487,14 @@ test('a model that wants to take turns with the user answers also after a failed
   expect(messages.at(-1)!.content).toMatch(/^First.*Second/s)
 })
 
+test('a call that the greatest length of an answer cut says so', async () => {
+  const sessionId = await openSession(engine)
+  const toolCalls = [{ name: 'write_file', arguments: '{"path": "long.txt", "content": "It was' }]
+  model.answers = [{ toolCalls, finishReason: 'length' }, { text: 'In pieces, then.' }]
+  await say(engine, sessionId, 'Write a novel')
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('greatest length')
+})
+
 test.each([400, 413])('pictures refused with %d leave an answer to the words', async (status) => {
   const sessionId = await openSession(engine)
   model.answers = [{ status, text: 'unknown type image_url' }, { text: 'A question.' }]
