@@ -402,6 +402,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
 
 test('a table names those that it is joined with', async () => {
   expect(await call('describe_table', { table_name: 'orders' })).toMatchObject({
+    columns: expect.arrayContaining([{ name: 'id', type: 'integer', primary_key: true }]) as unknown,
     foreign_keys: ['FOREIGN KEY (customer_id) REFERENCES customers(id)'],
     referenced_by: ['order_items: FOREIGN KEY (order_id) REFERENCES orders(id)'],
   })

@@ -87,7 +87,8 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         # Whoever gave no schema may have meant one of these.
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         "comment": table["comment"],
-        "columns": columns,
+        # Without what a column doesn't have: of a wide table, the model would not get to see them all.
+        "columns": [{key: value for key, value in column.items() if value not in (None, False)} for column in columns],
         "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
         "referenced_by": [f"{key['table']}: {key['definition']}" for key in foreign_keys if not key["own"]],
         "indexes": [index["definition"] for index in indexes],
