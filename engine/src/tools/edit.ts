@@ -1,8 +1,8 @@
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
-import { isUtf8 } from 'node:buffer'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { isAsSeen, noteFile } from './seen-files'
+import { readText } from './text-encoding'
 import { defineTool } from './tool'
 import { writeText } from './write-text'
 
@@ -13,19 +13,9 @@ interface Edit {
   replace_all?: boolean
 }
 
-/** Older programs could not read the file any more. */
-export function requireUtf8(path: string, bytes: Uint8Array): void {
-  if (isUtf8(bytes)) return
-  throw new Error(
-    `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
-  )
-}
-
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
-  const bytes = readRegularFileSync(fullPath)
-  requireUtf8(path, bytes)
-  const before = bytes.toString()
+  const before = readText(readRegularFileSync(fullPath))
   const pieces = before.split(old_text)
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)

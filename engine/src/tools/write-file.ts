@@ -1,8 +1,5 @@
-import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { existsSync } from 'node:fs'
 import * as z from 'zod'
-import { requireUtf8 } from './edit'
 import { isAsSeen, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
@@ -27,7 +24,6 @@ export const writeFileTool = defineTool({
     const fullPath = expandPath(path, session.cwd)
     if (!isAsSeen(session, fullPath))
       throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
-    if (existsSync(fullPath)) requireUtf8(path, readRegularFileSync(fullPath))
     writeText(fullPath, content, session.cwd)
     noteFile(session, fullPath)
     return `Wrote ${fullPath}`

@@ -1,3 +1,4 @@
+import iconv from 'iconv-lite'
 import { execFileSync } from 'node:child_process'
 import { linkSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -39,18 +40,31 @@ test('new files get the encoding of the settings, others keep theirs', () => {
   expect(written('new.csv', 'a')).toBe('\uFEFFa')
 })
 
-test('a file in another encoding is left alone rather than damaged', async () => {
+test('a file keeps its encoding, and is left alone where that is not known or lacks a letter', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
-  // "数据" as older programs write it.
-  const content = Buffer.concat([Buffer.from('total,'), Buffer.from([0xca, 0xfd, 0xbe, 0xdd])])
-  writeFileSync(join(cwd, 'old.csv'), content)
-  const edit = { path: 'old.csv', old_text: 'total', new_text: 'sum' }
   const context = contextOf(cwd)
-  await expect(editTool.run(edit, context)).rejects.toThrow('not encoded in UTF-8')
-  await readFileTool.run({ path: 'old.csv' }, context)
-  const whole = { path: 'old.csv', content: 'sum,数据' }
-  await expect(writeFileTool.run(whole, context)).rejects.toThrow('not encoded in UTF-8')
-  expect(readFileSync(join(cwd, 'old.csv'))).toEqual(content)
+  const path = 'old.csv'
+  const bytes = () => readFileSync(join(cwd, path))
+  const edit = (old_text: string, new_text: string) => editTool.run({ path, old_text, new_text }, context)
+  const write = async (content: string) => {
+    await readFileTool.run({ path }, context)
+    await writeFileTool.run({ path, content }, context)
+  }
+  for (const [encoding, old, added] of [
+    ['gb18030', 'total,数据\n', '姓名😀'],
+    ['utf-16le', 'total,数据\n', 'Zoë'],
+    ['windows-1252', 'total;München;5 €\n', 'Zoë'],
+  ] as const) {
+    writeFileSync(join(cwd, path), iconv.encode(old, encoding, { addBOM: encoding === 'utf-16le' }))
+    await edit('total', 'sum')
+    await write(`${iconv.decode(bytes(), encoding)}${added}`)
+    expect(iconv.decode(bytes(), encoding)).toBe(old.replace('total', 'sum') + added)
+  }
+  await expect(write('数据')).rejects.toThrow('not encoded in UTF-8')
+  // Russian, as older programs write it.
+  writeFileSync(join(cwd, path), Buffer.from('cff0e8e2e5f2', 'hex'))
+  await expect(write('Привет, мир')).rejects.toThrow('not encoded in UTF-8')
+  expect(bytes().toString('hex')).toBe('cff0e8e2e5f2')
 })
 
 test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, realpathSync, statSync, truncateSync, writeFileS
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
+import { encodeLike } from './text-encoding'
 
 export function readIfExists(path: string): string | null {
   return existsSync(path) ? decodeText(readRegularFileSync(path)) : null
@@ -12,10 +13,13 @@ export function readIfExists(path: string): string | null {
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /** An existing file keeps its encoding; a new one gets that of the settings. */
-function needsMark(path: string, cwd: string): boolean {
+function encode(text: string, path: string, cwd: string): string | Uint8Array {
   const before = existsSync(path) ? readRegularFileSync(path) : undefined
-  if (before?.length) return before.subarray(0, 3).toString() === BYTE_ORDER_MARK
-  return asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
+  const isMarked = before?.length
+    ? before.subarray(0, 3).toString() === BYTE_ORDER_MARK
+    : asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
+  const marked = isMarked && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
+  return before ? encodeLike(path, before, marked) : marked
 }
 
 /** With another file in its place, its owner could not change it any more, or its other names would keep the old text. */
@@ -27,15 +31,15 @@ function isShared(path: string): boolean {
 /** Closed folders, files that are mounted alone, names with no room for an ending, drives that know no modes. */
 const CAN_NOT_REPLACE = /^(EACCES|EBUSY|EEXIST|EINVAL|ENAMETOOLONG|ENOTSUP|EPERM)$/
 
-function writeInPlace(path: string, text: string): void {
-  if (!existsSync(path)) return writeFileSync(path, text, { flag: 'wx' })
+function writeInPlace(path: string, data: string | Uint8Array): void {
+  if (!existsSync(path)) return writeFileSync(path, data, { flag: 'wx' })
   const before = readRegularFileSync(path)
   const write = (content: string | Uint8Array) => {
     writeFileSync(path, content, { flag: 'r+' })
     truncateSync(path, Buffer.byteLength(content))
   }
   try {
-    write(text)
+    write(data)
   } catch (error) {
     // A full disk still has room for what stood there.
     write(before)
@@ -45,14 +49,14 @@ function writeInPlace(path: string, text: string): void {
 
 /** Replaces the file in one step where that can be done, the one behind a link included. */
 export function writeText(path: string, text: string, cwd: string): void {
-  const mark = !text.startsWith(BYTE_ORDER_MARK) && needsMark(path, cwd) ? BYTE_ORDER_MARK : ''
+  const data = encode(text, path, cwd)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
-  if (existsSync(target) && isShared(target)) return writeInPlace(target, mark + text)
+  if (existsSync(target) && isShared(target)) return writeInPlace(target, data)
   try {
-    atomicWriteFileSync(target, mark + text)
+    atomicWriteFileSync(target, data)
   } catch (error) {
     if (!CAN_NOT_REPLACE.test((error as NodeJS.ErrnoException).code ?? '')) throw error
-    writeInPlace(target, mark + text)
+    writeInPlace(target, data)
   }
 }

@@ -37,6 +37,9 @@ function guessOldCharset(bytes: Uint8Array): string {
   return alone > pairs && !bytes.includes(0xff) ? 'windows-1252' : 'gb18030'
 }
 
+/** The bytes from 0x80 to 0x9f. Node reads them as control characters, the euro sign among them. */
+const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
 /**
  * The text of a file or page in whatever encoding it has: as its sender says, else in UTF-8, else as the page says of
  * itself or as older programs write. A text in UTF-8 may well speak of a page in another encoding. What fits none of them
@@ -47,7 +50,10 @@ export function decodeText(bytes: Uint8Array, { charset, isCut = false }: TextSo
     const encoding = find(bytes)
     if (!encoding) continue
     try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: isCut })
+      const decoder = new TextDecoder(encoding, { fatal: true })
+      const text = decoder.decode(bytes, { stream: isCut })
+      if (decoder.encoding !== 'windows-1252') return text
+      return text.replace(/[\x80-\x9f]/g, (sign) => WINDOWS_SIGNS[sign.charCodeAt(0) - 0x80]!)
     } catch {
       // Unknown here, or not what it is.
     }

@@ -1,0 +1,27 @@
+import { decodeText } from '@lumet/core/decode-text'
+import iconv from 'iconv-lite'
+import { isUtf8 } from 'node:buffer'
+
+const OLD_ENCODINGS = ['utf-16le', 'utf-16be', 'gb18030', 'windows-1252']
+/** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
+const WESTERN_LETTERS = /[\u0080-\u052f]/
+
+const encode = (text: string, encoding: string) =>
+  iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })
+
+export const readText = (bytes: Uint8Array): string =>
+  isUtf8(bytes) ? Buffer.from(bytes).toString() : decodeText(bytes)
+
+/** The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. */
+export function encodeLike(path: string, before: Uint8Array, text: string): string | Uint8Array {
+  if (isUtf8(before)) return text
+  const old = decodeText(before)
+  const encoding = OLD_ENCODINGS.find((encoding) => encode(old, encoding).equals(before))
+  const bytes = encoding && encode(text, encoding)
+  const isKept = bytes && iconv.decode(bytes, encoding) === text
+  if (isKept && !(encoding === 'gb18030' && WESTERN_LETTERS.test(text) && !WESTERN_LETTERS.test(old)))
+    return bytes
+  throw new Error(
+    `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
+  )
+}
