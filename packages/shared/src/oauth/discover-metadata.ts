@@ -4,6 +4,8 @@ import { isUrlSafeToFetch } from './safe-url'
 const DISCOVERY_TIMEOUT_MS = 5000
 const MAX_REDIRECTS = 5
 const WELL_KNOWN_PATH = '/.well-known/oauth-authorization-server'
+const OPENID_PATH = '/.well-known/openid-configuration'
+const RESOURCE_PATH = '/.well-known/oauth-protected-resource'
 
 /** What an authorization server tells of itself; further members are kept. */
 export interface AuthServerMetadata {
@@ -31,28 +33,56 @@ export async function discoverOAuthMetadata(
   return found
 }
 
-/** The server refuses whoever is not signed in, and says in its refusal where its metadata lies. */
+/** What is to be signed in to says who signs people in to it. */
 async function discoverViaProtectedResource(
   mcpUrl: string,
   log: Log,
 ): Promise<AuthServerMetadata | undefined> {
   log('  Trying RFC 9728 protected resource discovery...')
   try {
-    const refusal = await probe(mcpUrl)
-    if (refusal.status !== 401) return void log(`  ✗ Expected 401, got ${refusal.status}`)
-    const hint = parseResourceMetadataFromHeader(refusal.headers.get('www-authenticate'))
-    if (!hint) return void log('  ✗ No resource_metadata in WWW-Authenticate header')
-    const resource = await fetchFromServer(hint, 'resource_metadata', log)
-    if (!resource) return undefined
-    const authServer = readFirstAuthServer(await resource.json())
+    const authServer = await findAuthServer(mcpUrl, log)
     if (!authServer) return void log('  ✗ No authorization_servers in protected resource metadata')
     const check = isUrlSafeToFetch(authServer)
     if (!check.safe) return void log(`  ✗ Unsafe authorization server URL rejected: ${check.reason}`)
     log('  ✓ Found authorization server')
-    return await tryFetchAuthServerMetadata(`${authServer.replace(/\/$/, '')}${WELL_KNOWN_PATH}`, log)
+    for (const url of listMetadataUrls(authServer)) {
+      const metadata = await tryFetchAuthServerMetadata(url, log)
+      if (metadata) return metadata
+    }
+    return undefined
   } catch (error) {
     return void log(`  ✗ RFC 9728 discovery failed: ${(error as Error).message}`)
   }
+}
+
+/** The server refuses whoever is not signed in, and mostly says in its refusal where its metadata lies. */
+async function findAuthServer(mcpUrl: string, log: Log): Promise<string | undefined> {
+  const refusal = await probe(mcpUrl)
+  if (refusal.status !== 401) log(`  ✗ Expected 401, got ${refusal.status}`)
+  const hint = parseResourceMetadataFromHeader(refusal.headers.get('www-authenticate'))
+  if (hint) {
+    const resource = await fetchFromServer(hint, 'resource_metadata', log)
+    return readFirstAuthServer(await resource?.json())
+  }
+  log('  ✗ No resource_metadata in WWW-Authenticate header')
+  const { origin, pathname } = new URL(mcpUrl)
+  for (const path of new Set([pathname.replace(/\/$/, ''), ''])) {
+    const resource = await fetchWithTimeout(`${origin}${RESOURCE_PATH}${path}`, {})
+    const authServer = resource.ok && readFirstAuthServer(await resource.json().catch(() => undefined))
+    if (authServer) return authServer
+  }
+  return undefined
+}
+
+/** Where a server whose address has a path keeps its metadata is told differently by each of the standards. */
+function listMetadataUrls(authServer: string): string[] {
+  const { origin, pathname, href } = new URL(authServer)
+  const [whole, path] = [href, pathname].map((text) => text.replace(/\/$/, ''))
+  const urls = [WELL_KNOWN_PATH, OPENID_PATH].flatMap((name) => [
+    `${whole}${name}`,
+    `${origin}${name}${path}`,
+  ])
+  return [...new Set(urls)]
 }
 
 async function probe(url: string): Promise<Response> {
@@ -66,7 +96,8 @@ async function probe(url: string): Promise<Response> {
     response = await fetchWithTimeout(url, attempt)
     // A stream that nobody reads would keep its connection.
     await response.body?.cancel()
-    if (response.status !== 405) break
+    // Many know nothing but a POST, and say so in different ways.
+    if (response.ok || response.status === 401) break
   }
   return response!
 }
