@@ -23,12 +23,19 @@ test.each([
     const known: Record<string, () => Response> = {
       [`POST ${MCP}`]: () => new Response('', refusal as ResponseInit),
       [`GET ${resource}`]: () =>
-        Response.json({ resource: MCP, authorization_servers: ['https://login.example/team/7'] }),
+        Response.json({
+          resource: MCP,
+          authorization_servers: ['https://login.example/team/7'],
+          scopes_supported: ['read', 'write'],
+        }),
       'GET https://login.example/.well-known/openid-configuration/team/7': () => Response.json(METADATA),
     }
     vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit) =>
       (known[`${method} ${url}`] ?? (() => new Response('<html>', { status: 404 })))(),
     )
-    expect(await discoverOAuthMetadata(MCP)).toEqual(METADATA)
+    expect(await discoverOAuthMetadata(MCP)).toEqual({
+      ...METADATA,
+      wanted: { resource: MCP, scope: 'read write' },
+    })
   },
 )

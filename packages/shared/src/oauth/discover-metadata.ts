@@ -12,10 +12,14 @@ export interface AuthServerMetadata {
   authorization_endpoint: string
   token_endpoint: string
   registration_endpoint?: string
+  /** What the MCP server wants of a token; without it, some servers give none, or one that the MCP server refuses. */
+  wanted?: { resource?: string; scope?: string }
   [member: string]: unknown
 }
 
 type Log = (line: string) => void
+
+type ProtectedResource = { authServer: string; resource?: string; scope?: string }
 
 /** Finds where one signs in to an MCP server, by nothing but its address. Never fails. */
 export async function discoverOAuthMetadata(
@@ -40,14 +44,14 @@ async function discoverViaProtectedResource(
 ): Promise<AuthServerMetadata | undefined> {
   log('  Trying RFC 9728 protected resource discovery...')
   try {
-    const authServer = await findAuthServer(mcpUrl, log)
+    const { authServer, ...wanted } = (await findResource(mcpUrl, log)) ?? {}
     if (!authServer) return void log('  ✗ No authorization_servers in protected resource metadata')
     const check = isUrlSafeToFetch(authServer)
     if (!check.safe) return void log(`  ✗ Unsafe authorization server URL rejected: ${check.reason}`)
     log('  ✓ Found authorization server')
     for (const url of listMetadataUrls(authServer)) {
       const metadata = await tryFetchAuthServerMetadata(url, log)
-      if (metadata) return metadata
+      if (metadata) return { ...metadata, wanted }
     }
     return undefined
   } catch (error) {
@@ -56,20 +60,23 @@ async function discoverViaProtectedResource(
 }
 
 /** The server refuses whoever is not signed in, and mostly says in its refusal where its metadata lies. */
-async function findAuthServer(mcpUrl: string, log: Log): Promise<string | undefined> {
+async function findResource(mcpUrl: string, log: Log): Promise<ProtectedResource | undefined> {
   const refusal = await probe(mcpUrl)
   if (refusal.status !== 401) log(`  ✗ Expected 401, got ${refusal.status}`)
-  const hint = parseResourceMetadataFromHeader(refusal.headers.get('www-authenticate'))
+  const header = refusal.headers.get('www-authenticate')
+  const read = (metadata: unknown) =>
+    readResource(metadata, mcpUrl, /\bscope="([^"]+)"/.exec(header ?? '')?.[1])
+  const hint = parseResourceMetadataFromHeader(header)
   if (hint) {
-    const resource = await fetchFromServer(hint, 'resource_metadata', log)
-    return readFirstAuthServer(await resource?.json())
+    const response = await fetchFromServer(hint, 'resource_metadata', log)
+    return read(await response?.json())
   }
   log('  ✗ No resource_metadata in WWW-Authenticate header')
   const { origin, pathname } = new URL(mcpUrl)
   for (const path of new Set([pathname.replace(/\/$/, ''), ''])) {
-    const resource = await fetchWithTimeout(`${origin}${RESOURCE_PATH}${path}`, {})
-    const authServer = resource.ok && readFirstAuthServer(await resource.json().catch(() => undefined))
-    if (authServer) return authServer
+    const response = await fetchWithTimeout(`${origin}${RESOURCE_PATH}${path}`, {})
+    const resource = response.ok && read(await response.json().catch(() => undefined))
+    if (resource) return resource
   }
   return undefined
 }
@@ -131,11 +138,23 @@ export function parseResourceMetadataFromHeader(header: string | null | undefine
   return /resource_metadata\s*=\s*(["'])(.*?)\1/.exec(header ?? '')?.[2] || undefined
 }
 
-function readFirstAuthServer(metadata: unknown): string | undefined {
+function asFolder(url: string): string {
+  const { origin, pathname } = new URL(url)
+  return origin + pathname.replace(/\/?$/, '/')
+}
+
+function readResource(metadata: unknown, mcpUrl: string, scope?: string): ProtectedResource | undefined {
   if (!isRecord(metadata) || typeof metadata.resource !== 'string') return undefined
-  const servers: unknown = metadata.authorization_servers
-  const first: unknown = Array.isArray(servers) ? servers[0] : undefined
-  return typeof first === 'string' ? first : undefined
+  const { resource, authorization_servers: servers, scopes_supported: scopes } = metadata
+  const authServer: unknown = Array.isArray(servers) ? servers[0] : undefined
+  if (typeof authServer !== 'string') return undefined
+  return {
+    authServer,
+    // A token for another server is not to be had here.
+    resource:
+      URL.canParse(resource) && asFolder(mcpUrl).startsWith(asFolder(resource)) ? resource : undefined,
+    scope: scope ?? (Array.isArray(scopes) && scopes.length > 0 ? scopes.join(' ') : undefined),
+  }
 }
 
 async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthServerMetadata | undefined> {

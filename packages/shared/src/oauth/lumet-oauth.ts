@@ -53,7 +53,8 @@ export class LumetOAuth {
     client: McpOAuthClient,
     provider: OAuthExchange['provider'] = 'mcp',
   ): Promise<OAuthTokens> {
-    const { token_endpoint: tokenEndpoint } = await this.getServerMetadata()
-    return refreshTokens({ tokenEndpoint, refreshToken, ...client, provider })
+    const { token_endpoint: tokenEndpoint, wanted } = await this.getServerMetadata()
+    const { resource } = wanted ?? {}
+    return refreshTokens({ tokenEndpoint, refreshToken, ...client, resource, provider })
   }
 }

@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { buildAuthorizationUrl } from './authorization-url'
-import { discoverOAuthMetadata } from './discover-metadata'
+import { discoverOAuthMetadata, type AuthServerMetadata } from './discover-metadata'
 import { createOAuthState, createPkcePair } from './pkce'
 import type { PreparedOAuthFlow } from './prepared-oauth-flow'
 import { getRedirectUri, type OAuthCallback } from './redirect-uri'
@@ -27,9 +27,10 @@ export async function prepareMcpOAuth(
   const metadata = await discoverOAuthMetadata(mcpUrl)
   if (!metadata) throw new Error(`No OAuth metadata found for ${mcpUrl}`)
   const redirectUri = getRedirectUri(callback, OAUTH_CALLBACK_PATH)
-  const client = clientId ? { clientId } : await registerClient(metadata.registration_endpoint, redirectUri)
+  const client = clientId ? { clientId } : await registerClient(metadata, redirectUri)
   const { verifier, challenge } = createPkcePair()
   const state = createOAuthState()
+  const { resource, scope } = metadata.wanted ?? {}
   const authUrl = buildAuthorizationUrl(metadata.authorization_endpoint, {
     response_type: 'code',
     client_id: client.clientId,
@@ -37,13 +38,29 @@ export async function prepareMcpOAuth(
     state,
     code_challenge: challenge,
     code_challenge_method: 'S256',
+    scope,
+    // Else nobody gets a token for later.
+    prompt: scope?.split(' ').includes('offline_access') ? 'consent' : undefined,
+    resource,
   })
-  const tokenEndpoint = metadata.token_endpoint
-  return { authUrl, state, codeVerifier: verifier, tokenEndpoint, ...client, redirectUri, provider: 'mcp' }
+  return {
+    authUrl,
+    state,
+    codeVerifier: verifier,
+    tokenEndpoint: metadata.token_endpoint,
+    ...client,
+    redirectUri,
+    resource,
+    provider: 'mcp',
+  }
 }
 
-async function registerClient(endpoint: string | undefined, redirectUri: string): Promise<OAuthClient> {
+async function registerClient(metadata: AuthServerMetadata, redirectUri: string): Promise<OAuthClient> {
+  const { registration_endpoint: endpoint, token_endpoint_auth_methods_supported: methods } = metadata
   if (!endpoint) return { clientId: FALLBACK_CLIENT_ID }
+  // Some servers want every client to have a secret.
+  const wantsSecret =
+    Array.isArray(methods) && methods.includes('client_secret_basic') && !methods.includes('none')
   const response = await fetch(endpoint, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -52,7 +69,7 @@ async function registerClient(endpoint: string | undefined, redirectUri: string)
       redirect_uris: [redirectUri],
       grant_types: ['authorization_code', 'refresh_token'],
       response_types: ['code'],
-      token_endpoint_auth_method: 'none',
+      token_endpoint_auth_method: wantsSecret ? 'client_secret_basic' : 'none',
     }),
     signal: AbortSignal.timeout(REGISTRATION_TIMEOUT_MS),
   }).catch((error: unknown) => {

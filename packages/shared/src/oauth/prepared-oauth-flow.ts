@@ -11,6 +11,8 @@ export interface PreparedOAuthFlow {
   clientId: string
   clientSecret?: string
   redirectUri: string
+  /** The server that the tokens are for, where it said so. */
+  resource?: string
   provider: OAuthProviderKind
 }
 
