@@ -54,6 +54,8 @@ test('the tools of a real server are called by name, and its pictures are kept a
   expect(picture.images).toMatchObject([{ type: 'image', mimeType: 'image/png' }])
   expect(picture.content).toContain('[Image saved: ')
   expect(readdirSync(join(sessionPath, 'downloads'))).toHaveLength(1)
+  const links = await pool.callTool('mcp__demo__get-resource-links', { count: 1 })
+  expect(links.content).toMatch(/\]\(demo:\/\/resource\//)
 
   await pool.sync({})
   expect(await pool.callTool('mcp__demo__echo', {})).toEqual({

@@ -31,6 +31,8 @@ function describeBlock(block: ContentBlock, toolName: string, sessionPath: strin
       return 'text' in block.resource
         ? block.resource.text
         : saveFile('file', block.resource.blob, block.resource.mimeType, toolName, sessionPath)
+    case 'resource_link':
+      return `[${block.title ?? block.name}](${block.uri}) ${block.description ?? ''}`.trim()
     default:
       return undefined
   }
