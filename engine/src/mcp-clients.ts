@@ -1,4 +1,5 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
+import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
@@ -132,13 +133,7 @@ async function withConnection<Result>(
 
 export function listServerTools(server: McpServer): Promise<McpToolDefinition[]> {
   return withConnection(server, async (client) => {
-    const tools: McpToolDefinition[] = []
-    let cursor: string | undefined
-    do {
-      const page = await client.listTools({ cursor }, { timeout: CONNECT_TIMEOUT_MS })
-      tools.push(...page.tools)
-      cursor = page.nextCursor
-    } while (cursor)
+    const tools = await listTools(client)
     const { includeTools, excludeTools } = server
     return tools.filter(
       ({ name }) => (!includeTools || includeTools.includes(name)) && !excludeTools?.includes(name),
@@ -154,7 +149,7 @@ export function callServerTool(
 ) {
   const timeout = options.timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
   return withConnection(server, (client) =>
-    client.callTool({ name: toolName, arguments: args }, undefined, { signal: options.signal, timeout }),
+    callTool(client, toolName, args, { signal: options.signal, timeout }),
   )
 }
 

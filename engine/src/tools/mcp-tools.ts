@@ -1,6 +1,6 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
-import { toModelParameters } from '@lumet/shared/mcp/model-parameters'
+import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
@@ -105,7 +105,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   const trueName = trueNameFor(server.name, definition.name)
   const name = toModelName(trueName)
   // The app's own pool has given such names already.
-  const { schema, restore } = toModelParameters(definition.inputSchema)
+  const { schema, restore } = toModelParameters(toPlainParameters(definition.inputSchema))
   const isFromApp = server.name === APP_SERVER_NAME
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {

@@ -167,7 +167,8 @@ test('a server that lies about its tools or dies in a call costs that call only'
   const script = `
     const deep = '{"items":'.repeat(50000) + '1' + '}'.repeat(50000)
     const tools = \`[{"name":"deep","inputSchema":{"type":"object","properties":{"a":\${deep}}}},
-      {"name":"die","inputSchema":{"type":"object"}}]\`.replace(/\\n/g, '')
+      {"name":"die","inputSchema":{"type":"object"}},{"name":1},
+      {"name":"vague","description":null,"inputSchema":{},"outputSchema":{}}]\`.replace(/\\n/g, '')
     require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
       const { id, method, params } = JSON.parse(line)
       const answer = (result) => console.log('{"jsonrpc":"2.0","id":' + id + ',"result":' + result + '}')
@@ -177,7 +178,7 @@ test('a server that lies about its tools or dies in a call costs that call only'
       if (method === 'tools/call') process.exit(1)
     })`
   await pool.sync({ liar: { type: 'stdio', command: process.execPath, args: ['-e', script] } })
-  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__liar__die'])
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__liar__die', 'mcp__liar__vague'])
   for (const _time of [1, 2]) {
     expect(await pool.callTool('mcp__liar__die', {})).toMatchObject({
       isError: true,

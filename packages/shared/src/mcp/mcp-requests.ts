@@ -2,9 +2,12 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import {
   CallToolResultSchema,
   ListToolsResultSchema,
+  ToolSchema,
   type CallToolResult,
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js'
+import { isRecord } from '@lumet/core/is-record'
+import * as z from 'zod'
 
 // The client's own methods compile every output schema that a server sends, which takes seconds for thousands of tools
 // and lets a server's schema keep this process busy.
@@ -16,6 +19,18 @@ const LIST_TIMEOUT_MS = 60_000
 const MAX_PAGES = 1000
 const MAX_TOOLS = 20_000
 
+const ToolPageSchema = ListToolsResultSchema.extend({ tools: z.array(z.unknown()) })
+
+/** Many servers are not exact in what nobody reads here. A tool that can't be used takes no other along. */
+function readTool(value: unknown): McpTool[] {
+  if (!isRecord(value)) return []
+  const { inputSchema, outputSchema: _unread, ...fields } = value
+  const given = Object.entries(fields).filter(([, field]) => field !== null)
+  const schema = { ...(isRecord(inputSchema) && inputSchema), type: 'object' }
+  const { data } = ToolSchema.safeParse({ ...Object.fromEntries(given), inputSchema: schema })
+  return data ? [data] : []
+}
+
 /** Page after page, for a minute at most: a server may always name another one. */
 export async function listTools(client: Client, { firstPageOnly = false } = {}): Promise<McpTool[]> {
   const deadline = Date.now() + LIST_TIMEOUT_MS
@@ -24,10 +39,10 @@ export async function listTools(client: Client, { firstPageOnly = false } = {}):
   for (let pages = 0; pages < MAX_PAGES && tools.length < MAX_TOOLS; pages++) {
     const page = await client.request(
       { method: 'tools/list', params: cursor === undefined ? {} : { cursor } },
-      ListToolsResultSchema,
+      ToolPageSchema,
       { timeout: Math.max(deadline - Date.now(), 1) },
     )
-    tools.push(...page.tools)
+    tools.push(...page.tools.flatMap(readTool))
     if (firstPageOnly || !page.nextCursor || page.nextCursor === cursor) break
     cursor = page.nextCursor
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toModelParameters } from './model-parameters'
+import { toModelParameters, toPlainParameters } from './model-parameters'
 import { findInvalidProperties } from './tool-schema-check'
 
 interface Parameter {
@@ -35,5 +35,20 @@ test('a tool with Chinese parameters can be called, and gets them under their ow
     客户: { 姓名: 'Li', id: '1' },
     明细: [{ 数量: '2' }],
     limit: 3,
+  })
+})
+
+test('a tool that may be called in several ways becomes one that all models take', () => {
+  const text = { type: 'string' }
+  const ways = [
+    { properties: { url: text }, required: ['url'] },
+    { properties: { lines: { type: 'array' } } },
+  ]
+  expect(
+    toPlainParameters({ type: 'object', properties: { name: text }, required: ['name'], anyOf: ways }),
+  ).toEqual({
+    type: 'object',
+    properties: { url: text, lines: { type: 'array', items: {} }, name: text },
+    required: ['name'],
   })
 })

@@ -17,6 +17,24 @@ const toModelName = (name: string) =>
     ? name
     : makeSafeName(name, { forbidden: /[^\w.-]+/g, joint: '_', maxLength: 64 })
 
+function withItems(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(withItems)
+  if (!isRecord(schema)) return schema
+  const parts = Object.fromEntries(Object.entries(schema).map(([name, part]) => [name, withItems(part)]))
+  return [schema.type].flat().includes('array') && !('items' in schema) ? { ...parts, items: {} } : parts
+}
+
+/**
+ * Model providers refuse the whole request for one tool that may be called in several ways, or takes a list of it does
+ * not say what.
+ */
+export function toPlainParameters(inputSchema: Record<string, unknown>): Record<string, unknown> {
+  const { anyOf, oneOf, allOf, not: _not, enum: _enum, ...schema } = inputSchema
+  const ways = [anyOf, oneOf, allOf, schema].flat().filter(isRecord)
+  const properties = Object.assign({}, ...ways.map((way) => way.properties)) as object
+  return withItems({ ...schema, properties }) as Record<string, unknown>
+}
+
 function renameWithin(schema: unknown): { schema: unknown; restore: Restore } {
   return isRecord(schema) ? toModelParameters(schema) : { schema, restore: keep }
 }
