@@ -16,6 +16,7 @@ export type McpTool = Tool
 export type McpToolResult = CallToolResult
 
 const LIST_TIMEOUT_MS = 60_000
+const LONGEST_CALL_MS = 10 * 60_000
 const MAX_PAGES = 1000
 const MAX_TOOLS = 20_000
 
@@ -56,5 +57,11 @@ export function callTool(
   options: { timeout: number; signal?: AbortSignal },
 ): Promise<McpToolResult> {
   const params = { name, arguments: args }
-  return client.request({ method: 'tools/call', params }, CallToolResultSchema, options)
+  return client.request({ method: 'tools/call', params }, CallToolResultSchema, {
+    ...options,
+    // While the server tells that it gets on, the call goes on.
+    onprogress: () => {},
+    resetTimeoutOnProgress: true,
+    maxTotalTimeout: Math.max(options.timeout, LONGEST_CALL_MS),
+  })
 }
