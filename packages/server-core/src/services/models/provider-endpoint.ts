@@ -42,7 +42,9 @@ function parseModelsResponse(body: string): string[] {
   } catch {
     return []
   }
-  if (!isRecord(answer) || !Array.isArray(answer.data)) return []
-  const ids = answer.data.map((entry: unknown) => (isRecord(entry) ? entry.id : entry))
+  // Some endpoints give the list alone.
+  const list = isRecord(answer) ? answer.data : answer
+  if (!Array.isArray(list)) return []
+  const ids = list.map((entry: unknown) => (isRecord(entry) ? entry.id : entry))
   return [...new Set(ids.filter((id): id is string => typeof id === 'string' && id.trim() !== ''))]
 }
