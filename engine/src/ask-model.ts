@@ -1,5 +1,5 @@
 import { getMessageId } from '@lumet/shared/dadud/engine-transcript'
-import { randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { chooseModel, type ModelEntry } from './model/model-entries'
 import { streamAnswer, type ChatMessage, type ChatTool, type ModelAnswer } from './model/model-client'
 import type { EngineSession } from './sessions/session'
@@ -12,6 +12,17 @@ function requireModel(session: EngineSession): ModelEntry {
   if (model) return model
   requireReadableSettings(session.cwd)
   throw new Error('No model is set up yet. Connect a model provider in the settings.')
+}
+
+/** Some endpoints give calls no id, or always the same; the app tells the calls of a session by it. */
+function nameCalls(calls: ModelAnswer['toolCalls'], records: Turn['transcript']['records']): void {
+  const parts = records.flatMap(({ message }) => message?.parts ?? [])
+  const taken = new Set(parts.map(({ functionCall }) => functionCall?.id))
+  for (const call of calls) {
+    // No endpoint takes less, and some no more.
+    if (!call.id || taken.has(call.id)) call.id = randomBytes(5).toString('hex').slice(1)
+    taken.add(call.id)
+  }
 }
 
 /** Asks the model and records what came of it, also when it was stopped or failed on the way. */
@@ -28,14 +39,15 @@ export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatT
         _meta: { messageId: getMessageId({ sessionId: session.id, uuid }, answer.parts.length - 1) },
       })
     await streamAnswer({ model: requireModel(session), messages, tools, signal, onText }, answer)
+    nameCalls(answer.toolCalls, transcript.records)
     isWhole = true
     return answer
   } finally {
     // A call that didn't arrive whole is none.
-    const calls = (isWhole ? answer.toolCalls : []).map(({ id, name, arguments: text }) => {
+    const calls = (isWhole ? answer.toolCalls : []).map(({ id, name, arguments: text, extraContent }) => {
       const trueName = findTrueName(session, name)
       const args = parseArguments(text) ?? {}
-      return { functionCall: { id, name, ...(trueName !== name && { trueName }), args } }
+      return { functionCall: { id, name, ...(trueName !== name && { trueName }), args, extraContent } }
     })
     const parts = [...answer.parts, ...calls]
     const { usage } = answer

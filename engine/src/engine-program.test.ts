@@ -431,6 +431,16 @@ test('an endpoint that is busy is asked again, unless the money is used up', asy
   await expect(say(engine, sessionId, 'Hello')).rejects.toThrow('quota')
 })
 
+test('calls to which the endpoint gives the same id are told apart', async () => {
+  const call = { toolCalls: [{ id: '0', name: 'list_directory', arguments: { path: '.' } }] }
+  model.answers = [call, call]
+  await say(engine, await openSession(engine), 'Look twice')
+  const ids = engine.updates.flatMap((update) =>
+    update.sessionUpdate === 'tool_call' ? update.toolCallId : [],
+  )
+  expect(new Set(ids).size).toBe(2)
+})
+
 test('a second message leaves the start of the request as it was', async () => {
   const sessionId = await openSession(engine)
   const ask = async (text: string, time: string) => {

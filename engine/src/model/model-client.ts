@@ -1,21 +1,24 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
+import { isRecord } from '@lumet/core/is-record'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import type { ModelEntry } from './model-entries'
+import { fitMessages, isUnusual, learnFromRefusal } from './unusual-endpoints'
 
 export type ChatContent =
   string | ({ type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } })[]
 
 export type ChatMessage =
   | { role: 'system' | 'user'; content: ChatContent }
-  | { role: 'assistant'; content: string | null; tool_calls?: ChatToolCall[] }
+  | { role: 'assistant'; content: string | null; reasoning_content?: string; tool_calls?: ChatToolCall[] }
   | { role: 'tool'; tool_call_id: string; content: string }
 
 export interface ChatToolCall {
   id: string
   type: 'function'
   function: { name: string; arguments: string }
+  extra_content?: unknown
 }
 
 export interface ChatTool {
@@ -33,23 +36,32 @@ export interface TokenCounts {
 export interface ModelAnswer {
   /** Stretches of text and of reasoning, in the order in which they came. */
   parts: TranscriptPart[]
-  toolCalls: { id: string; name: string; arguments: string }[]
+  toolCalls: { id: string; name: string; arguments: string; index?: number; extraContent?: unknown }[]
   usage?: TokenCounts
   finishReason?: string
 }
 
+interface CallPiece {
+  index?: number
+  id?: string
+  /** Some endpoints give the arguments as an object. */
+  function?: { name?: string | null; arguments?: string | object | null }
+  extra_content?: unknown
+}
+
+interface Delta {
+  /** Some endpoints give a list, the reasoning among it. */
+  content?: string | { text?: string; thinking?: { text?: string }[] }[] | null
+  reasoning_content?: string | null
+  reasoning?: string | null
+  tool_calls?: CallPiece[] | null
+}
+
 interface StreamChunk {
-  choices?: {
-    delta?: {
-      content?: string | null
-      reasoning_content?: string | null
-      reasoning?: string | null
-      tool_calls?: { index?: number; id?: string; function?: { name?: string; arguments?: string } }[]
-    }
-    finish_reason?: string | null
-  }[]
+  /** `message` stands in an answer that is not streamed. */
+  choices?: { delta?: Delta; message?: Delta; finish_reason?: string | null; error?: unknown }[] | null
   usage?: { prompt_tokens?: number; completion_tokens?: number; total_tokens?: number } | null
-  error?: { message?: string } | string
+  error?: unknown
 }
 
 export interface ModelRequest {
@@ -60,38 +72,45 @@ export interface ModelRequest {
   onText: (text: string, isThought: boolean) => void
 }
 
-function errorText(error: StreamChunk['error']): string | undefined {
-  return typeof error === 'string' ? error : error?.message
+/** Endpoints say in many forms what went wrong. */
+function findReason(answer: unknown): string | undefined {
+  if (typeof answer === 'string') return answer
+  if (Array.isArray(answer)) return findReason(answer[0])
+  if (!isRecord(answer)) return undefined
+  const { error, message, msg } = answer
+  return findReason(error) ?? findReason(message) ?? findReason(msg)
 }
 
 async function readFailure(response: Response): Promise<string> {
   const body = await response.text().catch(() => '')
   try {
-    const parsed = JSON.parse(body) as { error?: StreamChunk['error']; message?: string }
-    return errorText(parsed.error) ?? parsed.message ?? body.slice(0, 500)
+    return findReason(JSON.parse(body)) ?? body.slice(0, 500)
   } catch {
     return body.startsWith('<') ? '' : body.slice(0, 500)
   }
 }
 
-async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<StreamChunk | 'end'> {
+async function* readLines(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
   let rest = ''
-  let plain = ''
   for await (const bytes of body) {
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
-    for (const line of lines) {
-      const data = line.startsWith('data:') ? line.slice(5).trim() : ''
-      if (data === '[DONE]') yield 'end'
-      else if (data) yield JSON.parse(data) as StreamChunk
-      else plain += line
-    }
+    yield* lines
   }
-  // Some endpoints say in a plain answer, as if all were well, why they give none.
-  plain = (plain + rest).trim()
-  const { error } = plain.startsWith('{') ? (JSON.parse(plain) as StreamChunk) : {}
-  if (error) yield { error }
+  yield rest
+}
+
+async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<StreamChunk | 'end'> {
+  let plain = ''
+  for await (const line of readLines(body)) {
+    const data = line.startsWith('data:') ? line.slice(5).trim() : ''
+    if (data === '[DONE]') yield 'end'
+    else if (data) yield JSON.parse(data) as StreamChunk
+    else plain += line
+  }
+  // Some endpoints give the whole answer at once, or say in this way why they give none.
+  if (plain.trimStart().startsWith('{')) yield JSON.parse(plain) as StreamChunk
 }
 
 function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: ModelRequest['onText']) {
@@ -107,19 +126,29 @@ function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: 
   onText(text, isThought)
 }
 
+/** Some endpoints number all calls alike, or none. */
+function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
+  const { index, id, function: { name, arguments: args } = {} } = piece
+  let call = calls.findLast((known) => index === undefined || known.index === index)
+  const isNext = call?.name && name && (id ? id !== call.id : index === undefined)
+  if (!call || isNext) calls.push((call = { id: '', name: '', arguments: '', index }))
+  call.id ||= id ?? ''
+  call.name ||= name ?? ''
+  call.arguments += typeof args === 'string' ? args : args ? JSON.stringify(args) : ''
+  call.extraContent ??= piece.extra_content
+}
+
 function addChunk(answer: ModelAnswer, chunk: StreamChunk, onText: ModelRequest['onText']) {
   const [choice] = chunk.choices ?? []
-  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? {}
-  const thought = reasoning_content ?? reasoning
+  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? choice?.message ?? {}
+  const thought = reasoning_content || reasoning
   if (thought) addText(answer, thought, true, onText)
-  if (content) addText(answer, content, false, onText)
-  for (const piece of tool_calls ?? []) {
-    const index = piece.index ?? answer.toolCalls.length
-    const call = (answer.toolCalls[index] ??= { id: '', name: '', arguments: '' })
-    call.id ||= piece.id ?? ''
-    call.name ||= piece.function?.name ?? ''
-    call.arguments += piece.function?.arguments ?? ''
+  for (const { text, thinking } of typeof content === 'string' ? [{ text: content }] : (content ?? [])) {
+    const thoughts = (thinking ?? []).map((part) => part.text ?? '').join('')
+    if (thoughts) addText(answer, thoughts, true, onText)
+    if (text) addText(answer, text, false, onText)
   }
+  for (const piece of tool_calls ?? []) addCallPiece(answer.toolCalls, piece)
   if (choice?.finish_reason) answer.finishReason = choice.finish_reason
   if (chunk.usage) {
     const { prompt_tokens = 0, completion_tokens = 0, total_tokens } = chunk.usage
@@ -178,10 +207,10 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
         {
           ...model.extraBody,
           model: model.endpointModel,
-          messages,
+          messages: fitMessages(messages, model.id),
           ...(tools.length > 0 && { tools }),
           stream: true,
-          stream_options: { include_usage: true },
+          ...(!isUnusual(model.id, 'givesNoCounts') && { stream_options: { include_usage: true } }),
         },
         // Half a character, as a cut text may end in, makes strict endpoints refuse the whole conversation.
         (_key, value: unknown) =>
@@ -202,9 +231,9 @@ const IS_CREDIT_USED_UP = /insufficient|balance|quota|billing|欠费|余额/i
 async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   for (const pause of PAUSES_MS) {
     const response = await postMessages(request, messages)
-    if (![429, 503, 529].includes(response.status)) return response
-    const isLasting = IS_CREDIT_USED_UP.test(await response.clone().text())
+    if (![429, 502, 503, 529].includes(response.status)) return response
     const wishedMs = Number(response.headers.get('retry-after')) * 1000 || 0
+    const isLasting = !wishedMs && IS_CREDIT_USED_UP.test(await response.clone().text())
     if (isLasting || wishedMs > PAUSES_MS.at(-1)!) return response
     await response.body?.cancel()
     await wait(Math.max(pause, wishedMs), undefined, { signal: request.signal })
@@ -212,11 +241,30 @@ async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Pr
   return postMessages(request, messages)
 }
 
-const IS_TOO_LONG =
-  /context.{0,9}(length|window|limit)|(prompt|input|request).{0,20}too (long|large)|exceeds?.{0,40}tokens/i
+const IS_TOO_LONG = new RegExp(
+  [
+    'context.{0,9}(length|window|limit|size)',
+    '(prompt|input|request).{0,20}too (long|large)',
+    'exceeds?.{0,40}tokens',
+    '(input|prompt|model) length',
+    'prompt exceeds',
+    'model token limit',
+    'reduce the length',
+  ].join('|'),
+  'i',
+)
 
 /** The conversation does not fit into the model's context any more. */
 export class ChatTooLong extends Error {}
+
+function toError(text: string, isTooLong = IS_TOO_LONG.test(text)): Error {
+  return isTooLong
+    ? new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
+    : new Error(text)
+}
+
+/** As some endpoints end an answer that they could not finish. */
+const BROKEN_ENDS = /error|insufficient|abort/
 
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
 export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
@@ -225,8 +273,10 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   let response = await postPatiently(request, messages)
-  if (!response.ok && IS_ABOUT_TURNS.test(await response.clone().text())) {
-    messages = withUserMessagesJoined(messages)
+  for (let changes = 0; !response.ok && changes < 3; changes++) {
+    const refusal = await response.clone().text()
+    if (IS_ABOUT_TURNS.test(refusal)) messages = withUserMessagesJoined(messages)
+    else if (!learnFromRefusal(model.id, refusal)) break
     await response.body?.cancel()
     response = await postMessages(request, messages)
   }
@@ -241,15 +291,18 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   if (!response.ok || !response.body) {
     const reason = withoutKey(await readFailure(response))
     const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
-    if (response.status !== 413 && !IS_TOO_LONG.test(reason)) throw new Error(text)
-    throw new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
+    throw toError(text, response.status === 413 || IS_TOO_LONG.test(reason))
   }
   let failure: string | undefined
   try {
     for await (const event of readEvents(response.body)) {
       if (event === 'end') answer.finishReason ??= 'stop'
-      else if (event.error) failure = errorText(event.error) ?? 'no reason given'
-      else addChunk(answer, event, onText)
+      else {
+        addChunk(answer, event, onText)
+        const [choice] = event.choices ?? []
+        const error = event.error ?? choice?.error
+        failure = findReason(choice ? error : event) ?? (error ? 'no reason given' : undefined)
+      }
       if (failure !== undefined) break
     }
   } catch (error) {
@@ -257,9 +310,9 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
   }
   signal.throwIfAborted()
-  if (failure !== undefined) throw new Error(`The model endpoint failed: ${withoutKey(failure)}`)
-  if (!answer.finishReason) throw new Error("The model's answer broke off before its end")
-  // Indexes may have gaps, and some endpoints give calls no id.
-  answer.toolCalls = Object.values(answer.toolCalls).filter((call) => call.name !== '')
-  for (const call of answer.toolCalls) call.id ||= `call_${crypto.randomUUID()}`
+  if (failure !== undefined) throw toError(`The model endpoint failed: ${withoutKey(failure)}`)
+  const { finishReason } = answer
+  if (!finishReason) throw new Error("The model's answer broke off before its end")
+  if (BROKEN_ENDS.test(finishReason)) throw new Error(`The model's answer broke off: ${finishReason}`)
+  answer.toolCalls = answer.toolCalls.filter((call) => call.name !== '')
 }

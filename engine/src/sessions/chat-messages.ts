@@ -57,7 +57,9 @@ function userMessage(record: EngineRecord, { skills, turnContexts }: ChatExtras)
 
 function assistantMessage(record: EngineRecord): ChatMessage | undefined {
   const parts = record.message?.parts ?? []
-  const content = parts.map((part) => (part.thought ? '' : (part.text ?? ''))).join('')
+  const textOf = (isThought: boolean) =>
+    parts.map(({ text = '', thought = false }) => (thought === isThought ? text : '')).join('')
+  const content = textOf(false)
   const calls = parts.flatMap(({ functionCall: call }) =>
     call
       ? [
@@ -65,12 +67,18 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
             id: call.id,
             type: 'function' as const,
             function: { name: call.name, arguments: JSON.stringify(call.args) },
+            extra_content: call.extraContent,
           },
         ]
       : [],
   )
   if (!content && calls.length === 0) return undefined
-  return { role: 'assistant', content: content || null, ...(calls.length > 0 && { tool_calls: calls }) }
+  return {
+    role: 'assistant',
+    content: content || null,
+    reasoning_content: textOf(true),
+    ...(calls.length > 0 && { tool_calls: calls }),
+  }
 }
 
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */

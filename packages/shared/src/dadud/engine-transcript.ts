@@ -14,8 +14,17 @@ export interface TranscriptPart {
   text?: string
   /** The text is the model's reasoning. */
   thought?: boolean
-  /** `trueName`: where the model knows the tool by another name than people do. */
-  functionCall?: { id: string; name: string; trueName?: string; args: Record<string, unknown> }
+  /**
+   * `trueName`: where the model knows the tool by another name than people do. `extraContent`: what the model may want to
+   * get back with the call.
+   */
+  functionCall?: {
+    id: string
+    name: string
+    trueName?: string
+    args: Record<string, unknown>
+    extraContent?: unknown
+  }
   functionResponse?: {
     id: string
     name: string

@@ -1,0 +1,86 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ChatTooLong, streamAnswer, type ChatMessage, type ModelAnswer } from './model-client'
+
+let answers: { status?: number; body: string }[] = []
+const requests: { messages: Record<string, unknown>[] }[] = []
+const endpoint = createServer((request, response) => {
+  let body = ''
+  request.on('data', (part: Buffer) => (body += part.toString()))
+  request.on('end', () => {
+    requests.push(JSON.parse(body) as (typeof requests)[number])
+    const answer = answers.shift()!
+    response.writeHead(answer.status ?? 200).end(answer.body)
+  })
+})
+beforeAll(() => new Promise<void>((resolve) => endpoint.listen(0, '127.0.0.1', resolve)))
+afterAll(() => void endpoint.close())
+
+async function ask(messages: ChatMessage[] = [{ role: 'user', content: 'Hi' }]): Promise<ModelAnswer> {
+  const baseUrl = `http://127.0.0.1:${(endpoint.address() as AddressInfo).port}`
+  const model = { id: 'm', endpointModel: 'm', name: 'm', baseUrl, extraBody: {} }
+  const answer: ModelAnswer = { parts: [], toolCalls: [] }
+  const { signal } = new AbortController()
+  await streamAnswer({ model, messages, tools: [], signal, onText: () => {} }, answer)
+  return answer
+}
+
+const stream = (...deltas: object[]) => ({
+  body: deltas
+    .map((delta, i) => ({ choices: [{ delta, finish_reason: deltas[i + 1] ? null : 'stop' }] }))
+    .map((chunk) => `data: ${JSON.stringify(chunk)}`)
+    .join('\n\n'),
+})
+const piece = (args: unknown, id?: string, name?: string, index?: number) => ({
+  tool_calls: [{ index, id, function: { name, arguments: args } }],
+})
+
+test.each([
+  ['all numbered alike', [piece('{"a', 'x', 'one', 0), piece('":1}', '', '', 0), piece('{}', 'y', 'two', 0)]],
+  ['not numbered', [piece('{"a', 'x', 'one'), piece('":1}'), piece({}, 'y', 'two')]],
+])('calls that are %s are told apart', async (_how, deltas) => {
+  answers = [stream(...deltas)]
+  expect((await ask()).toolCalls).toMatchObject([
+    { id: 'x', name: 'one', arguments: '{"a":1}' },
+    { id: 'y', name: 'two', arguments: '{}' },
+  ])
+})
+
+test('an answer counts also as a whole and in parts, and half of one does not', async () => {
+  const parts = [{ thinking: [{ text: 'Hm' }] }, { text: 'Yes' }]
+  answers = [{ body: JSON.stringify({ choices: [{ message: { content: parts }, finish_reason: 'stop' }] }) }]
+  expect((await ask()).parts).toEqual([{ text: 'Hm', thought: true }, { text: 'Yes' }])
+  answers = [{ body: 'data: {"choices":[{"delta":{"content":"Ye"},"finish_reason":"error"}]}' }]
+  await expect(ask()).rejects.toThrow('broke off')
+})
+
+test('a model that wants other fields than most gets them once it says so', async () => {
+  const call = { id: 'x', type: 'function' as const, function: { name: 'one', arguments: '{}' } }
+  const said: ChatMessage = { role: 'assistant', content: null, reasoning_content: 'Hm', tool_calls: [call] }
+  answers = [
+    { status: 422, body: '{"loc":["body","stream_options"],"msg":"Extra inputs are not permitted"}' },
+    { status: 400, body: 'reasoning_content is missing' },
+    { status: 400, body: "Invalid 'messages[1].tool_calls[0].id': string too long" },
+    stream({}),
+    stream({}),
+  ]
+  requests.length = 0
+  await ask([said])
+  await ask([said])
+  expect(requests.map((request) => 'stream_options' in request)).toEqual([true, false, false, false, false])
+  const { reasoning_content: _thoughts, ...plain } = said
+  const whole = { ...said, content: '' }
+  const short = { ...whole, tool_calls: [{ ...call, id: expect.stringMatching(/^\w{9}$/) as string }] }
+  expect(requests.map(({ messages }) => messages[0])).toEqual([plain, plain, whole, short, short])
+})
+
+test.each([
+  { status: 400, body: '{"error":{"message":"Range of input length should be [1, 129024]"}}' },
+  { status: 400, body: '[{"error":{"message":"Your request exceeded model token limit: 8192"}}]' },
+  { status: 400, body: '{"message":"Prompt exceeds max length"}' },
+  { body: 'data: {"error":{"message":"the request exceeds the available context size"}}\n\n' },
+])('$body says that the chat is too long', async (answer) => {
+  answers = [answer]
+  await expect(ask()).rejects.toThrow(ChatTooLong)
+})

@@ -1,0 +1,50 @@
+import { createHash } from 'node:crypto'
+import type { ChatMessage } from './model-client'
+
+/** In what endpoints differ, by the words of those that refuse what suits the others. */
+const DIFFERENCES = {
+  wantsThoughts: /reasoning_content/,
+  wantsSignatures: /thought_signature/,
+  givesNoCounts: /stream_options/,
+  // Of another model's calls, with which the conversation began.
+  wantsShortIds: /tool_calls\[\d+\]\.id|tool call id|tool_use\.id/i,
+}
+type Difference = keyof typeof DIFFERENCES
+
+const known = new Set<string>()
+
+export const isUnusual = (modelId: string, difference: Difference) => known.has(`${difference} ${modelId}`)
+
+/** True when the endpoint may take the same request in another form. */
+export function learnFromRefusal(modelId: string, refusal: string): boolean {
+  const found = Object.entries(DIFFERENCES).find(([, words]) => words.test(refusal))
+  if (!found) return false
+  const key = `${found[0]} ${modelId}`
+  // There may be another endpoint behind the name by now.
+  if (!known.delete(key)) known.add(key)
+  return true
+}
+
+/** As the model's endpoint wants to read them. */
+export function fitMessages(messages: ChatMessage[], modelId: string): ChatMessage[] {
+  const is = (difference: Difference) => isUnusual(modelId, difference)
+  const fitId = (id: string) =>
+    is('wantsShortIds') ? createHash('sha256').update(id).digest('hex').slice(0, 9) : id
+  return messages.map((message) => {
+    if (message.role === 'tool') return { ...message, tool_call_id: fitId(message.tool_call_id) }
+    if (message.role !== 'assistant') return message
+    const { reasoning_content: thoughts, tool_calls: calls, ...rest } = message
+    return {
+      ...rest,
+      // Neither may be empty then.
+      ...(is('wantsThoughts') && { content: rest.content ?? '', reasoning_content: thoughts || ' ' }),
+      ...(calls && {
+        tool_calls: calls.map(({ extra_content: signature, ...call }) => ({
+          ...call,
+          id: fitId(call.id),
+          ...(is('wantsSignatures') && signature !== undefined && { extra_content: signature }),
+        })),
+      }),
+    }
+  })
+}
