@@ -55,6 +55,18 @@ test('an answer counts also as a whole and in parts, and half of one does not', 
   await expect(ask()).rejects.toThrow('broke off')
 })
 
+test.each([
+  {
+    pieces: ['\n<thi', 'nk>Hm, ', 'so</th', 'ink>\n\nYes'],
+    parts: [{ text: 'Hm, so', thought: true }, { text: 'Yes' }],
+  },
+  { pieces: ['<', ' 5, or <think>'], parts: [{ text: '< 5, or <think>' }] },
+  { pieces: ['<th'], parts: [{ text: '<th' }] },
+])('thoughts that stand in the answer itself are told apart in $pieces', async ({ pieces, parts }) => {
+  answers = [stream(...pieces.map((content) => ({ content })))]
+  expect((await ask()).parts).toEqual(parts)
+})
+
 test('a model that wants other fields than most gets them once it says so', async () => {
   const call = { id: 'x', type: 'function' as const, function: { name: 'one', arguments: '{}' } }
   const said: ChatMessage = { role: 'assistant', content: null, reasoning_content: 'Hm', tool_calls: [call] }

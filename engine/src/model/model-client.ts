@@ -4,6 +4,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import type { ModelEntry } from './model-entries'
+import { readTaggedThoughts } from './tagged-thoughts'
 import { fitMessages, isUnusual, learnFromRefusal } from './unusual-endpoints'
 
 export type ChatContent =
@@ -138,15 +139,20 @@ function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
   call.extraContent ??= piece.extra_content
 }
 
-function addChunk(answer: ModelAnswer, chunk: StreamChunk, onText: ModelRequest['onText']) {
+function addChunk(
+  answer: ModelAnswer,
+  chunk: StreamChunk,
+  onThought: (text: string) => void,
+  onContent: (text: string) => void,
+) {
   const [choice] = chunk.choices ?? []
   const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? choice?.message ?? {}
   const thought = reasoning_content || reasoning
-  if (thought) addText(answer, thought, true, onText)
+  if (thought) onThought(thought)
   for (const { text, thinking } of typeof content === 'string' ? [{ text: content }] : (content ?? [])) {
     const thoughts = (thinking ?? []).map((part) => part.text ?? '').join('')
-    if (thoughts) addText(answer, thoughts, true, onText)
-    if (text) addText(answer, text, false, onText)
+    if (thoughts) onThought(thoughts)
+    if (text) onContent(text)
   }
   for (const piece of tool_calls ?? []) addCallPiece(answer.toolCalls, piece)
   if (choice?.finish_reason) answer.finishReason = choice.finish_reason
@@ -293,12 +299,19 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
     throw toError(text, response.status === 413 || IS_TOO_LONG.test(reason))
   }
+  const add = (text: string, isThought: boolean) => addText(answer, text, isThought, onText)
+  const content = readTaggedThoughts(add)
   let failure: string | undefined
   try {
     for await (const event of readEvents(response.body)) {
       if (event === 'end') answer.finishReason ??= 'stop'
       else {
-        addChunk(answer, event, onText)
+        addChunk(
+          answer,
+          event,
+          (text) => add(text, true),
+          (text) => content.take(text),
+        )
         const [choice] = event.choices ?? []
         const error = event.error ?? choice?.error
         failure = findReason(choice ? error : event) ?? (error ? 'no reason given' : undefined)
@@ -308,6 +321,8 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   } catch (error) {
     signal.throwIfAborted()
     throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
+  } finally {
+    content.end()
   }
   signal.throwIfAborted()
   if (failure !== undefined) throw toError(`The model endpoint failed: ${withoutKey(failure)}`)
