@@ -231,6 +231,8 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
 
 /** How long an endpoint that is busy is left alone before it is asked again. */
 const PAUSES_MS = [1000, 5000, 20_000]
+/** Most limits count by the minute. */
+const LONGEST_WISH_MS = 60_000
 const IS_CREDIT_USED_UP = /insufficient|balance|quota|billing|欠费|余额/i
 
 /** Long work shall not end because the endpoint is busy for a moment. */
@@ -240,7 +242,7 @@ async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Pr
     if (![429, 502, 503, 529].includes(response.status)) return response
     const wishedMs = Number(response.headers.get('retry-after')) * 1000 || 0
     const isLasting = !wishedMs && IS_CREDIT_USED_UP.test(await response.clone().text())
-    if (isLasting || wishedMs > PAUSES_MS.at(-1)!) return response
+    if (isLasting || wishedMs > LONGEST_WISH_MS) return response
     await response.body?.cancel()
     await wait(Math.max(pause, wishedMs), undefined, { signal: request.signal })
   }
