@@ -14,6 +14,7 @@ import { DmGate, GroupGate } from '../gates/chat-gates'
 import { PairingStore } from '../gates/pairing-store'
 import { SenderGate } from '../gates/sender-gate'
 import { GroupHistoryStore } from '../history/group-history-store'
+import { ArrivalOrder } from '../inbound/arrival-order'
 import { preflightInbound } from '../inbound/preflight'
 import { processInbound } from '../inbound/process-inbound'
 import type { ChannelLoop, ChannelLoopController } from '../loops/channel-loop'
@@ -66,6 +67,7 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   readonly sessionGenerations = new Map<string, number>()
   /** Sessions that were told what they must know. */
   readonly instructedSessions = new Set<string>()
+  readonly arrivals = new ArrivalOrder()
   /** Messages that were let in and not yet taken. */
   readonly preflightedEnvelopes = new WeakSet<ChannelEnvelope>()
   /** Those among them that were made of several. */

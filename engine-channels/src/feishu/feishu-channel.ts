@@ -179,6 +179,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
         await this.attachMedia(envelope, message)
         await this.processInbound(envelope)
       } catch (error) {
+        this.arrivals.pass(envelope)
         this.apologize(envelope)
         throw error
       }

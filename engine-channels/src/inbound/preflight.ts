@@ -26,6 +26,7 @@ export function preflightInbound(
   const sender = channel.gate.check(senderId, senderName)
   if (sender.allowed) {
     channel.markPreflighted(envelope)
+    channel.arrivals.add(envelope)
     return true
   }
   if (sender.pairingCode === undefined) return refuse('sender_denied')

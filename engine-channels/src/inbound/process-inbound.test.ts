@@ -59,6 +59,17 @@ test('a group is answered when it asks, with what it said before', async () => {
   ])
 })
 
+test('a message whose file takes long is not overtaken by the next, but by a command', async () => {
+  const { channel, bridge } = aRecordingChannel({ dispatchMode: 'followup' })
+  const [picture, question] = [anEnvelope({ text: '(image)' }), anEnvelope({ text: 'what is it?' })]
+  for (const envelope of [picture, question]) expect(channel.preflightInbound(envelope)).toBe(true)
+  const second = channel.processInbound(question)
+  await channel.handleInbound(anEnvelope({ text: '/who' }))
+  expect([channel.sent.length, bridge.prompts]).toEqual([1, []])
+  await Promise.all([channel.processInbound(picture), second])
+  expect(bridge.prompts.map(({ text }) => text)).toEqual(['(image)', 'what is it?'])
+})
+
 test('a new message stops the running turn, whose answer is never sent', async () => {
   const { channel, bridge, answers, say, asked } = aSlowChannel()
   const first = say('first')

@@ -21,6 +21,14 @@ import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
 export async function processInbound(channel: ChannelBase, envelope: ChannelEnvelope): Promise<void> {
   if (!channel.preflightedEnvelopes.delete(envelope))
     throw new Error('processInbound called without a successful preflightInbound check.')
+  try {
+    await handOver(channel, envelope)
+  } finally {
+    channel.arrivals.pass(envelope)
+  }
+}
+
+async function handOver(channel: ChannelBase, envelope: ChannelEnvelope): Promise<void> {
   const isCoalesced = channel.coalescedEnvelopes.delete(envelope)
   if (!isCoalesced && (await answerWithoutAgent(channel, envelope))) return
 
@@ -40,6 +48,7 @@ export async function processInbound(channel: ChannelBase, envelope: ChannelEnve
 /** True when the channel itself had the answer. */
 async function answerWithoutAgent(channel: ChannelBase, envelope: ChannelEnvelope): Promise<boolean> {
   const intent = await findMemoryIntent(channel, envelope.text)
+  await channel.arrivals.turnOf(envelope)
   if (intent) {
     await handleChannelMemoryIntent(channel, envelope, intent)
     return true
@@ -85,7 +94,7 @@ async function dispatch(
   const claimsContext = !isCommand && !channel.instructedSessions.has(sessionId)
   if (claimsContext) channel.instructedSessions.add(sessionId)
   const generation = generationOf(channel, sessionId)
-  await queueTurn(channel, sessionId, async () => {
+  const turn = queueTurn(channel, sessionId, async () => {
     endWatch()
     const isStale = () => dropQueuedTurnIfStale(channel, sessionId, generation, envelope)
     if (isStale()) return
@@ -95,6 +104,8 @@ async function dispatch(
     const prompt = [...context, prependGroupHistoryContext(channel, promptText, history)].join('\n\n')
     await runChatTurn(channel, envelope, sessionId, prompt)
   })
+  channel.arrivals.pass(envelope)
+  await turn
 }
 
 function dispatchModeOf({ config }: ChannelBase, { isGroup, chatId }: ChannelEnvelope) {

@@ -95,6 +95,7 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
         }
       })
     } finally {
+      this.arrivals.pass(envelope)
       if (rawId) this.inFlightMessages.delete(rawId)
     }
   }
