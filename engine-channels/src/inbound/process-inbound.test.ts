@@ -115,6 +115,26 @@ test('whoever wrote while another turn ran hears of it when theirs fails', async
   await expect.poll(() => channel.sent).toEqual(['Sorry, something went wrong processing your message.'])
 })
 
+test('those who share a session from chats of their own are answered each in theirs', async () => {
+  const { bridge, answers, say, asked } = aSlowChannel({
+    dispatchMode: 'collect',
+    sessionScope: 'single',
+  })
+  const first = say('first')
+  await asked(1)
+  await say('second', { chatId: 'of bob' })
+  await say('third')
+  await say('fourth', { chatId: 'of bob' })
+  bridge.answer = () => ''
+  answers[0]!('')
+  await first
+  await expect.poll(() => bridge.prompts).toHaveLength(3)
+  expect(bridge.prompts.slice(1).map(({ text }) => text)).toEqual([
+    '[Ann] second\n\n[Ann] fourth',
+    '[Ann] third',
+  ])
+})
+
 test('collected messages become one turn, which is no command though it may read like one', async () => {
   const { channel, bridge, answers, say, asked } = aSlowChannel({
     dispatchMode: 'collect',

@@ -34,12 +34,23 @@ export function dropCollectBuffer(channel: ChannelBase, sessionId: string): void
   )
 }
 
-/** Makes one turn of all that was written while another ran. `occasion` tells the log which. */
+/**
+ * Makes one turn of all that was written in a chat while another ran. What came from other chats of the same session
+ * waits for the next, since an answer goes to one chat. `occasion` tells the log which.
+ */
 export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occasion: string): void {
-  const buffer = channel.collectBuffers.get(sessionId)
-  const last = buffer?.at(-1)
-  if (!buffer || !last) return
-  channel.collectBuffers.delete(sessionId)
+  const waiting = channel.collectBuffers.get(sessionId) ?? []
+  const isNext = ({ envelope: { chatId, threadId } }: CollectBufferEntry) =>
+    chatId === waiting[0]!.envelope.chatId && threadId === waiting[0]!.envelope.threadId
+  const buffer = waiting.filter(isNext)
+  const last = buffer.at(-1)
+  if (!last) return
+  if (buffer.length === waiting.length) channel.collectBuffers.delete(sessionId)
+  else
+    channel.collectBuffers.set(
+      sessionId,
+      waiting.filter((entry) => !buffer.includes(entry)),
+    )
   const messageIds = messageIdsOf(buffer)
   if (messageIds.length > 0)
     callHook(
