@@ -98,6 +98,18 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   expect(await answerTo('/unbind')).toBe('Disconnected from session.')
 })
 
+test('what is written right behind "/new" belongs to the new session', async () => {
+  bind()
+  sessions.createSession.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    return SESSIONS[1]!
+  })
+  telegram.write({ text: '/new' })
+  telegram.write({ text: 'how many returns?' })
+  await expect.poll(() => sessions.deliverMessage.mock.calls).toHaveLength(1)
+  expect(sessions.deliverMessage.mock.calls[0]).toEqual(['returns', 'how many returns?', undefined])
+})
+
 test('a session whose name is too long for a button is offered as a command', async () => {
   bind()
   const long = { id: `261231-${'销'.repeat(20)}`, name: 'Sales' }

@@ -15,6 +15,8 @@ import { Renderer } from './rendering/renderer'
 import { Router } from './router'
 
 const MAX_HELD = 1000
+/** The commands that move a chat on to another session. */
+const MOVES = /^\s*\/(new|bind)\b/i
 /** A platform that can't be reached must not hold up the app's end. */
 const GOODBYE_MS = 3000
 
@@ -44,6 +46,8 @@ export class MessagingGateway {
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   /** What sessions have said for the chats of a platform that is about to be connected. */
   private readonly held = new Map<MessagingPlatform, [SessionEvent, StoredBinding][]>()
+  /** By chat: a move under way. What is written behind it is meant for the new session. */
+  private readonly moves = new Map<string, Promise<void>>()
   private started = false
 
   constructor(options: MessagingGatewayOptions) {
@@ -203,7 +207,25 @@ export class MessagingGateway {
     this.log.info('adapter registered', { event: 'adapter_registered', platform, capabilities })
   }
 
-  private async receive(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
+  private receive(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
+    const chat = `${adapter.platform}:${message.channelId}`
+    const handled = this.handle(adapter, message, this.moves.get(chat))
+    if (!MOVES.test(message.text)) return handled
+    const move = handled
+      .catch(() => {})
+      .finally(() => {
+        if (this.moves.get(chat) === move) this.moves.delete(chat)
+      })
+    this.moves.set(chat, move)
+    return handled
+  }
+
+  private async handle(
+    adapter: MessagingAdapter,
+    message: IncomingMessage,
+    move: Promise<void> | undefined,
+  ): Promise<void> {
+    await move
     try {
       if (await this.commands.handleCommand(adapter, message)) return
       await this.router.route(adapter, message)
