@@ -131,7 +131,11 @@ class VoiceConnection {
     this.#bufferedBytes += pcm.length
     if (this.#session) this.#session.pushAudio(pcm)
     else if (this.#bufferedBytes <= MAX_AUDIO_BYTES) this.#chunks.push(pcm)
-    else this.#fail('Recording is too long for transcription (max ~5 minutes).')
+    else {
+      // Nobody should have to say it all again.
+      this.#send({ type: 'interim', text: await this.#transcribe(config) })
+      this.#fail('Recording is too long for transcription (max ~5 minutes).')
+    }
   }
 
   /** Resolves with nothing when the connection has ended meanwhile. */

@@ -98,6 +98,21 @@ test('a dictation without a word has an empty text', async () => {
   }
 })
 
+test('of a dictation that grows too long, what was said so far is written down', async () => {
+  model = 'orvan3-asr-flash'
+  const { socket, messages, closed } = connect(control('start'))
+  await vi.waitFor(() => expect(messages).toHaveLength(1))
+  for (let i = 0; i < 11; i++) {
+    socket.send(Buffer.alloc(1_000_000))
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  expect(await closed).toBe('1011 voice error')
+  expect(messages.slice(1)).toEqual([
+    { type: 'interim', text: 'A whole recording.' },
+    { type: 'error', message: 'Recording is too long for transcription (max ~5 minutes).' },
+  ])
+})
+
 test.each([
   ['orvan3-asr-flash', 'Voice transcription request failed (401 Unauthorized): no [REDACTED]'],
   ['tolmi-asr-realtime', 'Voice stream failed (error): no [REDACTED]'],
