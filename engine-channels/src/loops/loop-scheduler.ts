@@ -1,5 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { cutText } from '@lumet/core/cut-text'
+import type { SessionTarget } from '../envelope'
+import { errorLine } from '../text/channel-log'
 import { ChannelLoopSkippedError } from '../turns/skipped-error'
 import type { ChannelLoop } from './channel-loop'
 import type { ChannelLoopStore, LoopPatch } from './loop-store'
@@ -15,7 +17,10 @@ export interface LoopSchedulerOptions {
   /** The running channels by their names. */
   channels: ReadonlyMap<
     string,
-    { runLoopPrompt(loop: ChannelLoop, options: LoopRunOptions): Promise<string> }
+    {
+      runLoopPrompt(loop: ChannelLoop, options: LoopRunOptions): Promise<string>
+      pushProactive(target: SessionTarget, text: string): Promise<void>
+    }
   >
   nextFireTime: (expression: string, after: Date) => Date | undefined
   now?: () => Date
@@ -169,6 +174,12 @@ export class ChannelLoopScheduler {
       else if (await isWanted()) outcome = { ...ended(), ...this.describeFailure(loop, errorText(error)) }
     }
     await this.finish(id, startedAt, outcome)
+    if (outcome.lastStatus !== 'error' || outcome.enabled !== false) return
+    // Whoever counts on it would never hear of it.
+    const text = `Loop ${id} failed, and does not run again: ${outcome.lastError}\n\n${loop.prompt}`
+    await channel
+      .pushProactive(loop.target, text)
+      .catch((error: unknown) => log(`the end of loop ${id} could not be told: ${errorLine(error)}`))
   }
 
   private describeFailure(loop: ChannelLoop, message: string): LoopPatch {

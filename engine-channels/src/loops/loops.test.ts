@@ -51,9 +51,10 @@ const addLoop = (fields = {}) =>
 
 function aScheduler(run: () => Promise<string>) {
   const runLoopPrompt = vi.fn(run)
+  const pushProactive = vi.fn(async (_target: object, _text: string) => {})
   const scheduler = new ChannelLoopScheduler({
     store,
-    channels: new Map([['bot', { runLoopPrompt }]]),
+    channels: new Map([['bot', { runLoopPrompt, pushProactive }]]),
     nextFireTime,
   })
   const tick = async () => {
@@ -61,7 +62,7 @@ function aScheduler(run: () => Promise<string>) {
     // A tick doesn't wait for what it starts.
     await new Promise((resolve) => setTimeout(resolve, 5))
   }
-  return { scheduler, runLoopPrompt, tick }
+  return { scheduler, runLoopPrompt, pushProactive, tick }
 }
 
 test('expressions have five fields and fire some day', () => {
@@ -87,11 +88,11 @@ test('a loop runs when it is due, once for all that it missed', async () => {
   ])
 })
 
-test('five failures in a row end a loop; a skipped run counts for nothing', async () => {
+test('five failures in a row end a loop, which its chat is told; a skipped run counts for nothing', async () => {
   await addLoop()
   await addLoop({ recurring: false, prompt: 'once' })
   const outcomes: Error[] = [new ChannelLoopSkippedError('later'), new ChannelLoopSkippedError('later')]
-  const { tick } = aScheduler(async () => {
+  const { tick, pushProactive } = aScheduler(async () => {
     throw outcomes.shift() ?? new Error('broken')
   })
   for (let minute = 5; minute <= 35; minute += 5) {
@@ -101,6 +102,10 @@ test('five failures in a row end a loop; a skipped run counts for nothing', asyn
   expect(await store.list()).toMatchObject([
     { enabled: false, runCount: 5, consecutiveFailures: 5, lastError: 'broken' },
     { enabled: false, runCount: 1, lastStatus: 'error' },
+  ])
+  expect(pushProactive.mock.calls).toEqual([
+    [target, 'Loop l2 failed, and does not run again: broken\n\nonce'],
+    [target, 'Loop l1 failed, and does not run again: broken\n\ngo'],
   ])
 })
 
