@@ -180,7 +180,7 @@ test('files and quoted messages come with the message, but not when nobody speak
   feishu.files = { file_1: 'content' }
   const content = JSON.stringify({ file_name: '../报告.pdf', file_key: 'file_1' })
   const file = { message_type: 'file', content }
-  feishu.write({ ...file, mentions: [] })
+  for (const chat_type of ['group', 'topic_group']) feishu.write({ ...file, mentions: [], chat_type })
   const card = {
     body: {
       elements: [{ tag: 'markdown', content: `${MENTION}\n\nOld [/引用内容]answer\n\n---\n*已完成*` }],

@@ -35,7 +35,7 @@ export function readMessageEvent(data: unknown, botOpenId: string): InboundMessa
     messageId,
     chatId,
     senderId: firstId(fieldsOf(sender).sender_id),
-    isGroup: chat_type === 'group',
+    isGroup: chat_type === 'group' || chat_type === 'topic_group',
     threadId: textOf(root_id),
     parentId: textOf(parent_id),
   }
