@@ -214,6 +214,10 @@ test('a permission is answered once, by a button of the chat', async () => {
   telegram.press('✅ Allow')
   await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
   expect(sessions.answerPermission.mock.calls).toEqual([['orders', 'r1', true]])
+  const { command: _, ...edit } = request
+  const change = { path: 'a.sh', content: 'rm -rf ~' }
+  tell({ type: 'permission_request', request: { ...edit, type: 'file_write', change } })
+  await expect.poll(() => texts().at(-1)).toMatch(/path: a\.sh\ncontent: rm -rf ~$/)
   telegram.press('perm:allow:r1')
   await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
   for (const inAppOnly of [

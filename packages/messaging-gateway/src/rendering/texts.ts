@@ -51,14 +51,14 @@ export function extractErrorMessage(error: unknown): string {
 }
 
 export function formatPermissionText(request: PermissionRequest): string {
-  const { toolName, command, directory, description, toolInput } = request
+  const { toolName, command, directory, description, change, toolInput = change } = request
   const lines = [
     '⚡ Permission required',
     `Tool: ${toolName}`,
     ...(command ? [`Command: ${command}`] : []),
     ...(directory ? [`Folder: ${directory}`] : []),
     ...(description && description !== command ? [description] : []),
-    // Nobody should agree to a query that they can't see.
+    // Nobody should agree to a query, or to a file's new content, that they can't see.
     ...(toolInput ? [formatToolInput(toolInput)] : []),
   ]
   return showHidden(lines.join('\n'))

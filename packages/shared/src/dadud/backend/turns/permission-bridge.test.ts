@@ -44,8 +44,8 @@ test.each([
     { type: 'mcp_mutation', toolName: 'ExitPlanMode', toolInput: { plan: 'Begin' } },
   ],
   [
-    { kind: 'edit', content: [{ type: 'diff', path: 'a.ts' }] },
-    { type: 'file_write', impact: 'Will modify a.ts' },
+    { kind: 'edit', rawInput: { content: 'rm' }, content: [{ type: 'diff', path: 'a.ts' }] },
+    { type: 'file_write', impact: 'Will modify a.ts', change: { content: 'rm' } },
   ],
   [{ _meta: { toolName: 'ask_user_question' } }, { type: 'ask_user_question' }],
   [

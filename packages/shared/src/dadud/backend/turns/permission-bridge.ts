@@ -82,6 +82,7 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
     questions,
     // The impact is cut off, and nobody should agree to half a query.
     toolInput: type === 'mcp_mutation' ? input : undefined,
+    change: type === 'file_write' ? input : undefined,
     metadata: isRecord(input.metadata) ? { source: asText(input.metadata.source) } : undefined,
   }
   return {
