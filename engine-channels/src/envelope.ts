@@ -36,6 +36,8 @@ export interface ChannelEnvelope {
   imageBase64?: string
   imageMimeType?: string
   attachments?: EnvelopeAttachment[]
+  /** The same for pictures that were sent together, each of which is a message. */
+  albumId?: string
   /** The text says already who wrote it. */
   alreadyPrefixed?: boolean
 }

@@ -90,6 +90,18 @@ test('a new message stops the running turn, whose answer is never sent', async (
   ])
 })
 
+test('pictures that were sent together do not stop each other', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel()
+  const turns = ['compare these', '(image)'].map((text) => say(text, { albumId: '5' }))
+  await asked(1)
+  answers[0]!('Both?')
+  await asked(2)
+  answers[1]!('The second is larger.')
+  await Promise.all(turns)
+  expect(bridge.cancelled).toEqual([])
+  expect(channel.sent).toEqual(['Both?', 'The second is larger.'])
+})
+
 test('a turn that breaks off because it was stopped is no failure', async () => {
   const { channel, bridge } = aRecordingChannel()
   let breakOff = () => {}

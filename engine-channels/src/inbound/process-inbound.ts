@@ -84,7 +84,9 @@ async function dispatch(
   if (running) {
     const mode = dispatchModeOf(channel, envelope)
     if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
-    if (mode === 'steer' && !running.isLoop && steer(channel, envelope, sessionId)) {
+    // The caption stands on the first picture; the others must not stop what it asks for.
+    const isOfAlbum = envelope.albumId !== undefined && envelope.albumId === running.envelope?.albumId
+    if (mode === 'steer' && !running.isLoop && !isOfAlbum && steer(channel, envelope, sessionId)) {
       if (!isCommand) promptText = `${STEER_NOTE}\n\n${text}`
       endWatch = watchSteering(channel, sessionId)
     }

@@ -39,6 +39,7 @@ export function buildEnvelope(
     isMentioned: hasMention,
     isReplyToBot: answered?.from?.id === bot.id,
     ...(answered?.text && { referencedText: answered.text }),
+    ...(message.media_group_id && { albumId: message.media_group_id }),
   }
 }
 
