@@ -177,7 +177,7 @@ export class MessagingGateway {
     })
   }
 
-  /** After a start, sessions go on with what waited, and may be done before the platform answers. */
+  /** After a start and while a line is cut, sessions may be done before the platform can be reached. */
   holdEvents(platform: MessagingPlatform): void {
     if (!this.held.has(platform)) this.held.set(platform, [])
   }

@@ -3,7 +3,7 @@ import type { MessagingPlatformRuntimeInfo } from '@lumet/shared/protocol/messag
 import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startTelegramServer, type TelegramServer } from '../../../../tests/telegram-server'
 import { SILENT_LOGGER } from '../messaging-logger'
 import type { MessagingSessions } from '../messaging-sessions'
@@ -17,6 +17,7 @@ let secrets: Map<string, string>
 let areSecretsReadable: boolean
 let registry: MessagingRegistry
 let pushed: [channel: string, ...unknown[]][]
+const deliverMessage = vi.fn<MessagingSessions['deliverMessage']>()
 
 beforeEach(async () => {
   telegram = await startTelegramServer()
@@ -35,6 +36,7 @@ function open(workerEntry = WORKER): MessagingRegistry {
   return new MessagingRegistry({
     sessions: {
       findSession: (_workspace, id) => ({ id }),
+      deliverMessage,
     } as Partial<MessagingSessions> as MessagingSessions,
     credentials: {
       get: async ({ workspaceId }) => {
@@ -153,4 +155,22 @@ test('WhatsApp is linked, comes back with its login, and is forgotten', async ()
       state: 'error',
       lastError: 'Worker exited with code 1',
     })
+})
+
+test('what is answered while the line to WhatsApp is cut comes once it is back', async () => {
+  const binding = { sessionId: 's', platform: 'whatsapp', channelId: 'ann' }
+  mkdirSync(join(folder, 'w'))
+  writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
+  await registry.startWhatsAppConnect('w')
+  const answer = async (text: string, state: string) => {
+    await expect.poll(() => statusOf('whatsapp').state).toBe(state)
+    const target = { to: 'workspace', workspaceId: 'w' } as const
+    const said = { type: 'text_complete', text, messageId: text, timestamp: 0 } as const
+    for (const event of [said, { type: 'complete' } as const]) {
+      registry.onSessionEvent(target, { ...event, sessionId: 's' })
+    }
+  }
+  await answer('lose the line', 'connected')
+  await answer('say it back', 'disconnected')
+  await expect.poll(() => deliverMessage.mock.calls).toEqual([['s', 'said', undefined]])
 })

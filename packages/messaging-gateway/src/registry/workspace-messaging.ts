@@ -294,6 +294,8 @@ export class WorkspaceMessaging {
 
   private takeWhatsAppEvent(event: WhatsAppUiEvent, isConnected: boolean): void {
     this.options.onWhatsAppEvent(event)
+    // The worker connects again by itself; what sessions say meanwhile is still to come.
+    if (event.type === 'disconnected' && !event.loggedOut) this.gateway.holdEvents('whatsapp')
     const patch = toRuntimePatch(event, isConnected)
     if (patch) this.setRuntime('whatsapp', { configured: true, connected: false, ...patch })
   }
