@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readIncoming } from './incoming-messages'
+import { createMessageId } from './own-message-id'
 
 const OWN = { id: '111:5@s.whatsapp.net', lid: '999:5@lid' }
 const ANN = '222@s.whatsapp.net'
@@ -11,6 +12,11 @@ test.each([
   ['what the user writes to others', { remoteJid: ANN, fromMe: true }, false],
   ['the chat with oneself', { remoteJid: '111@s.whatsapp.net', fromMe: true }, true],
   ['the same under its hidden name', { remoteJid: '999@lid', fromMe: true }, true],
+  [
+    'what the app says there for another workspace',
+    { remoteJid: '999@lid', fromMe: true, id: createMessageId(OWN.id) },
+    false,
+  ],
 ])('%s', (_from, key, isTaken) => {
   const message = { key: { id: 'm', ...key }, message: { conversation: 'hi' }, messageTimestamp: 2 }
   const expected = isTaken ? { text: 'hi', channelId: key.remoteJid, timestamp: 2000 } : undefined

@@ -1,5 +1,6 @@
 import type { WhatsAppWorkerEvent } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
 import { areJidsSameUser, isLidUser, isPnUser, normalizeMessageContent, type WAMessage } from 'baileys'
+import { isFromApp } from './own-message-id'
 
 export type IncomingEvent = Extract<WhatsAppWorkerEvent, { type: 'incoming' }>
 
@@ -23,8 +24,8 @@ export function readIncoming(
   const { remoteJid, id, fromMe } = key
   if (!remoteJid || !id || !isOneToOne(remoteJid)) return undefined
   const isSelfChat = [own.id, own.lid].some((jid) => jid !== undefined && areJidsSameUser(jid, remoteJid))
-  // What the user writes to others is none of the agent's business.
-  if (fromMe && !(selfChatMode && isSelfChat)) return undefined
+  // What the user writes to others is none of the agent's business, and two workspaces must not answer each other.
+  if (fromMe && (!selfChatMode || !isSelfChat || isFromApp(id))) return undefined
   const content = normalizeMessageContent(message)
   const text =
     content?.conversation ||

@@ -5,7 +5,6 @@ import type {
 import {
   DisconnectReason,
   fetchLatestWaWebVersion,
-  generateMessageIDV2,
   makeWASocket,
   useMultiFileAuthState,
   type AnyMessageContent,
@@ -15,6 +14,7 @@ import {
 } from 'baileys'
 import { chmod, mkdir, rm } from 'node:fs/promises'
 import { isOneToOne, readIncoming } from './incoming-messages'
+import { createMessageId } from './own-message-id'
 import { findProxyAgent } from './whatsapp-proxy'
 
 type Command<Type extends WhatsAppWorkerCommand['type']> = Extract<WhatsAppWorkerCommand, { type: Type }>
@@ -91,7 +91,7 @@ export class WhatsAppAccount {
   /** Gives the message's id. */
   async send(command: Command<'send_text'> | Command<'send_file'>): Promise<string> {
     if (!this.socket) throw new Error('WhatsApp is not connected')
-    const messageId = generateMessageIDV2(this.socket.user?.id)
+    const messageId = createMessageId(this.socket.user?.id)
     // In a chat with oneself, it would come back as something that the user wrote.
     this.remember(messageId)
     await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
