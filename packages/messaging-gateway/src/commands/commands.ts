@@ -63,8 +63,10 @@ export class Commands {
 
   /** Answers what else is written in a chat without a session. */
   async handle(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
-    if (/^\s*\/pair/i.test(message.text)) await this.handlePair(adapter, message)
-    else await adapter.sendText(message.channelId, UNBOUND_NOTICE)
+    if (/^\s*\/pair/i.test(message.text)) return this.handlePair(adapter, message)
+    // There, the account is the user's own: whoever just writes means them, and would get the notice in their name.
+    if (adapter.platform === 'whatsapp' && !message.text.trim().startsWith('/')) return
+    await adapter.sendText(message.channelId, UNBOUND_NOTICE)
   }
 
   private forBoundChats(command: Command): Command {

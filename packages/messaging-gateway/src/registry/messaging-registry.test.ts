@@ -157,7 +157,7 @@ test('WhatsApp is linked, comes back with its login, and is forgotten', async ()
     })
 })
 
-test('what is answered while the line to WhatsApp is cut comes once it is back', async () => {
+test('an answer waits for a line to WhatsApp that is cut, and friends of the user hear nothing of the agent', async () => {
   const binding = { sessionId: 's', platform: 'whatsapp', channelId: 'ann' }
   mkdirSync(join(folder, 'w'))
   writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
@@ -173,4 +173,9 @@ test('what is answered while the line to WhatsApp is cut comes once it is back',
   await answer('lose the line', 'connected')
   await answer('say it back', 'disconnected')
   await expect.poll(() => deliverMessage.mock.calls).toEqual([['s', 'said', undefined]])
+  // The account is the user's own: those who write to them want nothing of the agent.
+  await answer('let a friend write', 'connected')
+  await expect
+    .poll(() => deliverMessage.mock.calls.slice(1))
+    .toEqual([['s', 'The friend got: /pair', undefined]])
 })
