@@ -62,6 +62,16 @@ test('a message is taken once and answered, and what nobody can read costs one l
   expect(log.join()).toMatch(/Failed to parse.*missing senderId.*duplicate message one/)
 })
 
+test('a group reaches the bot by its name, which the platform leaves in the text and tells of nowhere else', async () => {
+  const inGroup = (content: string) =>
+    wecom.write({ msgid: content, chattype: 'group', chatid: 'team', text: { content } })
+  inGroup('@RobotA hello robot')
+  await expect.poll(texts).toEqual(['fine'])
+  inGroup('@RobotA /clear')
+  await expect.poll(texts).toEqual(['fine', expect.stringContaining('Session cleared')])
+  expect(bridge.prompts).toHaveLength(1)
+})
+
 test('files stay until the turn has ended that they were joined into', async () => {
   const fetched = vi.spyOn(download, 'guardedHttpsDownload')
   vi.spyOn(download, 'isSafeInboundMediaUrl').mockResolvedValue({ safe: true })

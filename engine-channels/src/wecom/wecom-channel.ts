@@ -111,10 +111,12 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
       senderId,
       senderName: textOf(from.name) || senderId || 'Unknown',
       chatId: textOf(body.chatid) || (isGroup ? '' : senderId),
-      text: extractText(body),
+      // In a group, the mention stands before a command, too.
+      text: extractText(body).replace(/^@\S+\s+(?=\/)/, ''),
       messageId,
       isGroup,
-      isMentioned: !isGroup || getExplicitMention(body, this.wecom.botId) === true,
+      // Of a group, the platform hands over only what mentions the bot, mostly without saying so.
+      isMentioned: !isGroup || getExplicitMention(body, this.wecom.botId) !== false,
       isReplyToBot: fieldsOf(quote?.from).userid === this.wecom.botId,
       ...(referencedText && { referencedText }),
     }
