@@ -1,5 +1,6 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { VOICE_SAMPLE_RATE } from '@lumet/shared/voice/voice-protocol'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { sanitizeResponseDetails } from './service-error-text'
 import { withoutTrailingSlashes, type VoiceConfig } from './voice-config'
 
@@ -7,6 +8,7 @@ import { withoutTrailingSlashes, type VoiceConfig } from './voice-config'
 export const MAX_AUDIO_BYTES = 10 * 1024 * 1024
 
 const INFERENCE_TIMEOUT_MS = 60_000
+const RETRY_PAUSES_MS = [500, 2000]
 const WAV_HEADER_BYTES = 44
 const BYTES_PER_SAMPLE = 2
 
@@ -37,7 +39,7 @@ export async function transcribeOrvanAsrBatch(
   }
   try {
     return await withTimeLimit(INFERENCE_TIMEOUT_MS, signal, async (limited) => {
-      const response = await fetch(`${withoutTrailingSlashes(baseUrl)}/chat/completions`, {
+      const response = await fetchPatiently(`${withoutTrailingSlashes(baseUrl)}/chat/completions`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
         body: JSON.stringify(body),
@@ -54,6 +56,17 @@ export async function transcribeOrvanAsrBatch(
       `Voice transcription timed out after ${INFERENCE_TIMEOUT_MS / 1000}s. Check ASR service health and retry.`,
     )
   }
+}
+
+/** Nobody can say it all again: what may go better in a moment is tried anew. */
+async function fetchPatiently(url: string, options: RequestInit): Promise<Response> {
+  for (const pause of RETRY_PAUSES_MS) {
+    const response = await fetch(url, options).catch(() => undefined)
+    if (response && response.status !== 429 && response.status < 500) return response
+    await response?.body?.cancel()
+    await sleep(pause)
+  }
+  return fetch(url, options)
 }
 
 async function describeRefusal(response: Response, apiKey: string): Promise<Error> {

@@ -126,6 +126,16 @@ test.each([
   expect(messages.at(-1)).toEqual({ type: 'error', message })
 })
 
+test('a recording is sent again when the service could not take it', async () => {
+  model = 'orvan3-asr-flash'
+  service.refusal = { status: 503, body: 'busy' }
+  const { messages, closed } = connect(AUDIO, control('stop'))
+  await vi.waitFor(() => expect(service.received).toHaveLength(1))
+  service.refusal = undefined
+  expect(await closed).toBe('1000 done')
+  expect(messages.at(-1)).toEqual({ type: 'final', text: 'A whole recording.' })
+})
+
 test('ends with one error when the service hangs up', async () => {
   model = 'tolmi-asr-realtime'
   const { messages, closed } = connect(AUDIO)
