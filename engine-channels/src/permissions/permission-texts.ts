@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { isRecord } from '@lumet/core/is-record'
 import { formatToolInput } from '@lumet/shared/dadud/permission-request'
 import { showHidden } from '@lumet/core/show-hidden'
@@ -7,9 +8,16 @@ import { sanitizeQuotedText } from '../text/sanitize-text'
 type Request = PermissionRequestEvent['request']
 
 const MAX_TITLE_LENGTH = 160
+/** A chat must not be flooded with a whole file. */
+const MAX_CHANGE_LENGTH = 3000
 
 export function permissionTitle({ toolCall }: Request): string {
   return sanitizeQuotedText(toolCall?.title || 'Tool use', MAX_TITLE_LENGTH)
+}
+
+function formatGiven(input: Record<string, unknown>, limit: number): string {
+  const text = formatToolInput(input)
+  return text.length <= limit ? text : `${cutText(text, limit)}\n… (${text.length - limit} more characters)`
 }
 
 /**
@@ -18,14 +26,14 @@ export function permissionTitle({ toolCall }: Request): string {
  */
 function describeCall(request: Request): string[] {
   const title = permissionTitle(request).replaceAll('`', "'")
-  const { rawInput: input, title: givenTitle = '' } = request.toolCall ?? {}
+  const { rawInput: input, title: givenTitle = '', kind } = request.toolCall ?? {}
   const { command, directory } = isRecord(input) ? input : {}
   const subject =
     typeof command === 'string' && command.trim() !== ''
       ? command
-      : // A file or an address stands in the title; of a server's tool, only its name does.
-        isRecord(input) && request.toolCall?.kind === 'other'
-        ? formatToolInput(input)
+      : // An address stands in the title; of a server's tool, only its name does, and of a change, only the file's.
+        isRecord(input) && (kind === 'other' || kind === 'edit')
+        ? formatGiven(input, kind === 'edit' ? MAX_CHANGE_LENGTH : Infinity)
         : // The end of a long path says where it leads.
           givenTitle.length > MAX_TITLE_LENGTH
           ? givenTitle

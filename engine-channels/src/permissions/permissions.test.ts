@@ -88,6 +88,15 @@ test('of a long path, the end is shown too', () => {
   expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(title)
 })
 
+test('a change of a file is shown, though not a whole book', () => {
+  const show = (content: string) => {
+    const toolCall = { kind: 'edit', title: 'a.sh', rawInput: { path: 'a.sh', content } }
+    return formatPermissionRequest({ request: { toolCall, options } })
+  }
+  expect(show('rm -rf ~')).toContain('content: rm -rf ~')
+  expect(show('x'.repeat(5000))).toMatch(/x\n… \(2020 more characters\)/)
+})
+
 test('a tool of a server is shown with all that it is given', () => {
   const toolCall = { kind: 'other', title: 'mcp__shop__query', rawInput: { sql: 'DROP TABLE orders' } }
   expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(
