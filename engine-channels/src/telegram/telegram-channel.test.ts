@@ -109,6 +109,29 @@ test('photos and files come with their message, and a file that does not come is
   expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
 })
 
+test('nobody waits for a file of somebody else', async () => {
+  let sendFile = () => {}
+  telegram.intercept = (method, response) => {
+    if (method !== 'getFile') return false
+    sendFile = () => response.writeHead(404).end('{}')
+    return true
+  }
+  telegram.write({ document: { file_id: 'doc', file_name: 'a.txt' }, caption: 'read this' })
+  telegram.write({ text: 'and then this' })
+  const [chat, from] = [
+    { id: 8, type: 'private' },
+    { id: 8, first_name: 'Bob' },
+  ]
+  telegram.write({ text: 'hi', chat, from })
+  expect(await prompted()).toMatchObject([{ text: 'hi' }])
+  sendFile()
+  telegram.intercept = () => false
+  expect((await prompted(3)).slice(1)).toMatchObject([
+    { text: expect.stringContaining('read this') as string },
+    { text: expect.stringContaining('and then this') as string },
+  ])
+})
+
 test('markup that is refused goes out as plain text, into the thread it was meant for', async () => {
   telegram.refuses = ({ parse_mode }) => parse_mode === 'HTML'
   await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-5', threadId: '3' }, '**a** < b')

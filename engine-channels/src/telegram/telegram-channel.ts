@@ -81,10 +81,11 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     } catch (error) {
       this.log(`Failed to register bot commands: ${this.describe(error)}`)
     }
-    bot.on('message:text', ({ message }) => this.receive(message, () => this.readText(message)))
-    bot.on('message:photo', ({ message }) => this.receive(message, () => this.readPhoto(message)))
-    bot.on('message:document', ({ message }) => this.receive(message, () => this.readDocument(message)))
-    bot.on('message:voice', ({ message }) => this.receive(message, () => this.readVoice(message)))
+    // The library waits for each handler: one person's large file must not keep the others waiting.
+    bot.on('message:text', ({ message }) => void this.receive(message, () => this.readText(message)))
+    bot.on('message:photo', ({ message }) => void this.receive(message, () => this.readPhoto(message)))
+    bot.on('message:document', ({ message }) => void this.receive(message, () => this.readDocument(message)))
+    bot.on('message:voice', ({ message }) => void this.receive(message, () => this.readVoice(message)))
     // Without this, one failed handler ends the polling.
     bot.catch(({ error }) => this.log(`Error handling message: ${this.describe(error)}`))
     // What was written while nobody listened is old by now.
@@ -125,7 +126,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     })
   }
 
-  /** Waits for what belongs to the message, but never for the turn: the next message waits behind this one. */
+  /** Completes when what belongs to the message has come. Never fails. */
   private async receive(message: Message, read: () => Promise<ChannelEnvelope | undefined>): Promise<void> {
     const chatId = String(message.chat.id)
     const fail = (error: unknown) => {
