@@ -36,6 +36,8 @@ export interface TelegramServer {
   press(labelOrData: string, message?: Record<string, unknown>): void
   /** Writes to the bot, from Ann in a direct chat unless told otherwise. */
   write(message: Record<string, unknown> & { text?: string }): void
+  /** How many updates the bot has not taken yet. */
+  waiting(): number
   /** Completes when the bot has begun to listen, which drops what was written before. */
   listening(): Promise<void>
   close(): Promise<void>
@@ -73,6 +75,7 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
       const usual = { message_id: id, date: 0, from: ANN, chat: ANNS_CHAT }
       updates.push({ update_id: id, message: { ...usual, ...message } })
     },
+    waiting: () => updates.length,
     async listening() {
       while (!telegram.calls.includes('deleteWebhook')) await sleep(5)
     },

@@ -60,6 +60,7 @@ afterEach(async () => {
 })
 
 const texts = () => telegram.sent.map(({ text }) => text)
+const delivered = () => sessions.deliverMessage.mock.calls.map(([sessionId, text]) => [sessionId, text])
 const answerTo = async (text: string) => {
   const before = texts().length
   telegram.write({ text })
@@ -88,7 +89,7 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   telegram.write({ text: 'how many orders?' })
   await expect
     .poll(() => sessions.deliverMessage.mock.calls)
-    .toEqual([['orders', 'how many orders?', undefined]])
+    .toEqual([['orders', 'how many orders?', undefined, expect.stringMatching(/^telegram-7-/)]])
 
   expect(await answerTo('/bind')).toBe('Recent sessions:')
   telegram.press('Returns')
@@ -107,7 +108,7 @@ test('what is written right behind "/new" belongs to the new session', async () 
   telegram.write({ text: '/new' })
   telegram.write({ text: 'how many returns?' })
   await expect.poll(() => sessions.deliverMessage.mock.calls).toHaveLength(1)
-  expect(sessions.deliverMessage.mock.calls[0]).toEqual(['returns', 'how many returns?', undefined])
+  expect(delivered()).toEqual([['returns', 'how many returns?']])
 })
 
 test('a session whose name is too long for a button is offered as a command', async () => {
@@ -159,9 +160,7 @@ test('groups, forged buttons and endless answers are dropped, and the next messa
   }
   telegram.write({ document: { file_id: 'endless', file_name: 'a.txt' } })
   telegram.write({ text: 'still there?' })
-  await expect
-    .poll(() => sessions.deliverMessage.mock.calls, { timeout: 5000 })
-    .toEqual([['orders', 'still there?', undefined]])
+  await expect.poll(delivered, { timeout: 5000 }).toEqual([['orders', 'still there?']])
   expect(sessions.answerPermission).not.toHaveBeenCalled()
   expect(texts().sort()).toEqual([
     'Failed to download your attachment. Please try again.',

@@ -16,8 +16,11 @@ export interface MessagingSessions {
   /** Nothing for a session of another workspace. */
   findSession(workspaceId: string, sessionId: string): ChatSession | undefined
   createSession(workspaceId: string, name?: string): Promise<ChatSession>
-  /** Completes as soon as the session has the message, and keeps the files with the session. */
-  deliverMessage(sessionId: string, text: string, files?: FileAttachment[]): Promise<void>
+  /**
+   * Completes as soon as the session has the message, and keeps the files with the session. However often a message
+   * comes under its id, it counts once.
+   */
+  deliverMessage(sessionId: string, text: string, files?: FileAttachment[], id?: string): Promise<void>
   cancelProcessing(sessionId: string): Promise<void>
   /** False when nothing that a chat may answer waits under that id in this session. */
   answerPermission(sessionId: string, requestId: string, isAllowed: boolean): boolean

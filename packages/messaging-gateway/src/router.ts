@@ -17,7 +17,7 @@ export class Router {
   ) {}
 
   async route(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
-    const { platform, channelId, messageId, text } = message
+    const { platform, channelId, messageId, text, timestamp } = message
     const binding = this.bindings.findByChannel(platform, channelId)
     if (!binding) {
       const meta = { event: 'message_unbound', platform, channelId, messageId }
@@ -32,7 +32,9 @@ export class Router {
         ...ids,
         attachmentCount: files?.length ?? 0,
       })
-      await this.sessions.deliverMessage(binding.sessionId, text, files)
+      // Another bot counts the messages of the same chat from one again.
+      const id = [platform, channelId, messageId, timestamp].join('-')
+      await this.sessions.deliverMessage(binding.sessionId, text, files, id)
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })
       const reason = errorText(error) || 'Unknown error'

@@ -18,12 +18,14 @@ let areSecretsReadable: boolean
 let registry: MessagingRegistry
 let pushed: [channel: string, ...unknown[]][]
 const deliverMessage = vi.fn<MessagingSessions['deliverMessage']>()
+const delivered = () => deliverMessage.mock.calls.map(([, text]) => text)
 
 beforeEach(async () => {
   telegram = await startTelegramServer()
   folder = mkdtempSync(join(tmpdir(), 'registry-'))
   secrets = new Map()
   areSecretsReadable = true
+  deliverMessage.mockReset()
   registry = open()
 })
 afterEach(async () => {
@@ -88,6 +90,22 @@ test('a bot comes back after a restart, and its token stays secret and goes with
     0,
     false,
   ])
+})
+
+test('a message that no session had yet when the app ended comes with the next start', async () => {
+  const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
+  mkdirSync(join(folder, 'w'))
+  writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
+  await registry.saveTelegramToken('w', '1:token')
+  deliverMessage.mockReturnValueOnce(new Promise(() => {}))
+  for (const text of ['one', 'two']) telegram.write({ text })
+  await expect.poll(() => deliverMessage.mock.calls).toHaveLength(1)
+  // The poll that asks for more tells Telegram that it may forget them.
+  await expect.poll(() => telegram.waiting()).toBe(0)
+  await registry.stopAll()
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  await expect.poll(() => delivered().slice(1)).toEqual(['one', 'two'])
 })
 
 test('a bot that could not be reached when the app started is connected once it can', async () => {
@@ -172,10 +190,8 @@ test('an answer waits for a line to WhatsApp that is cut, and friends of the use
   }
   await answer('lose the line', 'connected')
   await answer('say it back', 'disconnected')
-  await expect.poll(() => deliverMessage.mock.calls).toEqual([['s', 'said', undefined]])
+  await expect.poll(delivered).toEqual(['said'])
   // The account is the user's own: those who write to them want nothing of the agent.
   await answer('let a friend write', 'connected')
-  await expect
-    .poll(() => deliverMessage.mock.calls.slice(1))
-    .toEqual([['s', 'The friend got: /pair', undefined]])
+  await expect.poll(() => delivered().slice(1)).toEqual(['The friend got: /pair'])
 })

@@ -166,7 +166,7 @@ export class WorkspaceMessaging {
   }
 
   private async connectTelegram(): Promise<void> {
-    const { workspaceId, credentials, log, telegramApiRoot: apiRoot } = this.options
+    const { workspaceId, credentials, folder, log, telegramApiRoot: apiRoot } = this.options
     const wish = ++this.wishes.telegram
     const fail = (lastError: string) =>
       this.setRuntime('telegram', { configured: true, connected: false, state: 'error', lastError })
@@ -193,6 +193,7 @@ export class WorkspaceMessaging {
         token: stored.value,
         apiRoot,
         logger,
+        openUpdatesPath: join(folder, 'open-updates.json'),
         onStopped: (reason) => {
           if (wish === this.wishes.telegram) fail(reason)
         },

@@ -19,6 +19,7 @@ import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
+import { OpenUpdates } from './open-updates'
 import { downloadFile, FILE_PREFIX, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
 
 const START_TIMEOUT_MS = 10_000
@@ -30,6 +31,8 @@ export interface TelegramOptions {
   token: string
   apiRoot?: string
   logger?: MessagingLogger
+  /** Where messages are kept until their session has them. */
+  openUpdatesPath?: string
   /** Polling has ended by itself, and nothing comes in any more. */
   onStopped?: (reason: string) => void
 }
@@ -56,7 +59,8 @@ export class TelegramAdapter implements MessagingAdapter {
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
-  async initialize({ token, apiRoot, logger, onStopped }: TelegramOptions): Promise<string | undefined> {
+  async initialize(options: TelegramOptions): Promise<string | undefined> {
+    const { token, apiRoot, logger, openUpdatesPath, onStopped } = options
     if (!token) throw new Error('Telegram bot token is required')
     this.token = token
     this.apiRoot = apiRoot ?? PUBLIC_API
@@ -68,7 +72,8 @@ export class TelegramAdapter implements MessagingAdapter {
     bot.api.config.use((call, method, payload, signal) =>
       sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal), this.end.signal),
     )
-    this.listen(bot)
+    const openUpdates = new OpenUpdates(openUpdatesPath)
+    this.listen(bot, openUpdates)
     this.log.info('[telegram] initializing')
     void removeOldTemporaries(FILE_PREFIX)
     try {
@@ -87,7 +92,13 @@ export class TelegramAdapter implements MessagingAdapter {
     }
     const { username } = bot.botInfo
     this.log.info('[telegram] bot.init ok', { username })
-    if (this.bot === bot) this.poll(bot, onStopped)
+    if (this.bot !== bot) return username
+    this.poll(bot, onStopped)
+    for (const update of openUpdates.takeOld()) {
+      bot
+        .handleUpdate(update)
+        .catch((error: unknown) => this.log.error('[telegram] update handler failed:', this.describe(error)))
+    }
     return username
   }
 
@@ -161,7 +172,22 @@ export class TelegramAdapter implements MessagingAdapter {
     return { platform: 'telegram', channelId, messageId: String(message_id) }
   }
 
-  private listen(bot: Bot): void {
+  private listen(bot: Bot, openUpdates: OpenUpdates): void {
+    bot.use(async ({ update, message }, next) => {
+      // Of others, nothing is kept, and a command would come as a surprise later.
+      if (!message || message.text?.startsWith('/') || !this.isKnown(String(message.chat.id))) return next()
+      openUpdates.add(update)
+      let isDone = true
+      try {
+        await next()
+      } catch (error) {
+        // What the end of the app cuts short is still to be done.
+        isDone = !this.end.signal.aborted
+        throw error
+      } finally {
+        if (isDone) openUpdates.remove(update)
+      }
+    })
     // What one person writes comes in order, though a photo takes longer than a text. Commands and buttons never wait.
     bot.use(
       sequentialize(({ message, chat }: Context) =>

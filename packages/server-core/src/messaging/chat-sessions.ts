@@ -27,10 +27,10 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
       return managed?.workspace.id === workspaceId ? managed : undefined
     },
     createSession: (workspaceId, name) => operations.createSession(workspaceId, { name }),
-    async deliverMessage(sessionId, text, files) {
+    async deliverMessage(sessionId, text, files, optimisticMessageId) {
       // The downloaded files go at once; the session's own copies outlive a restart and are shown in the app.
       const stored = files && (await keepFiles(sessionId, files))
-      await operations.deliverMessage(sessionId, text, undefined, stored)
+      await operations.deliverMessage(sessionId, text, undefined, stored, { optimisticMessageId })
     },
     cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
     answerPermission(sessionId, requestId, isAllowed) {
