@@ -42,16 +42,18 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.keyboard.type('/compact')
   await page.locator('[data-inline-menu]').getByRole('option', { name: '/compact' }).waitFor()
   await field.clear()
-  await page.evaluate(() =>
-    Object.assign(document, { ariaNotify: (spoken: string) => Object.assign(window, { spoken }) }),
-  )
+  await page.evaluate(() => {
+    const spoken: string[] = []
+    Object.assign(window, { spoken })
+    Object.assign(document, { ariaNotify: (text: string) => spoken.push(text) })
+  })
   await page.keyboard.type('Is it there?')
   await page.keyboard.press('Enter')
   await page.keyboard.type('And next')
   await page.getByText('It is all there.').waitFor()
   expect(await page.evaluate(() => document.activeElement!.textContent)).toBe('And next')
   await vi.waitFor(async () => expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0))
-  await expect.poll(() => page.evaluate('window.spoken')).toBe('It is all there.')
+  await expect.poll(() => page.evaluate('window.spoken')).toEqual(['It is all there.'])
 
   // With the next list the session takes the engine's id.
   const before = page.url()
@@ -61,6 +63,7 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   })
   await page.keyboard.type('?')
   expect(await field.textContent()).toBe('And next?')
+  expect(await page.evaluate('window.spoken')).toHaveLength(1)
 
   await page.keyboard.press('Enter')
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()

@@ -9,7 +9,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
-import { memo, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -85,8 +85,6 @@ export const Transcript = memo(function Transcript({
     follower.current = started
     return started.stop
   }, [stable])
-
-  useSpokenAnswer(viewport, isProcessing)
 
   const lastMessage = messages.at(-1)
   const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
@@ -242,26 +240,6 @@ function TurnGap({ size, onNear }: { size: number; onNear: (isFromAbove: boolean
       <Spinner className="size-3.5" />
     </p>
   )
-}
-
-/** The answer is drawn a moment after its last piece has come. */
-const DRAWN_MS = 300
-
-/** Reads an answer out once, when it is whole, to those who use a screen reader. */
-function useSpokenAnswer(viewport: RefObject<HTMLElement | null>, isProcessing: boolean): void {
-  const wasProcessing = useRef(isProcessing)
-  useEffect(() => {
-    const isDone = wasProcessing.current && !isProcessing
-    wasProcessing.current = isProcessing
-    if (!isDone) return
-    const timer = setTimeout(() => {
-      const answer = [...(viewport.current?.querySelectorAll('article') ?? [])].at(-1)
-      // Not every browser has it, nor do the types.
-      const page = document as { ariaNotify?: (text: string) => void }
-      if (answer) page.ariaNotify?.(answer.innerText)
-    }, DRAWN_MS)
-    return () => clearTimeout(timer)
-  }, [viewport, isProcessing])
 }
 
 /** True from the drawing on with which another message has become the last. */
