@@ -9,7 +9,9 @@ import {
   type KeyboardEvent,
   type MouseEvent,
 } from 'react'
+import { getCurrentZone } from '@/actions/keybinding-context'
 import { createEntitySelection, type EntitySelection } from '@/atoms/entity-selection'
+import { afterArrival } from '@/lib/lost-focus'
 import { isMultiSelectActive, rangeSelect, selectAll, singleSelect, toggleSelect } from '@/lib/multi-select'
 import { isMac } from '@/lib/platform'
 
@@ -76,6 +78,16 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     if (move.takesFocus) row.focus({ preventScroll: true })
     row.scrollIntoView({ block: 'nearest' })
   })
+
+  // Who archives one after another with the keyboard goes on with the row in the place of the one that has gone.
+  const place = useRef(-1)
+  useLayoutEffect(() => {
+    const last = place.current
+    place.current = ids.indexOf(focused.id)
+    const next = ids[Math.min(last, ids.length - 1)]
+    if (last < 0 || place.current >= 0 || next === undefined || getCurrentZone() !== 'navigator') return
+    afterArrival(() => document.getElementById(getRowElementId(next))?.focus({ preventScroll: true }))
+  }, [ids, focused.id])
 
   const moveTo = (index: number, extend: boolean, takesFocus: boolean) => {
     const [id, item] = [ids[index], items[index]]
