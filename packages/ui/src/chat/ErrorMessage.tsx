@@ -18,17 +18,19 @@ export interface ErrorMessageProps {
   message: Message
   /** Without it the buttons that open an address are left out. */
   canOpenUrl?: boolean
+  /** Read out when it comes, and not again with each opening of the chat. */
+  isOld?: boolean
   onAction: (action: ErrorAction) => void
 }
 
-export function ErrorMessage({ message, canOpenUrl = true, onAction }: ErrorMessageProps) {
+export function ErrorMessage({ message, canOpenUrl = true, isOld = false, onAction }: ErrorMessageProps) {
   const { t } = useTranslation()
   const { errorTitle, content, errorActions = [] } = message
   const actions = errorActions.filter(({ action, url }) => action !== 'open_url' || (url && canOpenUrl))
   const details = technicalDetails(message)
   return (
     <div
-      role="alert"
+      role={isOld ? undefined : 'alert'}
       className="w-fit max-w-full rounded-xl bg-destructive/6 px-4 py-3 text-sm shadow-tinted [--shadow-color:var(--destructive-rgb)] sm:max-w-[80%]"
     >
       <p className="font-medium text-destructive-text">

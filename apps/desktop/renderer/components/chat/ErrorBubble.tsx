@@ -41,6 +41,7 @@ export function ErrorBubble({ message, sessionId, onOpenUrl, onRetry, canRetry }
     <>
       <ErrorMessage
         message={{ ...message, errorActions: isOffered ? [...others, wayOut] : others }}
+        isOld={!canRetry}
         onAction={(action) =>
           handleErrorMessageAction(action, {
             sessionId,
