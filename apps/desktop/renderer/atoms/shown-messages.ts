@@ -7,6 +7,8 @@ const KEPT_CHATS = 20
 
 /** How many views show each chat now. */
 const views = new Map<string, number>()
+export const isChatShown = (id: string): boolean => views.has(id)
+
 /** Every chat that was shown and has its messages here, the latest last. */
 const shownChats = new Set<string>()
 

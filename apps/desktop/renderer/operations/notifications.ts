@@ -1,13 +1,15 @@
 import { cutText } from '@lumet/core/cut-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { isChatShown } from '@/atoms/shown-messages'
 import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { speak } from '@/lib/speak'
 import type { Root } from './root'
 import { readTurnEnd } from './turn-end'
 
 const MAX_BODY_CHARS = 100
 
-/** Whoever looks at the window needs no notification. */
+/** Whoever looks at the window needs no notification, and whoever listens to it hears one. */
 let isWindowFocused = true
 
 /** Follows the window's focus, and opens the session of a notification that is clicked. Gives back its undo. */
@@ -34,12 +36,13 @@ export function showSessionNotification({ api, store }: Root, session: Session, 
   // Its own, also when this window has moved on from it meanwhile.
   const isKnown = store.get(workspacesAtom).some(({ id }) => id === session.workspaceId)
   const workspaceId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
-  if (!store.get(notificationsEnabledAtom) || isWindowFocused || !workspaceId || !canNotify(api)) return
+  if (!store.get(notificationsEnabledAtom) || !workspaceId || !canNotify(api)) return
   const body = preview || i18n.t('notification.newMessageBody')
   const shortBody = body.length > MAX_BODY_CHARS ? `${cutText(body, MAX_BODY_CHARS - 3)}...` : body
-  api
-    .showNotification(session.name || i18n.t('notification.newMessage'), shortBody, workspaceId, session.id)
-    .catch(() => {})
+  const title = session.name || i18n.t('notification.newMessage')
+  if (!isWindowFocused) api.showNotification(title, shortBody, workspaceId, session.id).catch(() => {})
+  // A chat on the page speaks for itself.
+  else if (!isChatShown(session.id)) speak(`${title}: ${shortBody}`)
 }
 
 export function notifyOfAnswer(root: Root, session: Session): void {
