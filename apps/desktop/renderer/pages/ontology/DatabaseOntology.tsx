@@ -31,7 +31,7 @@ function stepOf(state: OntologyState): number {
 
 function Step({ title, about, children }: { title: string; about: string; children: ReactNode }) {
   return (
-    <section tabIndex={-1} data-step className="flex min-h-0 flex-1 flex-col gap-3">
+    <section tabIndex={-1} data-step aria-label={title} className="flex min-h-0 flex-1 flex-col gap-3">
       <div>
         <h2 className="text-sm font-semibold">{title}</h2>
         <p className="text-sm text-muted-foreground">{about}</p>

@@ -19,7 +19,12 @@ export function StepCard(props: StepCardProps) {
   const { t } = useTranslation()
   const { icon: Icon, title, description, action, isRunning, isDisabled, onAction } = props
   return (
-    <section tabIndex={-1} data-step className="flex items-center gap-4 rounded-lg border border-border p-4">
+    <section
+      tabIndex={-1}
+      data-step
+      aria-label={title}
+      className="flex items-center gap-4 rounded-lg border border-border p-4"
+    >
       <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-foreground/6 text-muted-foreground">
         <Icon className="size-5" />
       </span>
