@@ -60,7 +60,8 @@ async function ask(page: Page, text: string): Promise<void> {
 test('a command runs once the user agrees, which the keys of a typist never do', async () => {
   const [page, other] = windows as [Page, Page]
   await ask(page, 'Make the file')
-  await page.keyboard.type('Thanks')
+  // The card comes in the middle of it.
+  await page.keyboard.type('Thanks for all of this', { delay: 50 })
   await cardOf(page).getByText(command).waitFor()
   await page.waitForTimeout(700)
   for (const key of ['Enter', 'Space', 'y', 'Enter']) await page.keyboard.press(key)
@@ -84,7 +85,7 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   await cardOf(other).waitFor({ state: 'detached' })
   expect(existsSync(file)).toBe(true)
   await page.keyboard.type('!')
-  await expect.poll(() => composerOf(page).textContent()).toBe('Thanks!')
+  await expect.poll(() => composerOf(page).textContent()).toBe('Thanks for all of this!')
 })
 
 test('a refused command does not run, and one that is always allowed asks once', async () => {

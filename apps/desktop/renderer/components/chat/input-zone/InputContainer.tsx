@@ -1,6 +1,6 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { AnimatePresence, motion, useIsPresent } from 'motion/react'
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
@@ -22,9 +22,11 @@ export function InputContainer({ request, onResponse }: InputContainerProps) {
   const isProcessing = useSessionField(sessionId, 'isProcessing') === true
   const content = request ? `structured-${request.type}` : 'freeform'
   useHeightTransition(frame, `${content} ${isCompact && isProcessing}`)
+  const onKeyDown = useTypingOn()
   return (
     <div
       ref={frame}
+      onKeyDown={onKeyDown}
       className={cn(
         'relative flex flex-col justify-end overflow-hidden rounded-[16px] bg-input',
         isPanelFocused ? 'shadow-middle' : 'shadow-minimal',
@@ -41,6 +43,26 @@ export function InputContainer({ request, onResponse }: InputContainerProps) {
       </AnimatePresence>
     </div>
   )
+}
+
+/** A longer pause, and the user has seen the card. */
+const TYPING_MS = 600
+
+/** A card that comes in the middle of a word takes the focus: the rest of what is typed goes into the draft. */
+function useTypingOn(): (event: KeyboardEvent) => void {
+  const { draft } = useChat()
+  const last = useRef(-Infinity)
+  return (event) => {
+    const { key, target, timeStamp, nativeEvent } = event
+    if (key.length > 1 || event.ctrlKey || event.metaKey || event.altKey || nativeEvent.isComposing) return
+    const isOnCard = (target as Element).matches('[data-request]')
+    if (isOnCard && timeStamp - last.current > TYPING_MS) return
+    last.current = timeStamp
+    if (!isOnCard) return
+    // Space would scroll.
+    event.preventDefault()
+    draft.setText(draft.getText() + key)
+  }
 }
 
 /** What goes fades out behind what comes, and no longer takes any room. */
