@@ -7,6 +7,7 @@ import { BrowserTabStrip } from '@/components/browser/BrowserTabStrip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
 import { afterArrival } from '@/lib/lost-focus'
+import { scrollInside } from '@/lib/scroll-inside'
 import { parseRouteToNavigationState } from '@/navigation/navigation-state'
 import {
   closePanelAtom,
@@ -74,6 +75,7 @@ export function PanelSlot(props: PanelSlotProps) {
         role={isFocusedPanel ? 'main' : 'group'}
         aria-labelledby={getTitleId(entry.id)}
         tabIndex={-1}
+        onKeyDown={scrollInside}
         data-compact={isCompact || undefined}
         className={cn(
           'relative h-full bg-background outline-none',

@@ -106,6 +106,12 @@ test('the keyboard alone reaches everything', async () => {
     })
     .toContain('Answers')
 
+  await page.keyboard.press('Control+/')
+  await page.getByRole('main', { name: 'Keyboard shortcuts' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('PageDown')
+  const text = page.locator('[data-panel="focused"] [data-radix-scroll-area-viewport]')
+  await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0)
+
   await page.keyboard.press('Control+b')
   await sidebar.waitFor({ state: 'hidden' })
   await page.reload()

@@ -4,6 +4,7 @@ import { Square, X, type LucideIcon } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useSessionField } from '@/hooks/use-session-field'
+import { scrollInside } from '@/lib/scroll-inside'
 import { stopSession } from '@/operations/stop-session'
 import { useRequestFocus } from './use-request-focus'
 import './request-card.css'
@@ -50,6 +51,7 @@ export function RequestCard({
       // The card gets the focus: what it asks is then read out, too.
       aria-describedby={bodyId}
       {...focusHandlers}
+      onKeyDown={scrollInside}
       className="flex min-h-0 flex-1 flex-col rounded-[16px] bg-info/5 text-sm -outline-offset-2 outline-ring focus-visible:outline-2"
     >
       <div id={bodyId} className="request-body min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
