@@ -1,4 +1,4 @@
-import { expandPath } from '../../utils/paths'
+import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
 import { isInSessionFolder, type SessionFolders } from './write-targets'
 
 export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
@@ -35,6 +35,17 @@ export function findFolders(
     if (visited.size > MOST_FOLDERS) return undefined
   }
   return visited
+}
+
+/** Whether the line runs its commands in the working folder or below: elsewhere, others may have written what they run. */
+export function staysInFolder(
+  commands: readonly string[][],
+  directory: unknown,
+  place: CommandPlace,
+): boolean {
+  const { workingDirectory = '.' } = place
+  const folders = findFolders(commands, directory, place)
+  return !!folders && [...folders].every((folder) => isPathInsideOrEqual(workingDirectory, folder))
 }
 
 /**

@@ -34,6 +34,10 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
 }
 
+/** Who agreed to a program that lists has not agreed that it deletes: `vault read a`, `vault delete a`. */
+const DESTROYS =
+  /^(--|.*:)?([Rr]m|[Dd]el(ete)?|[Dd]estroy|[Dd]rop|[Ee]rase|[Pp]rune|[Pp]urge|[Rr]emove|[Rr]evert|[Tt]erminate|[Uu]ninstall|[Ww]ipe)(?![a-z_./])/
+
 const DOWNLOADERS = new Set(['curl', 'wget'])
 /** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */
 const PLAIN_ADDRESS = /^https?:\/\/([\w.-]+)(:\d+)?(\/|$)/i
@@ -42,7 +46,9 @@ const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--he
 const ANY = [/(?:)/]
 
 /** The part of a command that "always allow" covers; nothing where that would cover too much. */
-function getCoverage([program = '', subcommand = '']: readonly string[]): string | undefined {
+function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
+  if (words.some((word) => DESTROYS.test(word))) return undefined
+  const [subcommand = ''] = words
   const base = program.toLowerCase()
   const name = base.replace(/^.*\//, '')
   // `python3.12` is python, and `mkfs.ext4` is mkfs.

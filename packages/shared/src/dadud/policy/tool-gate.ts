@@ -13,7 +13,7 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, usesSessionFolders } from './command-folders'
+import { isGit, staysInFolder, usesSessionFolders } from './command-folders'
 import { mayRunGit, staysInRepository } from './git-programs'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
@@ -133,8 +133,10 @@ export class ToolGate {
     const place = { ...this.getSessionFolders(), workingDirectory }
     const unknown = this.permissions.findUnknownCommands(line)
     if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
-    // What was allowed for git holds where the agent works: other repositories may start programs of their own.
+    // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
     const git = commands.filter(isGit)
+    if (unknown && !staysInFolder(commands, directory, place))
+      unknown.push(...commands.filter((words) => !isGit(words)))
     if (unknown && git.length > 0 && !(await staysInRepository(commands, directory, place)))
       unknown.push(...git)
     if (unknown?.length === 0) return true
