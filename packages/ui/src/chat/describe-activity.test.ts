@@ -80,6 +80,7 @@ it('puts the steps of sub-agents below their calls, to any depth', () => {
 it.each([
   ['mcp__tavrel__execute_select_sql', 'tavrel · Execute select SQL'],
   ['mcp__session__set_session_labels', 'Set session labels'],
+  ['mcp__crm__read__and_delete', 'crm · Read and delete'],
   ['run_shell_command', 'Run shell command'],
   ['Bash', 'Bash'],
 ])('names the tool %s', (toolName, name) => {

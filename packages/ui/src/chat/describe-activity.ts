@@ -26,7 +26,7 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
         describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
     }
   }
-  const [, source = toolName, ownName = toolName] = toolName.split('__')
+  const [, source = toolName, ownName = toolName] = splitToolName(toolName)
   const title = nameOf(meta) ?? source
   if (mode === 'informative') {
     return { title, detail: plainLine(intent ?? displayName ?? asWords(ownName)) }
@@ -63,9 +63,12 @@ export function nameActivity(activity: ActivityItem): string {
   return `${title} · ${detail}`
 }
 
+/** The last part is the tool's own name, which may hold `__`, too. */
+const splitToolName = (toolName: string) => toolName.split(/^(mcp)__(.+?)__/).filter(Boolean)
+
 /** For people: tools of servers come as `mcp__server__their_own_name`. */
 export function nameTool(toolName: string, sourceName?: string): string {
-  const [prefix, source, ownName] = toolName.split('__')
+  const [prefix, source, ownName] = splitToolName(toolName)
   if (prefix !== 'mcp' || !ownName) return asWords(toolName)
   return source === 'session' ? asWords(ownName) : `${sourceName ?? source} · ${asWords(ownName)}`
 }

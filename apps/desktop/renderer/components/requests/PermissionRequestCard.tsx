@@ -30,7 +30,7 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       aside={
         <>
           <span className="font-medium">{t('permission.tool')}</span>{' '}
-          {nameTool(request.toolName, request.sourceName)}
+          {showHidden(nameTool(request.toolName, request.sourceName))}
         </>
       }
       sessionId={request.sessionId}
