@@ -31,3 +31,14 @@ export function isAuthorizedForSharedSessionToolCall(
   const turn = channel.activePrompts.get(sessionId)
   return turn !== undefined && isListed(channel, turn.senderId)
 }
+
+/** Who may let the agent act on this machine. "open" lets everybody talk to it; that is no leave to do so. */
+export function mayAllowTools({ config }: ChannelBase, senderId: string): boolean {
+  return config.senderPolicy !== 'open' || config.allowedUsers.includes(senderId)
+}
+
+export function canBeAllowed(channel: ChannelBase, target: SessionTarget): boolean {
+  return isSharedSession(channel, target)
+    ? [target.senderId, ...channel.config.allowedUsers].some((id) => mayAllowTools(channel, id))
+    : mayAllowTools(channel, target.senderId)
+}

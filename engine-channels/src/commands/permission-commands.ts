@@ -1,5 +1,5 @@
 import type { ChannelBase } from '../base/channel-base'
-import { isAuthorizedForSharedSession, isSharedSession } from '../base/shared-sessions'
+import { isAuthorizedForSharedSession, isSharedSession, mayAllowTools } from '../base/shared-sessions'
 import type { ChannelEnvelope } from '../envelope'
 import type { PendingPermission } from '../permissions/pending-permissions'
 import { permissionTitle, responseFor } from '../permissions/permission-texts'
@@ -62,6 +62,8 @@ export async function answerPermission(
 ): Promise<string> {
   if (!isAuthorizedForSharedSession(channel, envelope))
     return 'Only authorized members can answer permission requests in this shared session.'
+  if (decision !== 'deny' && !mayAllowTools(channel, envelope.senderId))
+    return 'Only users listed in "allowedUsers" can allow this.'
   const wantedId = args.trim()
   const [pending, ...others] = findRequests(channel, envelope, wantedId)
   if (!pending)

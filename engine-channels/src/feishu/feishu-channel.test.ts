@@ -16,7 +16,8 @@ let log: string[]
 
 beforeAll(async () => {
   feishu = await startScriptedFeishu()
-  const tried = tryChannel(plugin, { ...APP, apiRoot: feishu.url, sessionScope: 'thread' })
+  const settings = { ...APP, apiRoot: feishu.url, allowedUsers: ['ou_ann'] }
+  const tried = tryChannel(plugin, { ...settings, sessionScope: 'thread' })
   channel = tried.channel as FeishuChannel
   bridge = tried.bridge
   await channel.connect()

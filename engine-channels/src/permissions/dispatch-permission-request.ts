@@ -1,4 +1,5 @@
 import type { ChannelBase } from '../base/channel-base'
+import { canBeAllowed } from '../base/shared-sessions'
 import type { PermissionRequestEvent } from '../bridge/channel-bridge'
 import type { SessionTarget } from '../envelope'
 import { errorLine, logChannel } from '../text/channel-log'
@@ -29,7 +30,7 @@ export async function dispatchPermissionRequest(
 ): Promise<void> {
   const { requestId, sessionId } = event
   const target = permissionTarget(channel, sessionId)
-  if (!target) return refuse(channel, requestId)
+  if (!target || !canBeAllowed(channel, target)) return refuse(channel, requestId)
   channel.pendingPermissions.add({ ...event, target })
   const { groups } = channel.config
   const needsMention = target.isGroup && findGroupConfig(groups, target.chatId)?.requireMention !== false

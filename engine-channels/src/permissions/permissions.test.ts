@@ -28,7 +28,7 @@ const ask = (requestId: string, request: Partial<PermissionRequestEvent['request
 
 /** A group in which each has a session of their own, and Ann has asked something. */
 async function aGroup(settings = {}) {
-  const { channel, bridge } = aRecordingChannel(settings)
+  const { channel, bridge } = aRecordingChannel({ allowedUsers: ['ann', 'bob'], ...settings })
   const say = (text: string, senderId = 'ann') =>
     channel.handleInbound(anEnvelope({ isGroup: true, isMentioned: true, text, senderId }))
   await say('go')
@@ -141,4 +141,19 @@ test('what nobody can be asked is refused', async () => {
   bridge.emit('permissionRequest', ask('2'))
   await expect.poll(() => bridge.permissionAnswers.map(({ requestId }) => requestId)).toEqual(['1', '2'])
   expect(channel.pendingPermissions.get('2')).toBeUndefined()
+})
+
+test('a stranger whom an open channel lets in can not let the agent act', async () => {
+  const { channel, bridge, say } = await aGroup({ allowedUsers: ['bob'] })
+  bridge.emit('permissionRequest', ask('1'))
+  await expect
+    .poll(() => bridge.permissionAnswers)
+    .toMatchObject([{ response: { outcome: { outcome: 'cancelled' } } }])
+
+  channel.config.sessionScope = 'single'
+  bridge.emit('permissionRequest', ask('2'))
+  await say('/approve')
+  expect(bridge.permissionAnswers).toHaveLength(1)
+  await say('/approve', 'bob')
+  expect(bridge.permissionAnswers).toHaveLength(2)
 })

@@ -17,7 +17,7 @@ let log: string[]
 
 beforeAll(async () => {
   telegram = await startTelegramServer(TOKEN)
-  const tried = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url })
+  const tried = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url, allowedUsers: ['7'] })
   channel = tried.channel as TelegramChannel
   bridge = tried.bridge
   telegram.write({ text: 'written while the bot was away' })
