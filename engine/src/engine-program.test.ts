@@ -28,7 +28,7 @@ interface Engine {
   child: ChildProcess
   peer: JsonRpcPeer
   updates: Update[]
-  questions: { toolCall: { title: string; _meta: { toolName: string } } }[]
+  questions: { toolCall: { title: string; rawInput?: unknown; _meta: { toolName: string } } }[]
   /** What the client answers to questions and to the engine's asking for waiting messages. */
   answers: unknown[]
   waiting: string[]
@@ -145,7 +145,7 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
 
   model.answers = [
     { reasoning: 'Hm.', text: 'I write it.', ...runs('printf hello > a.txt') },
-    { toolCalls: [{ name: 'write_file', arguments: { path: 'b.txt', content: 'no' } }] },
+    { toolCalls: [{ name: 'write_file', arguments: { path: 'b.txt', content: 'no', file_path: 'c.txt' } }] },
     runs('printf hello > a.txt'),
     { text: 'Done.' },
   ]
@@ -160,6 +160,8 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
     'run_shell_command',
     'write_file',
   ])
+  // The app judges a call by what the tool will take of it.
+  expect(engine.questions[1]!.toolCall.rawInput).toEqual({ path: 'b.txt', content: 'no' })
   expect(textOf(engine.updates)).toBe('I write it.Done.')
   expect(engine.updates.filter((update) => 'status' in update).map((update) => update.status)).toEqual([
     'completed',

@@ -91,6 +91,8 @@ export function defineTool<Args>(definition: ToolDefinition<Args>): Tool {
     title: (args) => title(args as Args) || definition.name,
     target: (args, cwd) => target?.(parse(args), cwd),
     ...(preview && { preview: (args, cwd) => preview(parse(args), cwd) }),
+    // Whoever judges the call must not take a path that the tool doesn't know for the one that it writes to.
+    complete: (args) => parse(args) as ToolArguments,
     run: async (args, context) => run(parse(args), context),
   }
 }
