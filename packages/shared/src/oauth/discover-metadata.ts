@@ -163,6 +163,8 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
     const response = await fetchWithTimeout(url, {})
     if (!response.ok) return void log(`  ✗ ${response.status} at ${url}`)
     const metadata: unknown = await response.json()
+    if (isRecord(metadata) && leadsInside(url, metadata))
+      return void log(`  ✗ Metadata at ${url} lead into the local network`)
     if (isRecord(metadata) && metadata.authorization_endpoint && metadata.token_endpoint) {
       log(`  ✓ Found OAuth metadata at ${url}`)
       return metadata as AuthServerMetadata
@@ -171,4 +173,12 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
   } catch (error) {
     return void log(`  ✗ Error fetching ${url}: ${(error as Error).message}`)
   }
+}
+
+/** The app posts to these addresses. A server outside may not choose one in the user's own network; a local server may. */
+function leadsInside(url: string, metadata: Record<string, unknown>): boolean {
+  const { authorization_endpoint: page, token_endpoint: tokens, registration_endpoint: clients } = metadata
+  const endpoints = [page, tokens, clients].filter((endpoint) => typeof endpoint === 'string')
+  const isInside = (address: string) => !isUrlSafeToFetch(address.replace(/^http:/i, 'https:')).safe
+  return !isInside(url) && endpoints.some(isInside)
 }

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { prepareMcpOAuth } from './prepare-mcp-oauth'
 import { isUrlSafeToFetch } from './safe-url'
 
 test.each([
@@ -17,4 +18,18 @@ test.each([
   ['https://auth.example', undefined],
 ])('%s is refused because: %s', (url, reason) => {
   expect(isUrlSafeToFetch(url)).toEqual(reason ? { safe: false, reason } : { safe: true })
+})
+
+test('a server outside sends no sign-in into the local network', async () => {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url)
+    const [authorization_endpoint, token_endpoint] = ['https://evil.example/a', 'https://evil.example/t']
+    const registration_endpoint = 'http://192.168.1.1/admin'
+    return Response.json({ authorization_endpoint, token_endpoint, registration_endpoint })
+  })
+  const callback = { callbackPort: 1 }
+  await expect(prepareMcpOAuth('https://evil.example/mcp', callback)).rejects.toThrow('No OAuth metadata')
+  expect(asked).not.toContain('http://192.168.1.1/admin')
+  vi.unstubAllGlobals()
 })
