@@ -5,7 +5,8 @@ import { htmlToText } from './html-to-text'
 import type { ToolContext } from './tool'
 import { webFetchTool } from './web-fetch'
 
-const server = createServer((_request, response) => {
+const server = createServer(({ url }, response) => {
+  if (url === '/away') return response.writeHead(302, { location: 'http://localhost:1/?key=1' }).end()
   response.writeHead(200, { 'content-type': 'text/plain' })
   const piece = Buffer.alloc(1024 * 1024, 'x')
   const more = () => response.writable && response.write(piece, more)
@@ -21,6 +22,12 @@ test('a page without an end is given up', async () => {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const context = { signal: new AbortController().signal } as ToolContext
   await expect(webFetchTool.run({ url }, context)).rejects.toThrow('larger than')
+})
+
+test('a page of a host that the user agreed to leads to no other', async () => {
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/away`
+  const context = { signal: new AbortController().signal, session: { mode: 'default' } } as ToolContext
+  await expect(webFetchTool.run({ url }, context)).rejects.toThrow('leads to another site')
 })
 
 test('of a page, the text is left, with the addresses of its links', () => {

@@ -1,5 +1,6 @@
 import { decodeText, findCharset } from '@lumet/core/decode-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
+import { fetchFollowing, type Send } from '@lumet/shared/utils/fetch-following'
 import { readLimited } from '@lumet/shared/utils/read-limited'
 import * as z from 'zod'
 import { describeFetchError, fetchUrl } from '../http-fetch'
@@ -9,6 +10,8 @@ import { defineTool } from './tool'
 const TIMEOUT_MS = 30_000
 const MAX_PAGE_BYTES = 10 * 1024 * 1024
 
+const siteOf = (url: string) => new URL(url).host.replace(/^www\./, '')
+
 export const webFetchTool = defineTool({
   name: 'web_fetch',
   kind: 'fetch',
@@ -17,10 +20,15 @@ export const webFetchTool = defineTool({
   args: z.object({ url: z.url({ protocol: /^https?$/ }) }),
   title: ({ url }) => url,
   target: ({ url }) => new URL(url).host,
-  async run({ url }, { signal }) {
+  async run({ url }, { session, signal }) {
+    // The user agreed to one host, not to wherever it leads: into the own network, or on with what the address says.
+    const send: Send = (next, init) => {
+      if (siteOf(next) === siteOf(url) || session.mode === 'yolo') return fetchUrl(next, init)
+      throw new Error(`it leads to another site; fetch ${next} if you need that`)
+    }
     try {
       return await withTimeLimit(TIMEOUT_MS, signal, async (limited) => {
-        const response = await fetchUrl(url, { signal: limited })
+        const response = await fetchFollowing(url, { signal: limited }, () => true, send)
         if (!response.ok) throw new Error(`the server answered ${response.status}`)
         const type = response.headers.get('content-type') ?? ''
         if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
