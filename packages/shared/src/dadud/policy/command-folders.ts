@@ -1,4 +1,5 @@
 import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
+import { showsProcesses } from './process-secrets'
 import { isInSessionFolder, type SessionFolders } from './write-targets'
 
 export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
@@ -35,6 +36,17 @@ export function findFolders(
     if (visited.size > MOST_FOLDERS) return undefined
   }
   return visited
+}
+
+/** Whether a path that begins in one of the line's folders shows what other programs were given. */
+export function readsProcesses(
+  commands: readonly string[][],
+  directory: unknown,
+  place: CommandPlace,
+): boolean {
+  const words = commands.flatMap(([, ...others]) => others)
+  const folders = [...(findFolders(commands, directory, place) ?? [])]
+  return folders.some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
 }
 
 /** Whether the line runs its commands in the working folder or below: elsewhere, others may have written what they run. */

@@ -59,6 +59,8 @@ test.each([
   "test -v 'a[$(rm -rf ~)]'",
   // Secrets of other programs
   'cat /etc/../proc/1/environ',
+  'cat /var/run/../proc/1/environ',
+  'diff --from-file=/proc/1/environ a',
   'grep -r TOKEN /proc',
   'cat < /proc/self/environ',
   'cat /proc/*/environ',

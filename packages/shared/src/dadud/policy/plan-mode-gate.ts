@@ -3,6 +3,7 @@ import { isBrowserToolNameOrAlias } from '../browser-tool-names'
 import type { PermissionMode } from '../permission-mode'
 import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-tools'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
+import { readsProcesses } from './command-folders'
 import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
 import { mayRunGit } from './git-programs'
 import { matchesAny } from '../../utils/match-patterns'
@@ -80,6 +81,7 @@ async function checkBash(
     return refuse(`Bash command is missing or invalid. ${switchModeHint('run it')}`)
   const mayWrite = (path: string) => isInSessionFolder(path, options)
   const { rejection, commands } = await judgeShellCommand(command, config, mayWrite)
+  if (!rejection && readsProcesses(commands, input.directory, options)) return refuse(PROCESS_REFUSAL)
   if (!rejection) return (await mayRunGit(commands, input.directory, options)) ? ALLOWED : refuse(GIT_REFUSAL)
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(
@@ -90,6 +92,8 @@ async function checkBash(
 }
 
 const GIT_REFUSAL = `Git is blocked in Plan mode in the session's own folders, and where a repository's own settings or hooks start programs. ${switchModeHint('run it')}`
+
+const PROCESS_REFUSAL = 'What other programs were given is not shown in Plan mode.'
 
 function checkWrite(
   toolName: string,

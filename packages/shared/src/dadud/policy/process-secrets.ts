@@ -6,8 +6,11 @@ const PROCESS_FOLDER = /^(\/|(\.\.\/)*)proc\/([^/]*[*?[][^/]*\/|(\d+|self|thread
 const ALL_PROCESSES = /^\/proc(\/([^/]*[*?[][^/]*)?)?$/
 
 export function showsProcesses(path: string): boolean {
-  // That link leads into the folder of whoever follows it.
-  const followed = path.replace(/\/(\.?\/)+/g, '/').replace(/^\/dev\/fd(?=\/|$)/, '/proc/self/fd')
+  // Those links lead into the folder of whoever follows them, and out of another one than it seems.
+  const followed = path
+    .replace(/\/(\.?\/)+/g, '/')
+    .replace(/^\/dev\/fd(?=\/|$)/, '/proc/self/fd')
+    .replace(/^\/var\/(run|lock)(?=\/)/, '/run')
   const name = posix.normalize(followed)
   // A wildcard may stand for the first folder, too.
   const named = name.replace(/^\/[^/]*[*?[][^/]*(?=\/)/, (first) =>
@@ -26,7 +29,9 @@ const TAKES_NAME =
 export function findShownSecrets(words: readonly string[]): string | undefined {
   const shown = words.slice(1).find((word, i) => {
     const isOption = words[0] === 'ps' && !TAKES_NAME.test(words[i]!)
-    return showsProcesses(word) || (isOption && SHOWS_ENVIRONMENT.test(word))
+    // As in `--from-file=/proc/1/environ`, or `-f/proc/1/environ`.
+    const file = word.replace(/^-[^/]*(?=\/)/, '')
+    return showsProcesses(file) || (isOption && SHOWS_ENVIRONMENT.test(word))
   })
   return shown === undefined
     ? undefined

@@ -62,6 +62,8 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
   ['Bash', bash('echo hi > /tmp/reports/a.md'), outside],
   ['Bash', bash('git status'), 'allow'],
   ['Bash', bash('git status', plans), /^Git is blocked/],
+  ['Bash', bash('ls environ', '/proc/self'), /^What other programs were given/],
+  ['Bash', bash('cd / && ls pro[c]/1/environ'), /^What other programs were given/],
   ['Bash', bash(`cd ${session}; cd plans/x && git status`), /^Git is blocked/],
   ['Bash', {}, /^Bash command is missing/],
   ['WebSearch', {}, /^WebSearch is blocked/],

@@ -13,7 +13,7 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, staysInFolder, usesSessionFolders } from './command-folders'
+import { isGit, readsProcesses, staysInFolder, usesSessionFolders } from './command-folders'
 import { mayRunGit, staysInRepository } from './git-programs'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
@@ -131,6 +131,7 @@ export class ToolGate {
     const { rejection, commands } = await judgeShellCommand(line, config)
     const { workingDirectory } = this.owner.getPlace()
     const place = { ...this.getSessionFolders(), workingDirectory }
+    if (readsProcesses(commands, directory, place)) return false
     const unknown = this.permissions.findUnknownCommands(line)
     if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
     // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
