@@ -59,7 +59,9 @@ test("a server of the settings can't pass for the app", async () => {
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(
     path,
-    JSON.stringify({ mcpServers: { session: server, lumet_sources: server, mine: server } }),
+    JSON.stringify({
+      mcpServers: { session: server, tavrel__get: server, lumet_sources: server, mine: server },
+    }),
   )
   const app = { name: 'lumet_sources', transport: 'http', url: 'http://127.0.0.1:9/' } as const
   const session = createSession({ cwd: homedir(), mcpServers: [app] })

@@ -135,10 +135,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   }
 }
 
-/** The tools behind such names have rights of their own. */
+/** The tools behind such names have rights of their own, and those of a server `session__x` begin with one of them, too. */
 function isNameOfApp(name: string, session: EngineSession): boolean {
   const isInApp = session.mcpServers.some((server) => server.name === APP_SERVER_NAME)
-  return name === APP_SERVER_NAME || (isInApp && isReservedSourceSlug(name))
+  const [start = ''] = name.split('__')
+  return start === APP_SERVER_NAME || (isInApp && isReservedSourceSlug(start))
 }
 
 /** Connects the session's servers, the client's own and those of the settings. One that fails only lacks; the model is told. */
