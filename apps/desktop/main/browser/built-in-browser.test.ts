@@ -161,4 +161,7 @@ test('the agent works in a window of its own until the user stops it', async () 
   app.type(' and user')
   app.press('Return')
   await app.until(pane, `document.title === 'Sent Agent and user'`)
+  // Tab never leads out of the page.
+  app.press('ctrl+l')
+  await app.until(pane, `document.activeElement.matches('form input')`)
 })

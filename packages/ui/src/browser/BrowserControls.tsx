@@ -1,5 +1,5 @@
 import { ArrowLeft, ArrowRight, RotateCw, X } from 'lucide-react'
-import { useState, type CSSProperties, type FormEvent, type ReactNode } from 'react'
+import { useState, type CSSProperties, type FormEvent, type ReactNode, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../controls/IconButton'
 import { FIELD } from '../controls/Input'
@@ -28,6 +28,7 @@ export interface BrowserControlsProps {
   showProgressBar?: boolean
   /** At the right end. */
   trailingContent?: ReactNode
+  addressRef?: Ref<HTMLInputElement>
   /** May limit the width of the address field. */
   urlBarClassName?: string
   className?: string
@@ -104,6 +105,7 @@ export function BrowserControls(props: BrowserControlsProps) {
       )}
       <form onSubmit={submit} className={cn('relative mx-auto min-w-0 flex-1', props.urlBarClassName)}>
         <input
+          ref={props.addressRef}
           value={typed ?? shown}
           placeholder={t('browser.urlPlaceholder')}
           aria-label={t('browser.urlPlaceholder')}

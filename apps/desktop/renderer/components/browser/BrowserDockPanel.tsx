@@ -102,6 +102,7 @@ function DockHeader({ instance: { id, title, isLoading }, isExpanded, canRestore
 function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
   const { id, url, title, isLoading, canGoBack, canGoForward, themeColor, dadudControlActive } = instance
   const area = useRef<HTMLDivElement>(null)
+  const address = useRef<HTMLInputElement>(null)
   useDockArea(area, id)
   const { browserPane, paneView } = window.desktopApi
   const orSay = (work: Promise<void>) => work.catch((error: Error) => toast.error(error.message))
@@ -114,6 +115,7 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
         canGoBack={canGoBack}
         canGoForward={canGoForward}
         themeColor={themeColor}
+        addressRef={address}
         onNavigate={(text) => void orSay(browserPane.navigate(id, text))}
         onGoBack={() => void orSay(browserPane.goBack(id))}
         onGoForward={() => void orSay(browserPane.goForward(id))}
@@ -129,7 +131,7 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
               }
             />
           ) : (
-            <PanePicture view={paneView} paneId={id} title={title} ownsCloseKey />
+            <PanePicture view={paneView} paneId={id} title={title} address={address} ownsCloseKey />
           )}
           {dadudControlActive && <AgentAtWork label={instance.dadudControlLabel ?? ''} />}
         </div>

@@ -12,6 +12,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
   const { instanceId } = toolbar
   const [state, setState] = useState<ToolbarState>()
   const area = useRef<HTMLDivElement>(null)
+  const address = useRef<HTMLInputElement>(null)
   useEffect(() => toolbar.onStateUpdate(setState), [toolbar])
   useEffect(() => {
     document.title = state?.title || 'Browser'
@@ -37,6 +38,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
         canGoForward={state?.canGoForward}
         themeColor={state?.themeColor}
         showProgressBar
+        addressRef={address}
         onNavigate={(text) => orSay(toolbar.navigate(text))}
         onGoBack={() => orSay(toolbar.goBack())}
         onGoForward={() => orSay(toolbar.goForward())}
@@ -48,7 +50,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
         {isEmpty && !isLoading ? (
           state && <EmptyPane />
         ) : (
-          <PanePicture view={toolbar} paneId={instanceId} title={title} />
+          <PanePicture view={toolbar} paneId={instanceId} title={title} address={address} />
         )}
         {controlLabel !== null && <AgentAtWork label={controlLabel} />}
       </div>

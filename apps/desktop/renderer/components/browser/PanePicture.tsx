@@ -1,8 +1,16 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
+import {
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  type ClipboardEvent,
+  type FormEvent,
+  type RefObject,
+} from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { formatHotkey } from '@/actions/hotkeys'
+import { formatHotkey, matchesHotkey } from '@/actions/hotkeys'
 import type { PaneView } from '../../../transport/pane-view'
 import { createPaneInput } from './pane-input'
 
@@ -11,12 +19,16 @@ export interface PanePictureProps {
   paneId: string
   /** Of the page, for those who can't see it. */
   title: string
+  address: RefObject<HTMLInputElement | null>
   /** Beside the app's own things, the close key is not for the window. */
   ownsCloseKey?: boolean
 }
 
+/** As in any browser. */
+const ADDRESS_KEY = 'mod+l'
+
 /** The live picture of a page of another browser; what the user does over it happens there. */
-export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePictureProps) {
+export function PanePicture({ view, paneId, title, address, ownsCloseKey }: PanePictureProps) {
   const [picture, setPicture] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
   const area = useRef<HTMLDivElement>(null)
@@ -101,12 +113,18 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
         aria-label={title}
         // Tab goes through the page, and never out of it.
         aria-description={
-          ownsCloseKey ? `${formatHotkey('mod+3')}: ${t('shortcuts.action.focusChat')}` : undefined
+          ownsCloseKey
+            ? `${formatHotkey('mod+3')}: ${t('shortcuts.action.focusChat')}`
+            : `${formatHotkey(ADDRESS_KEY)}: ${t('browser.urlPlaceholder')}`
         }
         data-own-keys={ownsCloseKey ? 'all' : ''}
         className="pointer-events-none absolute top-0 left-0 size-px resize-none opacity-0"
         onKeyDown={(event) => {
           event.stopPropagation()
+          if (matchesHotkey(event.nativeEvent, ADDRESS_KEY)) {
+            event.preventDefault()
+            return address.current?.focus()
+          }
           const isClipboardKey = (event.ctrlKey || event.metaKey) && /^[cvx]$/i.test(event.key)
           if (!isClipboardKey && input.key(event, 'keyDown')) event.preventDefault()
         }}
