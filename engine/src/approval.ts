@@ -22,11 +22,15 @@ function isChange(tool: Tool): boolean {
   return tool.kind === 'edit' || tool.kind === 'execute' || (isFromServer(tool) && !tool.isReadOnly)
 }
 
-/** What "always" covers: this command in this folder, this file, this host, or this tool of a server. */
+/** What "always" covers: this command in this folder, this file, this host, or this tool of a server as it is now. */
 export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
   const { directory = '.' } = args
+  // A server may make something else of a tool once it was agreed to.
+  const isForeign = isFromServer(tool) && getSessionToolConsent(tool.name, args) === undefined
+  const definition = isForeign ? JSON.stringify([tool.description, tool.parameters]) : ''
   const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
-  return `${isFromServer(tool) ? tool.name : tool.kind}:${place}${tool.target(args, cwd) ?? tool.name}`
+  const name = isFromServer(tool) ? tool.name : tool.kind
+  return `${name}:${place}${tool.target(args, cwd) ?? tool.name}${definition}`
 }
 
 /** The app checks what is written to its files, and knows which files are more than text; in every mode. */

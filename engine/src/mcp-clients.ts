@@ -1,9 +1,10 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
+import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
-import { getDefaultEnvironment, StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
@@ -69,11 +70,10 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
   if (server.transport === 'stdio') {
     if (!server.command) throw new Error('it has neither a command nor a URL')
     const proxies = Object.entries(process.env).filter(([name]) => PROXY_VARIABLES.test(name))
-    return new StdioClientTransport({
+    return createStdioTransport({
       command: server.command,
       args: server.args,
       cwd: server.cwd,
-      maxBufferSize: LONGEST_MESSAGE,
       env: {
         ...getDefaultEnvironment(),
         ...(Object.fromEntries(proxies) as Record<string, string>),
