@@ -6,10 +6,13 @@ import { inferFileAttachmentMetadata } from '@/lib/attachment-files'
 /** Nothing can be sent before: a server at the end of a slow line is not waited for. */
 const THUMBNAIL_MS = 1000
 
-/** Reads a file whole. What was pasted has no path on the disk, and its name stands there instead. */
+/**
+ * Reads a file whole. What was pasted has no path on the disk, and its name stands there instead. So it is with any file
+ * when the server is another machine's: it would read one of its own under that path.
+ */
 export async function readFileAsAttachment(file: File, name = file.name): Promise<FileAttachment> {
   const api = window.desktopApi
-  const path = api?.getFilePath?.(file) || name
+  const path = (!api?.isServerElsewhere?.() && api?.getFilePath?.(file)) || name
   const base64 = await readBase64(file)
   const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
   const text = type === 'text' ? { text: decodeText(new Uint8Array(await file.arrayBuffer())) } : {}
