@@ -27,6 +27,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     drafts: new SessionDrafts(
       api,
       createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
+      api.isServerElsewhere(),
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },

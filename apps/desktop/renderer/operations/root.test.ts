@@ -104,6 +104,7 @@ function playServer() {
     setGlobalPermissionMode: vi.fn(async () => ({ success: true })),
     getSessionPermissionModeState: vi.fn(async (): Promise<PermissionModeState | null> => null),
     getTransportConnectionState: vi.fn(async () => ({ mode: 'local', status: 'connected' })),
+    isServerElsewhere: () => false,
     getAllDrafts: vi.fn(async () => ({})),
     getDraft: vi.fn(async (_id: string): Promise<SessionDraft | null> => null),
     setDraft: vi.fn(
@@ -417,13 +418,19 @@ test('a message whose picture is still on its way when the user stops the sessio
   expect(root.drafts.getText('s')).toBe('With picture')
 })
 
-test('what the server could not take before the page went, the next page gives to it', async () => {
-  vi.useFakeTimers()
+/** What outlives the page. */
+function playWindow() {
   const kept: Record<string, SessionDraft> = {}
-  const ofWindow = {
+  return {
+    kept,
     load: async () => ({ ...kept }),
     save: (id: string, draft?: SessionDraft) => void (draft ? (kept[id] = draft) : delete kept[id]),
   }
+}
+
+test('what the server could not take before the page went, the next page gives to it', async () => {
+  vi.useFakeTimers()
+  const { kept, ...ofWindow } = playWindow()
   api.setDraft.mockReturnValue(new Promise(() => {}))
   const deleteSession = vi.fn(async () => {})
   const sessions = [session('s', { messages: [user('arrived')] }), session('made')]
@@ -651,6 +658,19 @@ test('a draft that another window has sent is gone here too, and what stands onl
   await drafts.catchUp()
   const texts = ['sent', 'longer', 'other', 'begun', 'typed'].map(drafts.getText)
   expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed'])
+})
+
+test('what somebody writes in a chat stays theirs when a colleague writes there, too', async () => {
+  vi.useFakeTimers()
+  const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
+  const ofWindow = playWindow()
+  const before = new SessionDrafts(server, ofWindow, true)
+  before.setText('s', 'Mine')
+  await vi.advanceTimersByTimeAsync(1000)
+  server.getAllDrafts = vi.fn(async () => ({ s: { text: 'Theirs' } }))
+  const after = new SessionDrafts(server, ofWindow, true)
+  await after.load()
+  expect(after.getText('s')).toBe('Mine')
 })
 
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {

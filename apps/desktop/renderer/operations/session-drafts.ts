@@ -51,6 +51,8 @@ export class SessionDrafts {
     >,
     /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
+    /** Others write in the same chats, and the server has one draft for each: this window keeps its own, too. */
+    private readonly isServerShared = false,
   ) {}
 
   getText = (sessionId: string): string => coerceInputText(this.drafts.get(sessionId)?.text)
@@ -182,6 +184,7 @@ export class SessionDrafts {
       if (isOwn || this.loads !== loads || this.drafts.get(sessionId) !== known) continue
       if (draft) this.drafts.set(sessionId, draft)
       else this.drafts.delete(sessionId)
+      if (this.isServerShared) this.saveInWindow(sessionId, draft)
       this.files.delete(sessionId)
       this.tell(sessionId)
       if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
@@ -201,6 +204,7 @@ export class SessionDrafts {
     // What this page itself is sending is on its way still.
     const left = Object.entries(drafts).filter(([sessionId]) => !this.leaving.has(sessionId))
     const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
+      if (this.isServerShared && leaving.length === 0) return [[sessionId, draft] as const]
       const isSent = await this.findSent(sessionId, leaving)
       if (!isSent) return []
       const rest = withoutSent(draft, leaving, isSent)
@@ -325,7 +329,7 @@ export class SessionDrafts {
     if (isUnsentChat(sessionId)) return
     const attachments = await this.api.setDraft(sessionId, stored)
     if (leaving || this.leaving.has(sessionId)) return
-    this.saveInWindow(sessionId, undefined)
+    if (!this.isServerShared) this.saveInWindow(sessionId, undefined)
     const present = this.drafts.get(sessionId)
     if (present === draft) this.unsaved.delete(sessionId)
     // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.
