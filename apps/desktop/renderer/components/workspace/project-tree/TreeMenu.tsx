@@ -127,7 +127,7 @@ function WorkspaceMenu({ workspace, ...actions }: WorkspaceMenuActions & { works
           <Icon /> {t(title)}
         </MenuItem>
       ))}
-      {isChangeable && (
+      {isChangeable && !window.desktopApi.isServerElsewhere() && (
         <>
           <Separator />
           <MenuItem variant="destructive" onClick={() => actions.onRemove(workspace)}>

@@ -13,8 +13,11 @@ export function usePinWorkspace(): (workspace: Workspace) => Promise<void> {
       const setting = t(pinned ? 'workspace.unpinWorkspace' : 'workspace.pinWorkspace')
       toast.error(t('toast.failedToSaveSetting', { setting }), { description })
     }
+    const api = window.desktopApi
     try {
-      if (!(await window.desktopApi.setWorkspacePinned(id, !pinned))) return fail()
+      // An app that runs no server has no workspaces of its own.
+      if (api.isServerElsewhere()) await api.updateWorkspaceSetting(id, 'pinned', !pinned)
+      else if (!(await api.setWorkspacePinned(id, !pinned))) return fail()
       toast.success(t(pinned ? 'toast.unpinnedWorkspace' : 'toast.pinnedWorkspace', { name }))
       onRefreshWorkspaces?.()
     } catch (error) {
