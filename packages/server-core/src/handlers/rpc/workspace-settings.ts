@@ -18,6 +18,7 @@ import type {
 import { toStorableCycle } from '@lumet/shared/dadud/permission-mode'
 import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
 import { WORKSPACE_SETTINGS } from '@lumet/shared/protocol/contracts/workspace-settings'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
@@ -81,6 +82,8 @@ export function registerWorkspaceSettingsHandlers(server: RpcServer, deps: Handl
       const isSaved = WRITES[key](workspace.rootPath, value)
       if (!isSaved) throw new Error(`Failed to load workspace config: ${workspaceId}`)
       logger.info(`Workspace setting updated: ${key} = ${JSON.stringify(value)}`)
+      // Lists of workspaces show them.
+      if (key === 'name' || key === 'pinned') server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
     },
 
     getSessionModel: async (_ctx, sessionId) => (await sessionManager.getSession(sessionId))?.model ?? null,
