@@ -12,6 +12,7 @@ import {
   syncSessionOptionsFromSession,
 } from './permission-modes'
 import type { Root } from './root'
+import { dispatchSessionEvent } from './session-events'
 import { getWorkspaceIds } from './session-list'
 import { waitUntilMoved } from './switch-workspace'
 
@@ -29,7 +30,12 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
   const before = findWorking(store.get(sessionMetaMapAtom))
+  const shown = view.getSelectedSessionId()
   const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)
+  // Somebody deleted it meanwhile. One that only has another id is still found.
+  if (shown && !metas.has(shown) && (await root.api.getSessionMessages(shown).catch(() => true)) === null) {
+    dispatchSessionEvent(root, { type: 'session_deleted', sessionId: shown })
+  }
   // Any session may have gone on: its messages are read anew when it is shown.
   store.set(loadedSessionsAtom, new Set<string>())
   // What an agent still asks is told again to whoever loads its session. The rest can't be answered any more.

@@ -862,6 +862,15 @@ test('after lost events the open session and all at work are read anew, patientl
   expect(showNotification.mock.calls).toEqual([['done', expect.any(String), 'w', 'done']])
 })
 
+test('what was typed in a chat that was deleted while the line was cut stands in a new one', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  root.store.set(addSessionAtom, session('s'))
+  selected = 's'
+  root.drafts.setText('s', 'Typed')
+  await recoverAfterReconnect(root, true)
+  expect([selected, root.drafts.getText(NEW_SESSION_DRAFT_ID)]).toEqual([null, 'Typed'])
+})
+
 test('a session that is silent for two minutes of work is read anew', async () => {
   stop()
   vi.useFakeTimers()
