@@ -1,5 +1,6 @@
 import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
+import { THEMES } from '@lumet/shared/protocol/contracts/themes'
 import { WINDOW_DRAG } from '@lumet/shared/protocol/contracts/window-drag'
 import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
@@ -7,8 +8,11 @@ import { parseDeepLink } from '@lumet/shared/protocol/deep-link'
 import type { TransportClient } from '../transport/transport-client'
 import type { MainProcess } from './main-process'
 
+const { broadcastThemePreferences } = THEMES
 const OWN_CHANNELS = new Set(
-  Object.values({ ...SYSTEM_GUI, ...WORKSPACE_GUI, ...WINDOW_DRAG }).map(({ channel }) => channel),
+  Object.values({ ...SYSTEM_GUI, ...WORKSPACE_GUI, ...WINDOW_DRAG, broadcastThemePreferences }).map(
+    ({ channel }) => channel,
+  ),
 )
 
 /** For an app that runs no server: what concerns its windows goes to the main process, all else to the server elsewhere. */

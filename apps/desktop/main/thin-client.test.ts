@@ -37,6 +37,9 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   await invoke('menu:newWindow')
   const second = desktop.windows[1]!
   expect(second.options.query).toEqual({ workspaceId: 'away' })
+  // All windows of this user take the look that one of them got, and nobody else's.
+  await invoke('theme:broadcastPreferences', { mode: 'dark' })
+  expect(second.done).toEqual(['send window:push'])
   // Both windows hear of it, and one of them tells. Who looks at the workspace needs no notice.
   const news = ['notification:show', 'Chat', 'It is done', 'away', 's']
   for (const each of [window!, second]) await desktop.ask('window:invoke', each, ...news)

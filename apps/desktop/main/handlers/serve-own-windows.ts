@@ -1,4 +1,6 @@
 import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
+import type { ThemePreferences } from '@lumet/shared/config/appearance/themes'
+import { THEMES } from '@lumet/shared/protocol/contracts/themes'
 import type { HandlerFn, PushTarget, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { Win } from '../../shell/shell-types'
 import { saveWindowState } from '../window-state'
@@ -33,6 +35,10 @@ export function serveOwnWindows(host: WindowHost, platform: PlatformServices): (
   registerSystemGuiHandlers(server, { platform }, host)
   registerWorkspaceGuiHandlers(server, host)
   registerWindowDragGuiHandlers(server, host)
+  // Through the server, one user's look would become that of everybody.
+  server.handle(THEMES.broadcastThemePreferences.channel, (_ctx, preferences: ThemePreferences) =>
+    server.push(THEMES.onThemePreferencesChange, { to: 'all' }, preferences),
+  )
   windows.setRpcEventSink(server.push)
 
   shell.handle('window:invoke', (window, channel, ...args) => {
