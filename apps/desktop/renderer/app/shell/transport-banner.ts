@@ -62,7 +62,8 @@ function getFailureReason({ lastError, lastClose, url }: TransportConnectionStat
         url,
       })
     default:
-      return lastError!.message
+      // A server that is full, for instance, says so only as it closes.
+      if (!lastClose?.reason) return lastError!.message
   }
   if (lastClose?.code === undefined) return i18n.t('transport.waitingForConnection')
   const { code, reason } = lastClose
