@@ -4,6 +4,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
@@ -404,6 +405,18 @@ test('a message whose picture is still being stored keeps its place, and outlive
   expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])
   expect(held('s')?.messages[0]?.attachments).toEqual([record])
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
+})
+
+test('a plan that two people approve is carried out once', async () => {
+  const plan: Message = { id: 'plan-1', role: 'plan', content: 'Draw it', timestamp: 1 }
+  const approve = async () => {
+    root.store.set(addSessionAtom, session('s', { messages: [plan] }))
+    await sendMessage(root, 's', i18n.t('plan.approved'))
+    return api.sendMessage.mock.lastCall
+  }
+  const [one, other] = [await approve(), await approve()]
+  expect(one).toEqual(other)
+  expect(one).toMatchObject({ 4: { optimisticMessageId: 'approval-plan-1' } })
 })
 
 test('a message whose picture is still on its way when the user stops the session starts no agent', async () => {

@@ -40,7 +40,7 @@ export async function sendMessage(
 ): Promise<void> {
   const { drafts, sending, store } = root
   const badges = findBadges(store, text, skillSlugs, externalBadges)
-  const id = generateMessageId()
+  const id = findApprovalId(store, sessionId, text) ?? generateMessageId()
   const message: Message = {
     id,
     role: 'user',
@@ -91,6 +91,13 @@ export async function sendMessage(
   await sent
   kept.end()
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
+}
+
+/** Two people may approve the same plan. Under one id the server takes that once, and the plan is carried out once. */
+function findApprovalId(store: Store, sessionId: string, text: string): string | undefined {
+  const messages = store.get(sessionAtomFamily(sessionId))?.messages ?? []
+  const last = messages.findLast(({ role }) => role === 'plan' || role === 'user')
+  return last?.role === 'plan' && text === i18n.t('plan.approved') ? `approval-${last.id}` : undefined
 }
 
 /** Another server doesn't know the chat, or knows another one by its id. */
