@@ -82,6 +82,9 @@ export async function retryMessage(
   const { message, index } = findMessageForContentUpdate(managed, messageId) ?? {}
   if (!message) throw new Error(`Message ${messageId} not found`)
   const { id, content, attachments: storedAttachments, textElements } = message
+  // Somebody else asked for it a moment ago.
+  const isLatest = !managed.messages.some(({ role }, i) => role === 'user' && i > index!)
+  if (managed.isProcessing && isLatest) return
   const hasWorked = managed.messages.some(({ role }, i) => role === 'tool' && i > index!)
   if (!hasWorked) return updateMessageContent(context, sessionId, id, content, textElements)
   if (managed.isProcessing) throw new Error('The session is at work already')

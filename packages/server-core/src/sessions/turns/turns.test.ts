@@ -116,7 +116,8 @@ test('a failed turn that is tried again goes on from what was done in it', async
   await manager.sendMessage(managed.id, 'Pay once')
   await isOver()
   const { id } = managed.messages[0]!
-  await manager.retryMessage(managed.id, id)
+  // Two people may look at it.
+  await Promise.all([manager.retryMessage(managed.id, id), manager.retryMessage(managed.id, id)])
   await isOver()
   expect(asked().at(-1)).toContain('Your answer broke off')
   expect(textsOf(managed)).toEqual([
