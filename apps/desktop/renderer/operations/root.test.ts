@@ -747,7 +747,11 @@ test('the last of several switches counts, and a failed one leaves page and serv
 test('on the way to another server and back, a window keeps the mode and the chats of its own', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'r' }
-  api.getWorkspaces.mockResolvedValue([workspace('w'), workspace('far', { remoteServer })])
+  api.getWorkspaces.mockResolvedValue([
+    workspace('w'),
+    workspace('beside'),
+    workspace('far', { remoteServer }),
+  ])
   root.store.set(workspacesAtom, await api.getWorkspaces())
   api.getSessionsForWorkspace.mockImplementation(async (id) => [session(`of-${id}`, { workspaceId: id })])
   await loadSessionsFromServer(root)
@@ -769,6 +773,12 @@ test('on the way to another server and back, a window keeps the mode and the cha
   await goBack
   await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('safe'))
   expect(seen).toBe(true)
+
+  // The mode is the server's. To ask for it in another workspace would start an engine there.
+  api.switchWorkspace.mockResolvedValue(null)
+  api.getGlobalPermissionMode.mockClear()
+  await selectWorkspace(root, 'beside')
+  expect(api.getGlobalPermissionMode).not.toHaveBeenCalled()
 })
 
 test('a server that has lost its data is not taken for one without chats', async () => {

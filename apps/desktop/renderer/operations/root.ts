@@ -27,6 +27,8 @@ export interface WorkspaceSwitch {
   target?: string
   /** Where the server has the window, once that was ever changed. */
   serverWorkspaceId?: string
+  /** Whether it was on another server since it was last asked for its permission mode. */
+  hasLeftServer?: boolean
   pendingRoute?: { workspaceId: string; route: string }
 }
 

@@ -80,6 +80,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // The drafts belong to the server that is left.
   await drafts.flush()
   if (!isNewest()) return
+  workspaceSwitch.hasLeftServer ||= leavesServer(root, workspaceId)
   await api.switchWorkspace(workspaceId)
   workspaceSwitch.serverWorkspaceId = workspaceId
   if (!isNewest()) return
@@ -107,8 +108,10 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
     // Another server may have sessions with ids that are gone here.
     root.goneSessionIds.clear()
   }
-  // Also back on the same server: on the way, another one may have told its own.
-  void showStoredPermissionMode(root)
+  // Also back on the same server: on the way, another one may have told its own. A workspace beside it has the same, and
+  // asking would start its engine.
+  if (workspaceSwitch.hasLeftServer) void showStoredPermissionMode(root)
+  workspaceSwitch.hasLeftServer = false
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
@@ -120,6 +123,14 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   followRunningSessions(root, sessions)
   void reconcileOwnPermissionModes(root, sessions)
   if (known && !store.get(windowWorkspaceAtom)?.remoteServer) void addEngineSessions(root, workspaceId)
+}
+
+/** Where the window really is may be another workspace than the one that is shown. */
+function leavesServer({ store, workspaceSwitch }: Root, workspaceId: string): boolean {
+  const find = (id: string | undefined) => store.get(workspacesAtom).find((workspace) => workspace.id === id)
+  const left = find(workspaceSwitch.serverWorkspaceId) ?? store.get(windowWorkspaceAtom)
+  const entered = find(workspaceId)
+  return !entered || !isOnWindowServer(left, entered)
 }
 
 /** The list that was read ahead lacks the sessions that the engine has begun elsewhere, which take a while to find. */
