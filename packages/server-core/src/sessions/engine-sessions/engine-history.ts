@@ -1,3 +1,4 @@
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import {
   getActivityTime,
   isEngineCanonical,
@@ -6,7 +7,7 @@ import {
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { describeServerCalls } from '../turns/describe-calls'
-import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
+import { getEngineFolder, getListingAgent, withEngineSessionAgent } from './engine-session-agents'
 import { applyEngineHistory } from './history-merge'
 
 export function needsEngineHistory(managed: ManagedSession): boolean {
@@ -39,9 +40,10 @@ export async function loadEngineHistory(context: SessionContext, managed: Manage
 async function tryLoad(context: SessionContext, managed: ManagedSession): Promise<Outcome> {
   const { id, sdkSessionId } = managed
   try {
-    const history = await withEngineSessionAgent(context, managed, (agent, engineSessionId) =>
-      agent.loadSessionMessages?.(engineSessionId, { cwd: getEngineFolder(managed) }),
-    )
+    const place = { cwd: getEngineFolder(managed), workspacePath: managed.workspace.rootPath }
+    const load = (agent: Agent, engineSessionId: string) =>
+      agent.loadSessionMessages?.(engineSessionId, place)
+    const history = await withEngineSessionAgent(context, managed, load, getListingAgent)
     if (!history) {
       context.log.debug(`No engine offers the history of session ${id} (engine session ${sdkSessionId})`)
       return 'unavailable'

@@ -6,6 +6,7 @@ import {
   type BackendContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import { existsSync } from 'node:fs'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -27,17 +28,22 @@ export function getEngineSessionAgent(
 }
 
 /**
- * The engine keeps the sessions of all folders in one place, so any of its processes can list them. One for each
- * workspace would take much memory.
+ * The engine keeps the sessions of all folders in one place, so any of its processes can list and read them. One for
+ * each workspace that somebody looks at would take much memory.
  */
 export function getListingAgent(
   context: SessionContext,
   workspace: Workspace,
   backend: BackendContext,
 ): Agent {
-  const { agents } = context.engineMirror
-  const sharesConnection = (key: string) => (JSON.parse(key) as string[])[1] === backend.connection.slug
-  const [key] = [...agents.keys()].filter(sharesConnection)
+  const { engineMirror, knownWorkspaces } = context
+  const { agents } = engineMirror
+  const [key] = [...agents.keys()].filter((key) => {
+    const [workspaceId, connection] = JSON.parse(key) as string[]
+    // No engine starts in a folder that is away, as on a drive that isn't connected.
+    const folder = knownWorkspaces.get(workspaceId!)?.rootPath
+    return connection === backend.connection.slug && folder !== undefined && existsSync(folder)
+  })
   return (key && agents.get(key)) || getEngineSessionAgent(context, workspace, backend)
 }
 
@@ -71,6 +77,7 @@ export async function withEngineSessionAgent<T>(
   context: SessionContext,
   managed: ManagedSession,
   work: (agent: Agent, engineSessionId: string) => Promise<T> | undefined,
+  getAgent = getEngineSessionAgent,
 ): Promise<T | undefined> {
   const { workspace, llmConnection, model, sdkSessionId } = managed
   if (!sdkSessionId) return undefined
@@ -80,7 +87,7 @@ export async function withEngineSessionAgent<T>(
     managedModel: model,
   })
   if (!backend.capabilities.listsSessions) return undefined
-  return work(getEngineSessionAgent(context, workspace, backend), sdkSessionId)
+  return work(getAgent(context, workspace, backend), sdkSessionId)
 }
 
 /** The folder under which the engine keeps the session. */
