@@ -6,18 +6,20 @@ export interface Loaded<T> {
   error?: string
 }
 
-/** What the loader gives for the key; nothing while it runs. A late answer for an earlier key is dropped. */
-export function useLoaded<T>(key: string, load: (key: string) => Promise<T>): Loaded<T> {
+/**
+ * What the loader gives for the key; nothing while it runs. A late answer for an earlier key is dropped; a loader that has
+ * not begun yet may take the signal and leave it.
+ */
+export function useLoaded<T>(key: string, load: (key: string, signal: AbortSignal) => Promise<T>): Loaded<T> {
   const [loaded, setLoaded] = useState<Loaded<T> & { key: string }>()
   useEffect(() => {
-    let isWanted = true
-    load(key).then(
-      (value) => isWanted && setLoaded({ key, value }),
-      (error: unknown) => isWanted && setLoaded({ key, error: errorText(error) }),
+    const leaving = new AbortController()
+    const { signal } = leaving
+    load(key, signal).then(
+      (value) => !signal.aborted && setLoaded({ key, value }),
+      (error: unknown) => !signal.aborted && setLoaded({ key, error: errorText(error) }),
     )
-    return () => {
-      isWanted = false
-    }
+    return () => leaving.abort()
   }, [key, load])
   return loaded?.key === key ? loaded : {}
 }

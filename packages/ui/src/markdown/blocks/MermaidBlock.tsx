@@ -11,7 +11,7 @@ import { drawDiagram } from './draw-diagram'
 export default function MermaidBlock({ code }: { code: string }) {
   const { t } = useTranslation()
   const isDark = useIsDark()
-  const draw = useCallback((text: string) => drawDiagram(text, isDark), [isDark])
+  const draw = useCallback((text: string, signal: AbortSignal) => drawDiagram(text, isDark, signal), [isDark])
   const { value, error } = useLoaded(code, draw)
   if (error) return <BlockFallback code={code} language="mermaid" reason={error.split('\n', 1)[0]} />
   if (!value) return <BlockPlaceholder />

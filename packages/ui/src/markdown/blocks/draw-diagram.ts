@@ -18,8 +18,12 @@ let lastNumber = 0
 /** One after another: the library's settings hold for all of its drawings. */
 let drawing: Promise<unknown> = Promise.resolve()
 
-export function drawDiagram(code: string, isDark: boolean): Promise<SVGElement> {
-  const drawn = drawing.then(() => draw(code, isDark))
+export function drawDiagram(code: string, isDark: boolean, signal: AbortSignal): Promise<SVGElement> {
+  const drawn = drawing.then(() => {
+    // Its chat may have been left, with many more that wait.
+    signal.throwIfAborted()
+    return draw(code, isDark)
+  })
   drawing = drawn.catch(() => {})
   return drawn
 }
