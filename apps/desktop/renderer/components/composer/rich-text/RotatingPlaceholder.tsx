@@ -14,6 +14,8 @@ export function RotatingPlaceholder({ texts, className }: { texts: string[]; cla
     if (count < 2) return undefined
     let swap: ReturnType<typeof setTimeout>
     const timer = setInterval(() => {
+      // Nobody is about to write there, and each fading has the whole window drawn many times.
+      if (!document.hasFocus()) return
       setFaded(true)
       swap = setTimeout(() => {
         setIndex((last) => last + 1)
