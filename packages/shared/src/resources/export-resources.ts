@@ -69,7 +69,8 @@ function exportSources(rootPath: string, selection: Selection, warnings: string[
     if (!existsSync(path)) return skip('not found')
     const config = loadSourceConfig(rootPath, slug)
     if (!config) return skip('has invalid config')
-    const files = collectDirectoryFiles(path, { skipFiles: new Set(['config.json']) })
+    // The copies beside the settings hold the same secrets.
+    const files = collectDirectoryFiles(path).filter((file) => !/^config\.json/i.test(file.relativePath))
     return [{ slug, config: sanitizeSourceConfig(config, warnings), files }]
   })
 }

@@ -48,6 +48,7 @@ beforeAll(() => {
     mcp: server,
     api: { baseUrl: 'https://crm.example', authType: 'oauth', oauth },
   })
+  write('from/sources/crm/config.json.last-good', { mcp: server })
   write('from/sources/crm/guide.md', '# CRM')
   write('from/skills/report/SKILL.md', '---\nname: Report\ndescription: Reports\n---\nReport.')
   write('from/skills/empty/notes.txt', '')
@@ -61,6 +62,7 @@ test('resources move to another workspace without their secrets', async () => {
   const all = { sources: 'all', skills: 'all', automations: true }
   const { bundle, warnings } = await call<ExportResult>('resources:export', 'from', all)
   expect(JSON.stringify(bundle)).not.toContain('secret')
+  expect(bundle.resources.sources![0]!.files.map(({ relativePath }) => relativePath)).toEqual(['guide.md'])
   expect(warnings).toEqual([
     "Source 'crm': stripped api.oauth.clientSecret",
     "Source 'crm': stripped mcp.env (may contain secrets)",
