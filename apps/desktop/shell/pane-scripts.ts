@@ -48,11 +48,15 @@ export const WATCH_TITLE = `if (window === top) document.addEventListener('DOMCo
 })`
 
 /**
- * The browser draws the lists of such fields in windows of its own, which no picture shows. A caret that blinks would be
- * a new picture each time.
+ * The browser draws the lists of such fields in windows of its own, which no picture shows. A calendar would do no more
+ * than keep the keys from its date. A caret that blinks would be a new picture each time.
  */
 export const DRAW_FOR_PICTURES = `document.addEventListener('DOMContentLoaded', () => {
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync('select, ::picker(select) { appearance: base-select } * { caret-animation: manual }')
+  sheet.replaceSync(\`
+    select, ::picker(select) { appearance: base-select }
+    ::-webkit-calendar-picker-indicator { display: none !important }
+    * { caret-animation: manual }
+  \`)
   document.adoptedStyleSheets.unshift(sheet)
 })`

@@ -8,7 +8,8 @@ import type { Win } from '../../shell/shell-types'
 
 const SITE: Record<string, string> = {
   '/': `<title>Orders</title><body style="margin:0"><form onsubmit="document.title = 'Sent ' + name.value; return false">
-    <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus></form>`,
+    <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus
+      onkeydown="if (event.key === '?') document.title = 'Help'"></form>`,
   '/slow': '<title>At last</title>',
   '/worker': `<title>Waiting</title><script>
     new Worker('/worker.js').onmessage = ({ data }) => (document.title = data)</script>`,
@@ -75,6 +76,10 @@ test('a link of a chat opens beside it, and the user works in the page', async (
   await app.click(window, 'aside img', { x: 50, y: 20 })
   app.type('Ann W')
   app.press('Return')
+  await showsTitle('Sent Ann W')
+  app.type('?')
+  await showsTitle('Help')
+  app.press('BackSpace', 'Return')
   await showsTitle('Sent Ann W')
   // All keys are the page's, but for those that lead back into the chat.
   app.press('ctrl+3')

@@ -50,6 +50,17 @@ const COMMANDS: Record<string, string> = {
 
 const TEXTS: Record<string, string> = { Enter: '\r', ' ': ' ' }
 
+/** Longer texts come at once, as if pasted. */
+const MAX_BY_KEYS = 100
+
+/** Key by key, as a person would: fields for a code and searches go by the keys. */
+export async function typeText(pane: Pane, text: string): Promise<void> {
+  if (text.length > MAX_BY_KEYS || /[\n\t]/.test(text)) return pane.input({ insert: text })
+  for (const character of text) {
+    await (/^[ -~]$/.test(character) ? pressKey(pane, character) : pane.input({ insert: character }))
+  }
+}
+
 /** Takes "Enter", "a" or "Control+Shift+K". */
 export async function pressKey(pane: Pane, combination: string): Promise<void> {
   const names = combination === '+' ? ['+'] : combination.split(/\+(?!$)/)

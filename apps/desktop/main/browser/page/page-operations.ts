@@ -8,7 +8,7 @@ import { findCentre } from './elements'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
-import { pressKey } from './keys'
+import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, readHistory } from './navigation'
 import { clickAt, dragBetween, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
@@ -83,7 +83,7 @@ export function createPageOperations(
     clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) => inPage((pane) => fill(pane, refs.find(ref), value)),
-    typeText: (text) => inPage((pane) => pane.input({ insert: text })),
+    typeText: (text) => inPage((pane) => typeText(pane, text)),
     selectOption: (ref, value) => inPage((pane) => select(pane, refs.find(ref), value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),

@@ -3,11 +3,13 @@ import type { PaneInput } from '../../../shell/shell-types'
 import type { PaneView } from '../../../transport/pane-view'
 
 type MouseInput = Extract<PaneInput, { x: number }>
+type KeyInput = Extract<PaneInput, { key: string }>
 
 const BUTTONS = ['left', 'middle', 'right'] as const
 
+const SHIFT = 8
 const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
-  (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
+  (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? SHIFT : 0)
 
 /** Whether the key writes or begins a letter, which the hidden field takes with the help of the input method. */
 const writesText = (event: KeyboardEvent) =>
@@ -17,6 +19,10 @@ const writesText = (event: KeyboardEvent) =>
 /** Turns what happens over a picture into what happens in its page. */
 export function createPaneInput(view: PaneView, paneId: string) {
   let move: MouseInput | undefined
+  /** The key that the hidden field is about to take. */
+  let typed: KeyInput | undefined
+  /** The letters that the page got as keys, and whose release it waits for. */
+  const held = new Set<string>()
   const send = (event: PaneInput) => {
     flush()
     view.sendInput(paneId, event)
@@ -64,16 +70,28 @@ export function createPaneInput(view: PaneView, paneId: string) {
       send({ type: 'mouseWheel', ...place(event), deltaX: event.deltaX, deltaY: event.deltaY }),
     /** Gives whether the key went to the page. */
     key: (event: KeyboardEvent, type: 'keyDown' | 'keyUp'): boolean => {
-      if (event.nativeEvent.isComposing || event.key === 'Process' || writesText(event)) return false
-      const text = type === 'keyDown' && event.key === 'Enter' ? '\r' : undefined
+      typed = undefined
+      if (event.nativeEvent.isComposing || event.key === 'Process') return false
       const { key, code, keyCode: windowsVirtualKeyCode } = event.nativeEvent
+      if (writesText(event)) {
+        const letter = { type, key, code, windowsVirtualKeyCode, modifiers: modifiersOf(event) & SHIFT }
+        if (type === 'keyDown') typed = { ...letter, text: key }
+        else if (held.delete(code)) send(letter)
+        return false
+      }
+      const text = type === 'keyDown' && event.key === 'Enter' ? '\r' : undefined
       const kind = type === 'keyDown' && !text ? 'rawKeyDown' : type
       send({ type: kind, key, code, text, windowsVirtualKeyCode, modifiers: modifiersOf(event) })
       return true
     },
     compose: (text: string) => send({ compose: text }),
     insert: (text: string) => {
-      if (text) send({ insert: text })
+      // Date fields, games and shortcuts go by the keys.
+      if (typed && typed.text === text) {
+        held.add(typed.code)
+        send(typed)
+      } else if (text) send({ insert: text })
+      typed = undefined
     },
   }
 }
