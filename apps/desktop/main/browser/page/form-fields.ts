@@ -16,7 +16,7 @@ const BEGIN_FILL = `function (value) {
     if (/^(checkbox|radio|file|button|submit|reset|image)$/.test(this.type)) return 'none'
     this.select()
   } else if (this.isContentEditable) getSelection().selectAllChildren(this)
-  else return 'none'
+  else return this.editContext ? 'editor' : 'none'
   return 'type'
 }`
 
@@ -30,6 +30,8 @@ export async function fill(pane: Pane, place: ElementPlace, value: string): Prom
   const next = await callOn<string>(pane, place, BEGIN_FILL, value)
   if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
   if (next === 'done') return
+  // It draws its text itself, and takes no more than keys.
+  if (next === 'editor') await pressKey(pane, 'Control+a')
   if (value) await pane.input({ insert: value })
   else await pressKey(pane, 'Delete')
 }

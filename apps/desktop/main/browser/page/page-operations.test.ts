@@ -20,6 +20,9 @@ const FORM = (other: string) => `<title>Form</title><body style="margin: 0">
   <input type="file" aria-label="Paper" onchange="document.title = this.files[0].name">
   <input aria-label="Closed" readonly>
   <a href="/file" download>Bill</a>
+  <pre>if <span>a</span>:\n  b</pre>
+  <div id="tile">Tile</div><script>document.getElementById('tile').onclick = () => (document.title = 'Tile')</script>
+  <div contenteditable id="note">Old</div>
   <div style="height: 3000px"></div>
   <button onclick="document.title = 'Sent ' + document.getElementById('name').value">Send</button>
   <iframe src="${other}/inner" style="border: 7px solid; width: 300px; height: 100px"></iframe>`
@@ -83,8 +86,8 @@ test('the page reads as it is built, and an element keeps its name', async () =>
   const { elements, title } = await page.getAccessibilitySnapshot()
   expect(title).toBe('Form')
   const lines = elements.map(({ role, name }) => `${role} ${name}`)
-  expect(lines.slice(0, 4)).toEqual(['heading Order', 'text Two', 'text boxes', 'text Name'])
-  expect(lines).toEqual(expect.arrayContaining(['textbox Name', 'button Check']))
+  expect(lines.slice(0, 4)).toEqual(['heading Order', 'text Two boxes', 'text Name', 'textbox Name'])
+  expect(lines).toEqual(expect.arrayContaining(['text if a:', 'text   b', 'button Check']))
   expect(await refOf('Send')).toBe(await refOf('Send'))
 })
 
@@ -105,6 +108,15 @@ test('fields, lists and buttons work, also far down and in a frame of another si
   await page.uploadFile(await refOf('Paper'), [paper])
   await expect(page.uploadFile(await refOf('Paper'), [homedir()])).rejects.toThrow('not a regular file')
   expect(await title()).toBe('paper.txt')
+})
+
+test('what is no button or field by its role works as one', async () => {
+  await page.clickElement(await refOf('Tile'))
+  expect(await title()).toBe('Tile')
+  const { elements } = await page.getAccessibilitySnapshot()
+  const note = elements.find(({ value }) => value === 'Old')
+  await page.fillElement(note!.ref!, 'New')
+  expect(await page.evaluate(`document.getElementById('note').textContent`)).toBe('New')
 })
 
 test('keys and the clipboard', async () => {

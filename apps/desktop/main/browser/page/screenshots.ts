@@ -17,7 +17,7 @@ const FORMAT = { format: 'jpeg', quality: 80 }
 const MAX_LABELS = 200
 /** Roles that can be acted on, and so are worth a label. */
 const ACTIVE =
-  /^(button|link|textbox|searchbox|combobox|checkbox|radio|switch|slider|spinbutton|tab|option|menuitem\w*|treeitem|DisclosureTriangle|Date\w*|ColorWell|InputTime)$/
+  /^(button|clickable|link|textbox|searchbox|combobox|checkbox|radio|switch|slider|spinbutton|tab|option|menuitem\w*|treeitem|DisclosureTriangle|Date\w*|ColorWell|InputTime)$/
 
 export async function capture(
   pane: Pane,

@@ -35,8 +35,18 @@ const TRANSPARENT = new Set([
   'LayoutTableRow',
   'LayoutTableCell',
   'rowgroup',
+])
+/** They stand in the middle of a sentence. */
+const INLINE = new Set([
   'strong',
   'emphasis',
+  'code',
+  'mark',
+  'subscript',
+  'superscript',
+  'insertion',
+  'deletion',
+  'time',
 ])
 /** Worth a line only with a name. */
 const GROUPS = new Set([
@@ -48,6 +58,8 @@ const GROUPS = new Set([
   'Iframe',
   'IframePresentational',
 ])
+/** The longest text of a part of the page that is one thing to click on, and no part that holds many. */
+const MAX_CLICKABLE = 100
 const STATES = [
   'disabled',
   'checked',
@@ -72,9 +84,10 @@ export async function readElements(pane: Pane, refs: ElementRefs): Promise<PageE
 async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Promise<PageElement[]> {
   const read = (frameId?: string) =>
     pane.protocol<{ nodes: AxNode[] }>('Accessibility.getFullAXTree', frameId ? { frameId } : {}, process)
-  const [first, { frameTree }] = await Promise.all([
+  const [first, { frameTree }, clickable] = await Promise.all([
     read(),
     pane.protocol<{ frameTree: FrameTree }>('Page.getFrameTree', {}, process),
+    findClickable(pane, process),
   ])
   const inner = listFrames(frameTree).slice(1)
   const others = await Promise.all(
@@ -88,10 +101,21 @@ async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Pro
   const [top, ...rest] = [{ url: frameTree.frame.url, nodes: first.nodes }, ...others].map(
     ({ url, nodes }) => ({
       url,
-      elements: listElements(nodes, (nodeId) => refs.name({ nodeId, frameId: process })),
+      elements: listElements(nodes, (nodeId) => refs.name({ nodeId, frameId: process }), clickable),
     }),
   )
   return [...(process ? inFrame(top!) : top!.elements), ...rest.flatMap(inFrame)]
+}
+
+/** The elements whose clicks a script waits for, also where they are no buttons. */
+async function findClickable(pane: Pane, process?: string): Promise<Set<number>> {
+  const { documents } = await pane.protocol<{
+    documents: { nodes: { backendNodeId?: number[]; isClickable?: { index: number[] } } }[]
+  }>('DOMSnapshot.captureSnapshot', { computedStyles: [] }, process)
+  const found = documents.flatMap(({ nodes: { backendNodeId = [], isClickable } }) =>
+    (isClickable?.index ?? []).map((i) => backendNodeId[i]!),
+  )
+  return new Set(found)
 }
 
 function inFrame({ url, elements }: { url: string; elements: PageElement[] }): PageElement[] {
@@ -106,34 +130,76 @@ function listFrames({ frame, childFrames = [] }: FrameTree): { id: string; url: 
   return [frame, ...childFrames.flatMap(listFrames)]
 }
 
-export function listElements(nodes: AxNode[], nameElement: (nodeId: number) => string): PageElement[] {
+export function listElements(
+  nodes: AxNode[],
+  nameElement: (nodeId: number) => string,
+  clickable = new Set<number>(),
+): PageElement[] {
   const byId = new Map(nodes.map((node) => [node.nodeId, node]))
   const elements: PageElement[] = []
-  const visit = (node: AxNode, depth: number, nameAbove: string) => {
+  const childrenOf = ({ childIds = [] }: AxNode) => childIds.flatMap((id) => byId.get(id) ?? [])
+  const readText = (node: AxNode): string =>
+    node.role?.value === 'StaticText'
+      ? String(node.name?.value ?? '')
+      : childrenOf(node).map(readText).join(' ').trim()
+
+  /** What works like a button or a field, though it only groups by its role. */
+  const describeWorking = (node: AxNode): { role: string; name: string } | undefined => {
+    const has = (name: string) => node.properties?.some((one) => one.name === name && one.value.value)
     const role = node.role?.value ?? ''
-    const name = String(node.name?.value ?? '').trim()
-    const isText = role === 'StaticText'
-    // The text of a button is its name already.
-    const isShown = isText
-      ? name !== '' && !nameAbove.includes(name)
-      : !node.ignored && !TRANSPARENT.has(role) && (name !== '' || !GROUPS.has(role))
+    if (node.ignored || !(role === 'paragraph' || role === 'generic' || GROUPS.has(role))) return undefined
+    if (has('editable')) return has('focusable') ? { role: 'textbox', name: '' } : undefined
+    if (!has('focusable') && !clickable.has(node.backendDOMNodeId!)) return undefined
+    const name = String(node.name?.value ?? '').trim() || readText(node)
+    const isOne = name ? name.length <= MAX_CLICKABLE : childrenOf(node).length === 0
+    return isOne ? { role: 'clickable', name } : undefined
+  }
+
+  const isText = (node: AxNode) => node.role?.value === 'StaticText'
+  const openInline = (node: AxNode): AxNode[] =>
+    INLINE.has(node.role?.value ?? '') ? childrenOf(node).flatMap(openInline) : [node]
+
+  const visit = (node: AxNode, depth: number, nameAbove: string) => {
+    const working = describeWorking(node)
+    const isWorking = working !== undefined && (!working.name || working.name !== nameAbove)
+    const role = (isWorking && working.role) || (node.role?.value ?? '')
+    const name = (isWorking && working.name) || String(node.name?.value ?? '').trim()
+    const isShown =
+      isWorking || (!node.ignored && !TRANSPARENT.has(role) && (name !== '' || !GROUPS.has(role)))
     if (isShown) {
       const { backendDOMNodeId: id } = node
-      elements.push({
-        ...(!isText && id !== undefined && { ref: nameElement(id) }),
-        role: isText ? 'text' : role,
-        name,
-        ...describeState(node, name),
-        depth,
-      })
+      const ref = id === undefined ? {} : { ref: nameElement(id) }
+      elements.push({ ...ref, role, name, ...describeState(node, name), depth })
     }
-    if (isText) return
-    for (const id of node.childIds ?? []) {
-      const child = byId.get(id)
-      if (child) visit(child, isShown ? depth + 1 : depth, isShown ? name : nameAbove)
-    }
+    visitAll(childrenOf(node), isShown ? depth + 1 : depth, isShown ? name : nameAbove)
   }
-  for (const node of nodes) if (!node.parentId || !byId.has(node.parentId)) visit(node, 0, '')
+  const visitAll = (siblings: AxNode[], depth: number, nameAbove: string) => {
+    let run: string[] = []
+    const endRun = () => {
+      // The text of a button is its name already.
+      const isNew = run.some((text) => !nameAbove.includes(text.trim()))
+      const lines = isNew ? run.join('').split('\n') : []
+      for (const line of lines) {
+        // How far a line of a program is indented says something.
+        const name = lines.length > 1 ? line.trimEnd() : line.trim()
+        if (name) elements.push({ role: 'text', name, depth })
+      }
+      run = []
+    }
+    for (const node of siblings.flatMap(openInline)) {
+      if (isText(node)) run.push(String(node.name?.value ?? ''))
+      else {
+        endRun()
+        visit(node, depth, nameAbove)
+      }
+    }
+    endRun()
+  }
+  visitAll(
+    nodes.filter(({ parentId }) => !parentId || !byId.has(parentId)),
+    0,
+    '',
+  )
   return elements
 }
 
