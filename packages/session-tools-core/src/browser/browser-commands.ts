@@ -177,8 +177,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     leavesPage: true,
     acts: true,
     run: async (browser, { args: [ref] }, usage) => {
-      await browser.click(need(ref, usage))
-      return `Clicked ${ref}.`
+      const cover = await browser.click(need(ref, usage))
+      return cover ? `Not ${ref} got the click, but what lies over it: ${cover}.` : `Clicked ${ref}.`
     },
   },
   'click-at': {

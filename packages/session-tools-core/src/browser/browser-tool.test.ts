@@ -1,4 +1,4 @@
-import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import type { ConsoleEntry, PageElement } from '@lumet/shared/protocol/browser-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   mergeSessionScopedToolCallbacks,
@@ -12,6 +12,7 @@ const elements: PageElement[] = [
   { role: 'button', name: 'Save order', depth: 1, ref: '@e2', states: ['disabled'] },
 ]
 let isChecked = false
+const consoleEntries: ConsoleEntry[] = []
 const done: unknown[][] = []
 const note =
   (name: string, answer?: unknown) =>
@@ -27,6 +28,7 @@ const browser = {
   select: note('select', 'Blue'),
   waitFor: note('waitFor'),
   evaluate: note('evaluate', [1]),
+  getConsoleLogs: () => Promise.resolve([...consoleEntries]),
   openPanel: note('openPanel', { instanceId: 'w' }),
   releaseControl: note('releaseControl', { action: 'noop', affectedIds: [], reason: 'Because.' }),
   detectChallenge: () => Promise.resolve({ detected: isChecked, provider: 'somebody', signals: [] }),
@@ -51,6 +53,17 @@ test('commands reach the browser with their arguments as written', async () => {
     ['fill', '@e5', 'two\nlines; and more'],
     ['evaluate', `[...document.querySelectorAll('a;b')].map((one) => one.title)`],
   ])
+})
+
+test('the agent hears of a dialog that its click has brought', async () => {
+  consoleEntries.push({ level: 'dialog', text: 'alert: Welcome (accepted)' })
+  vi.mocked(browser.click).mockImplementationOnce(() => {
+    consoleEntries.push({ level: 'dialog', text: 'confirm: Delete it? (dismissed)' })
+    return Promise.resolve(undefined)
+  })
+  expect((await call('click @e2')).content).toBe(
+    'Clicked @e2.\n\nThe page showed this in a dialog, which no user saw:\nconfirm: Delete it? (dismissed)',
+  )
 })
 
 test('the agent reads the page, and sees it', async () => {

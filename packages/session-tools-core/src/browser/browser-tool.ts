@@ -49,8 +49,12 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
         answers.push({ text: check })
         break
       }
+      const isWatched = command?.acts || command?.leavesPage
+      const before = isWatched ? await readDialogs(browser) : []
       const answer = await runCommand(browser, call)
       answers.push(typeof answer === 'string' ? { text: answer } : answer)
+      const dialogs = isWatched ? (await readDialogs(browser)).slice(before.length) : []
+      if (dialogs.length > 0) answers.push({ text: [DIALOGS_SHOWN, ...dialogs].join('\n') })
       if (!command?.leavesPage) continue
       const found = await leaveCheckToUser(browser)
       if (found) answers.push({ text: found })
@@ -70,6 +74,14 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
   return problem === undefined
     ? { ...successResponse(content), ...(images.length > 0 && { images }) }
     : { content, ...(images.length > 0 && { images }), isError: true }
+}
+
+const DIALOGS_SHOWN = 'The page showed this in a dialog, which no user saw:'
+
+/** What the page said or asked while an agent was at work, and how it was answered. */
+async function readDialogs(browser: BrowserPaneFns): Promise<string[]> {
+  const entries = await browser.getConsoleLogs({ limit: Infinity })
+  return entries.flatMap(({ level, text }) => (level === 'dialog' ? text : []))
 }
 
 async function runCommand(

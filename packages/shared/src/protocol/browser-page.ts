@@ -76,7 +76,8 @@ export interface BrowserPageOperations {
   /** Takes an address, or words to search for. */
   navigate: (text: string) => Promise<{ url: string; title: string }>
   getAccessibilitySnapshot: () => Promise<PageSnapshot>
-  clickElement: (ref: string, options?: PageClickOptions) => Promise<void>
+  /** Gives what lies over the element and got the click in its place. */
+  clickElement: (ref: string, options?: PageClickOptions) => Promise<string | undefined>
   clickAtCoordinates: (x: number, y: number) => Promise<void>
   drag: (x1: number, y1: number, x2: number, y2: number) => Promise<void>
   fillElement: (ref: string, value: string) => Promise<void>

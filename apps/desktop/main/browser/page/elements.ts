@@ -65,6 +65,22 @@ export async function findCentre(pane: Pane, place: ElementPlace): Promise<Point
   return { x: x + width / 2, y: y + height / 2 }
 }
 
+/** A label passes its click on to the field. */
+const FIND_COVER = `function () {
+  const box = [...this.getClientRects()].find(({ width, height }) => width >= 1 && height >= 1)
+  if (!box) return undefined
+  const { x, y, width, height } = box
+  const top = this.getRootNode().elementFromPoint?.(x + width / 2, y + height / 2)
+  if (!top || this.contains(top) || top.contains(this) || top.closest('label')?.control === this) return undefined
+  const text = (top.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
+  return top.localName + (top.id && '#' + top.id) + (text && ' "' + text + '"')
+}`
+
+/** What would get a click on the middle of the element in its place, such as a question about cookies. */
+export async function findCover(pane: Pane, place: ElementPlace): Promise<string | undefined> {
+  return callOn<string | undefined>(pane, place, FIND_COVER)
+}
+
 /** A frame with a process of its own only knows places inside itself. */
 async function findFrameCorner(pane: Pane, frameId: string): Promise<Point> {
   for (const parent of [undefined, ...pane.frameIds.filter((id) => id !== frameId)]) {

@@ -133,6 +133,14 @@ test('keys and the clipboard', async () => {
   expect(await page.getClipboard()).toBe('other')
 })
 
+test('a click says what lay over its element', async () => {
+  expect(await page.clickElement(await refOf('Send'))).toBeUndefined()
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<div id="cookies" style="position: fixed; inset: 0">We use cookies</div>')`)
+  expect(await page.clickElement(await refOf('Send'))).toBe('div#cookies "We use cookies"')
+  await page.evaluate(`document.getElementById('cookies').remove()`)
+})
+
 test('pictures, the journal and downloads', async () => {
   const { data, labels } = await page.screenshot({ annotated: true })
   expect(Buffer.from(data, 'base64').subarray(0, 2).toString('hex')).toBe('ffd8')

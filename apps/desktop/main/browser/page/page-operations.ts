@@ -4,7 +4,7 @@ import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import { ElementRefs } from './element-refs'
-import { findCentre } from './elements'
+import { findCentre, findCover } from './elements'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
@@ -77,8 +77,15 @@ export function createPageOperations(
         return { url, title, elements }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      await inPage(async (pane) => clickAt(pane, await findCentre(pane, refs.find(ref))))
+      const cover = await inPage(async (pane) => {
+        const place = refs.find(ref)
+        const centre = await findCentre(pane, place)
+        const found = await findCover(pane, place)
+        await clickAt(pane, centre)
+        return found
+      })
       if (waitFor) await journal.untilQuiet(timeoutMs)
+      return cover
     },
     clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
