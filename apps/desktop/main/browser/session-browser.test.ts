@@ -64,8 +64,15 @@ test('a session works in the page that it was given last', () => {
     { id: first, boundSessionId: null, ownerSessionId: 'a', dadudControlActive: false },
     { id: second, boundSessionId: 'a', dadudControlActive: true },
   ])
+  sessions.unbindAllForSession('a')
+  expect(sessions.createForSession('a')).toBe(second)
   sessions.bindSession(first, 'a')
   expect(sessions.createForSession('a')).toBe(first)
+  const ofAnother = sessions.createForSession('b')
+  sessions.unbindAllForSession('b')
+  sessions.bindSession(ofAnother, 'a')
+  sessions.unbindAllForSession('a')
+  expect(sessions.createForSession('a')).toBe(ofAnother)
 })
 
 test('an agent whose call is refused opens no page; else the page that it opens shows what it does', () => {

@@ -20,7 +20,11 @@ export function createSessionBrowser(
   const showControl = (instance: BrowserInstance, dadudControlLabel: string) =>
     instances.change(instance, { dadudControlActive: true, dadudControlLabel })
 
+  /** The page that each session has worked in last: it goes on there in its next turn. */
+  const lastPages = new Map<string, string>()
+
   const bind = (instance: BrowserInstance, sessionId: string) => {
+    lastPages.set(sessionId, instance.info.id)
     instances.change(instance, {
       boundSessionId: sessionId,
       ownerType: 'session',
@@ -43,6 +47,7 @@ export function createSessionBrowser(
     const isUnread = ({ info }: BrowserInstance) => info.presentation !== 'docked' || !info.isVisible
     return (
       boundTo(sessionId)[0] ??
+      free.find(({ info }) => info.id === lastPages.get(sessionId)) ??
       free.find(({ info }) => info.ownerSessionId === sessionId) ??
       free.find((instance) => !instance.info.ownerSessionId && isUnread(instance))
     )
@@ -93,6 +98,7 @@ export function createSessionBrowser(
       if (instance) instances.destroy(instance)
     },
     destroyForSession: (sessionId) => {
+      lastPages.delete(sessionId)
       for (const instance of instances.all()) {
         const { boundSessionId, ownerSessionId } = instance.info
         if ((boundSessionId ?? ownerSessionId) === sessionId) instances.destroy(instance)
@@ -131,6 +137,9 @@ export function createSessionBrowser(
       const label = controls.get(oldId)
       controls.delete(oldId)
       if (label !== undefined) controls.set(newId, label)
+      const lastPage = lastPages.get(oldId)
+      lastPages.delete(oldId)
+      if (lastPage) lastPages.set(newId, lastPage)
       for (const instance of instances.all()) {
         const { boundSessionId, ownerSessionId } = instance.info
         instances.change(instance, {
