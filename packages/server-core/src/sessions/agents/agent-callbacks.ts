@@ -124,10 +124,20 @@ function getUnknownMessages(managed: ManagedSession): ContextMessage[] {
 /** The running turn's own message follows by itself, and those that wait do so later. */
 function getMessagesBeforeTurn({ messages }: ManagedSession): Message[] {
   const said = messages.filter(({ isQueued }) => !isQueued)
-  return said.slice(
+  const before = said.slice(
     0,
     said.findLastIndex(({ role }) => role === 'user'),
   )
+  return before.map(nameFiles)
+}
+
+/** The files that came with it are still there to be read. */
+function nameFiles(message: Message): Message {
+  if (!message.attachments?.length) return message
+  const files = message.attachments.map(
+    ({ name, storedPath }) => `[Attached file: ${name}, at ${storedPath}]`,
+  )
+  return { ...message, content: [...files, message.content].join('\n') }
 }
 
 export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
