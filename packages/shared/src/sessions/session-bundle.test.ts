@@ -6,6 +6,7 @@ import {
   symlinkSync,
   truncateSync,
   writeFileSync,
+  statSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -32,16 +33,19 @@ test('a session travels with its side files, and its paths lead into the new fol
   for (const file of ['plans/p.md', 'attachments/ü.png', '.DS_Store', 'tmp/x', 'session.jsonl.tmp']) {
     writeFileSync(join(folder, file), file)
   }
+  writeFileSync(join(folder, 'run.sh'), '#!/bin/sh', { mode: 0o755 })
   const bundle = serializeSession(root, 's1')
   if (!bundle) throw new Error('no bundle')
   expect(validateBundle(JSON.parse(JSON.stringify(bundle)))).toBe(true)
   expect(JSON.stringify(bundle)).not.toContain(folder)
-  expect(bundle.files.map((file) => file.relativePath)).toEqual(['attachments/ü.png', 'plans/p.md'])
+  expect(bundle.files.map((file) => file.relativePath)).toEqual(['attachments/ü.png', 'plans/p.md', 'run.sh'])
 
   const target = newFolder()
   restoreFiles(target, bundle.files)
   const [plan] = expandBundleMessages(bundle.session.messages, target)
   expect(readFileSync(plan?.planPath ?? '', 'utf8')).toBe('plans/p.md')
+  const modes = ['run.sh', 'plans/p.md'].map((file) => statSync(join(target, file)).mode & 0o100)
+  expect(modes).toEqual([0o100, 0])
 })
 
 test('what the engine keeps comes from the loaded session', () => {

@@ -74,6 +74,9 @@ export function restoreFiles(targetFolder: string, files: readonly BundleFile[])
       throw new Error(`Path escapes target directory: ${file.relativePath}`)
     }
     mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(path, Buffer.from(file.contentBase64, 'base64'))
+    const content = Buffer.from(file.contentBase64, 'base64')
+    // A bundle doesn't say which of its files are programs, such as the scripts of a skill.
+    const isProgram = content.subarray(0, 2).toString() === '#!'
+    writeFileSync(path, content, { mode: isProgram ? 0o777 : 0o666 })
   }
 }
