@@ -1,5 +1,10 @@
 import type { Pane } from '../../../shell/shell-types'
 
+interface Answer<Result> {
+  result: { value: Result; objectId?: string; subtype?: string }
+  exceptionDetails?: { text: string; exception?: { description?: string; value?: unknown } }
+}
+
 /**
  * Runs a script in the page, as if typed into its console. Gives what can be written as JSON. What is run for an agent or
  * the user lets the page do what it may after a click.
@@ -9,17 +14,33 @@ export async function evaluate<Result>(
   expression: string,
   { limitMs, isAct = true }: { limitMs?: number; isAct?: boolean } = {},
 ): Promise<Result> {
-  const { result, exceptionDetails } = await pane.protocol<{
-    result: { value: Result }
-    exceptionDetails?: { text: string; exception?: { description?: string; value?: unknown } }
-  }>('Runtime.evaluate', {
+  const first = await pane.protocol<Answer<Result>>('Runtime.evaluate', {
     expression,
     awaitPromise: true,
-    returnByValue: true,
     userGesture: isAct,
     replMode: true,
     timeout: limitMs,
   })
+  const { objectId, subtype } = first.result
+  // A console does not wait for a promise that the script ends with.
+  const { result, exceptionDetails } =
+    first.exceptionDetails || !objectId
+      ? first
+      : subtype === 'promise'
+        ? await pane.protocol<Answer<Result>>('Runtime.awaitPromise', {
+            promiseObjectId: objectId,
+            returnByValue: true,
+          })
+        : await pane.protocol<Answer<Result>>('Runtime.callFunctionOn', {
+            objectId,
+            functionDeclaration: 'function () { return this }',
+            returnByValue: true,
+          })
+  if (objectId) {
+    pane.protocol('Runtime.releaseObject', { objectId }).catch(() => {
+      // Another page has come.
+    })
+  }
   if (exceptionDetails) {
     const { exception, text } = exceptionDetails
     throw new Error(
