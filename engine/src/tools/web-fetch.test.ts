@@ -7,6 +7,7 @@ import { webFetchTool } from './web-fetch'
 
 const server = createServer(({ url }, response) => {
   if (url === '/away') return response.writeHead(302, { location: 'http://localhost:1/?key=1' }).end()
+  if (url === '/report') return void response.end('%PDF-1.7 ...')
   response.writeHead(200, { 'content-type': 'text/plain' })
   const piece = Buffer.alloc(1024 * 1024, 'x')
   const more = () => response.writable && response.write(piece, more)
@@ -22,6 +23,12 @@ test('a page without an end is given up', async () => {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const context = { signal: new AbortController().signal } as ToolContext
   await expect(webFetchTool.run({ url }, context)).rejects.toThrow('larger than')
+})
+
+test('a document is told from a text, whatever its server calls it', async () => {
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/report`
+  const context = { signal: new AbortController().signal, session: { mode: 'default' } } as ToolContext
+  await expect(webFetchTool.run({ url }, context)).rejects.toThrow('a .pdf file')
 })
 
 test('a page of a host that the user agreed to leads to no other', async () => {

@@ -1,5 +1,6 @@
 import { decodeText, findCharset } from '@lumet/core/decode-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
+import { detectExtensionFromMagic, looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { fetchFollowing, type Send } from '@lumet/shared/utils/fetch-following'
 import { readLimited } from '@lumet/shared/utils/read-limited'
 import * as z from 'zod'
@@ -32,7 +33,11 @@ export const webFetchTool = defineTool({
         if (!response.ok) throw new Error(`the server answered ${response.status}`)
         const type = response.headers.get('content-type') ?? ''
         if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
-        const text = decodeText(await readLimited(response, MAX_PAGE_BYTES), { charset: findCharset(type) })
+        const bytes = await readLimited(response, MAX_PAGE_BYTES)
+        const format = detectExtensionFromMagic(bytes)
+        if (format === '.pdf' || (format && looksLikeBinary(bytes)))
+          throw new Error(`it is no text but a ${format} file; save it with a command, and read that`)
+        const text = decodeText(bytes, { charset: findCharset(type) })
         return type.includes('html') ? htmlToText(text) : text
       })
     } catch (error) {
