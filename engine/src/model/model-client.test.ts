@@ -55,6 +55,12 @@ test('an answer counts also as a whole and in parts, and half of one does not', 
   await expect(ask()).rejects.toThrow('broke off')
 })
 
+test('an answer is whole also where its endpoint says that all is well', async () => {
+  const { body } = stream({ content: 'Yes' })
+  answers = [{ body: `${body}\n\ndata: {"choices":[],"error":"","msg":"success"}\n\n` }]
+  expect((await ask()).parts).toEqual([{ text: 'Yes' }])
+})
+
 test.each([
   {
     pieces: ['\n<thi', 'nk>Hm, ', 'so</th', 'ink>\n\nYes'],

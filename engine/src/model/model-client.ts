@@ -46,7 +46,7 @@ interface CallPiece {
   index?: number
   id?: string
   /** Some endpoints give the arguments as an object. */
-  function?: { name?: string | null; arguments?: string | object | null }
+  function?: { name?: string | null; arguments?: string | object | null } | null
   extra_content?: unknown
 }
 
@@ -75,7 +75,7 @@ export interface ModelRequest {
 
 /** Endpoints say in many forms what went wrong. */
 function findReason(answer: unknown): string | undefined {
-  if (typeof answer === 'string') return answer
+  if (typeof answer === 'string') return answer || undefined
   if (Array.isArray(answer)) return findReason(answer[0])
   if (!isRecord(answer)) return undefined
   const { error, message, msg } = answer
@@ -129,7 +129,8 @@ function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: 
 
 /** Some endpoints number all calls alike, or none. */
 function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
-  const { index, id, function: { name, arguments: args } = {} } = piece
+  const { index, id } = piece
+  const { name, arguments: args } = piece.function ?? {}
   let call = calls.findLast((known) => index === undefined || known.index === index)
   const isNext = call?.name && name && (id ? id !== call.id : index === undefined)
   if (!call || isNext) calls.push((call = { id: '', name: '', arguments: '', index }))
@@ -316,7 +317,8 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
         )
         const [choice] = event.choices ?? []
         const error = event.error ?? choice?.error
-        failure = findReason(choice ? error : event) ?? (error ? 'no reason given' : undefined)
+        // Beside an answer, a message may well say that all is fine.
+        failure = findReason(event.choices ? error : event) ?? (error ? 'no reason given' : undefined)
       }
       if (failure !== undefined) break
     }
