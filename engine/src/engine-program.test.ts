@@ -502,9 +502,9 @@ test('a model that wants to take turns with the user answers also after a failed
 test('a call that the greatest length of an answer cut says so', async () => {
   const sessionId = await openSession(engine)
   const toolCalls = [{ name: 'write_file', arguments: '{"path": "long.txt", "content": "It was' }]
-  model.answers = [{ toolCalls, finishReason: 'length' }, { text: 'In pieces, then.' }]
+  model.answers = [{ toolCalls }, { text: 'In pieces, then.' }]
   await say(engine, sessionId, 'Write a novel')
-  expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('greatest length')
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('write less at once')
 })
 
 test.each([400, 413])('pictures refused with %d leave an answer to the words', async (status) => {

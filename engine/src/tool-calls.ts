@@ -24,18 +24,8 @@ export function findTrueName({ mcpTools }: Turn['session'], name: string): strin
   return mcpTools.find((tool) => tool.name === name)?.trueName ?? name
 }
 
-/** Told that its arguments were wrong, a model would send the same long text again. */
-const CUT_CALL: ToolOutcome = {
-  status: 'failed',
-  text: 'Your answer reached the greatest length that your endpoint allows before this call was whole, so nothing was done. Send less at once; write a long file in pieces.',
-}
-
 /** Runs one call of the model, records its result and takes in what the user wrote meanwhile. */
-export async function runToolCall(
-  turn: Turn,
-  call: ModelAnswer['toolCalls'][number],
-  isAnswerCut: boolean,
-): Promise<void> {
+export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][number]): Promise<void> {
   const { session, transcript, client, signal, sendUpdate } = turn
   const { id, name } = call
   const args = parseArguments(call.arguments)
@@ -43,8 +33,11 @@ export async function runToolCall(
   const isShown = name !== 'todo_write'
   const trueName = findTrueName(session, name)
   if (isShown) sendUpdate(toolCallUpdate(id, trueName, args ?? {}))
-  const run = () => (isAnswerCut && !args ? CUT_CALL : runTool(turn, id, name, args))
-  const { status, text, pictures = [] }: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
+  const {
+    status,
+    text,
+    pictures = [],
+  }: ToolOutcome = signal.aborted ? describeStop(signal) : await runTool(turn, id, name, args)
   const response = status === 'completed' ? { output: text } : { error: text }
   transcript.append({
     type: 'tool_result',

@@ -53,12 +53,11 @@ const STOP_REASONS: Record<string, StopReason> = { length: 'max_tokens', content
 const isQuestionToModel = ({ name }: { name: string }) => /(^|__)call_llm$/.test(name)
 
 /** One after another, since a call may need what the last one did. Questions to models that stand together don't. */
-async function runToolCalls(turn: Turn, { toolCalls: calls, finishReason }: ModelAnswer): Promise<void> {
-  const run = (call: ModelAnswer['toolCalls'][number]) => runToolCall(turn, call, finishReason === 'length')
+async function runToolCalls(turn: Turn, calls: ModelAnswer['toolCalls']): Promise<void> {
   for (let start = 0; start < calls.length;) {
     const other = calls.findIndex((call, index) => index >= start && !isQuestionToModel(call))
     const end = other === start ? start + 1 : other < 0 ? calls.length : other
-    const results = await Promise.allSettled(calls.slice(start, end).map(run))
+    const results = await Promise.allSettled(calls.slice(start, end).map((call) => runToolCall(turn, call)))
     for (const result of results) if (result.status === 'rejected') throw result.reason
     start = end
   }
@@ -99,7 +98,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
       throw error
     })
     if (answer.toolCalls.length === 0) return STOP_REASONS[answer.finishReason ?? ''] ?? 'end_turn'
-    await runToolCalls(turn, answer)
+    await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
   }
 }

@@ -25,8 +25,6 @@ export interface ScriptedAnswer {
   delay?: number
   pieceDelay?: number
   usage?: { prompt_tokens: number; completion_tokens: number; total_tokens: number }
-  /** Why it ends, in place of the usual reasons. */
-  finishReason?: string
   /** Fail with this HTTP status instead, `text` being the message. */
   status?: number
   /** Drop the connection after the last piece, without an end. */
@@ -134,7 +132,7 @@ async function sendAnswer(response: ServerResponse, answer: ScriptedAnswer, mode
     await sleep(20)
     return response.destroy()
   }
-  const finish_reason = answer.finishReason ?? (answer.toolCalls?.length ? 'tool_calls' : 'stop')
+  const finish_reason = answer.toolCalls?.length ? 'tool_calls' : 'stop'
   send({ choices: [{ index: 0, delta: {}, finish_reason }] })
   const usage = answer.usage ?? { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 }
   send({ choices: [], usage })
