@@ -47,7 +47,6 @@ const ANY = [/(?:)/]
 
 /** The part of a command that "always allow" covers; nothing where that would cover too much. */
 function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
-  if (words.some((word) => DESTROYS.test(word))) return undefined
   const [subcommand = ''] = words
   const base = program.toLowerCase()
   const name = base.replace(/^.*\//, '')
@@ -56,7 +55,8 @@ function getCoverage([program = '', ...words]: readonly string[]): string | unde
   if (!name || DANGEROUS_COMMANDS.has(kind) || RUNNERS.has(kind)) return undefined
   // `./check` is another program in another folder.
   if (name !== base && !/^[/~]/.test(base)) return undefined
-  if (!Object.hasOwn(COVERED_SUBCOMMANDS, name)) return base
+  if (!Object.hasOwn(COVERED_SUBCOMMANDS, name))
+    return words.some((word) => DESTROYS.test(word)) ? undefined : base
   const action = subcommand.toLowerCase()
   if (!COVERED_SUBCOMMANDS[name]!.test(action)) return undefined
   // Another program may go by the same name, in a folder of its own.

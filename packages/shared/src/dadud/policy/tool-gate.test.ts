@@ -136,7 +136,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'curl -s https://a.example/x',
   ])
     gate.permissions.remember('Bash', { command })
-  const allowed = ['pytest b', 'ls && pytest x', 'git commit -m a', 'curl https://a.example/y']
+  const allowed = ['pytest b', 'ls && pytest x', 'git commit -m "Remove a"', 'curl https://a.example/y']
   const others = [
     'pytest a > b',
     'pytest; rm a',
