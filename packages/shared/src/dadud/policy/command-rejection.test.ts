@@ -118,6 +118,7 @@ Did you mean \`git status\` instead of \`git stauts\`?
 Closest allowlist hint (heuristic): git status, log, diff, show, blame, grep
 
 Switch to Ask before edits, Edit automatically, or YOLO (SHIFT+TAB) to run it.`)
+  expect(await explain('uniq - b')).toContain('writes what it finds to its second file')
   expect(await explain('git -C ../repo status')).toContain('or use: `git status ...`')
   expect(await explain('/usr/bin/printf a')).toContain('Why: printf can set variables')
 })

@@ -29,9 +29,9 @@ function findRules(name: string, subcommand = ''): string[] {
   return subcommand.startsWith('-') ? ['git', 'git grep'] : ['git']
 }
 
-/** A number behind `-f`, `-s` or `-w` belongs to the option. */
+/** A number behind `-f`, `-s` or `-w` belongs to the option. `-` is a file, too. */
 const isUniqFile = (word: string, i: number, others: readonly string[]) =>
-  !word.startsWith('-') && !/^-[a-zA-Z]*[fsw]$/.test(others[i - 1] ?? '')
+  !/^--?[^-]/.test(word) && !/^-[a-zA-Z]*[fsw]$/.test(others[i - 1] ?? '')
 
 /** `globs` are the words with a wildcard that may stand for an option. */
 export function findDangerousArgument(
