@@ -4,7 +4,7 @@ import { isUtf8 } from 'node:buffer'
 
 const OLD_ENCODINGS = ['utf-16le', 'utf-16be', 'gb18030', 'windows-1252']
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
-const WESTERN_LETTERS = /[\u0080-\u052f]/
+const WESTERN_LETTERS = /(?![×÷])[\u00c0-\u052f]/
 
 const encode = (text: string, encoding: string) =>
   iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })

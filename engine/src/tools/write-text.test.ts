@@ -51,7 +51,7 @@ test('a file keeps its encoding, and is left alone where that is not known or la
     await writeFileTool.run({ path, content }, context)
   }
   for (const [encoding, old, added] of [
-    ['gb18030', 'total,数据\n', '姓名😀'],
+    ['gb18030', 'total,数据\n', '姓名😀 3×25°C'],
     ['utf-16le', 'total,数据\n', 'Zoë'],
     ['windows-1252', 'total;München;5 €\n', 'Zoë'],
   ] as const) {
