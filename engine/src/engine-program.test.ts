@@ -485,20 +485,6 @@ test('hooks hear of a session from its start to its end, and can refuse a call',
   )
 })
 
-test('a model that wants to take turns with the user answers also after a failed one', async () => {
-  const sessionId = await openSession(engine)
-  model.answers = [
-    { status: 500, text: 'Down' },
-    { status: 400, text: 'Conversation roles must alternate user/assistant/user/...' },
-    { text: 'Here.' },
-  ]
-  await expect(say(engine, sessionId, 'First')).rejects.toThrow('Down')
-  await say(engine, sessionId, 'Second')
-  const { messages } = model.requests.at(-1)!
-  expect(messages.map(({ role }) => role)).toEqual(['system', 'user'])
-  expect(messages.at(-1)!.content).toMatch(/^First.*Second/s)
-})
-
 test('a call that the greatest length of an answer cut says so', async () => {
   const sessionId = await openSession(engine)
   const toolCalls = [{ name: 'write_file', arguments: '{"path": "long.txt", "content": "It was' }]
@@ -573,4 +559,19 @@ test('the model reads the text of a PDF', async () => {
   ]
   await say(engine, await openSession(engine), 'What was the revenue?')
   expect(model.requests.at(-1)!.messages.at(-1)!.content).toBe('[Page 1]\nRevenue: 4711')
+})
+
+// The engine remembers it of the model, so that it stands last.
+test('a model that wants to take turns with the user answers also after a failed one', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [
+    { status: 500, text: 'Down' },
+    { status: 400, text: 'Conversation roles must alternate user/assistant/user/...' },
+    { text: 'Here.' },
+  ]
+  await expect(say(engine, sessionId, 'First')).rejects.toThrow('Down')
+  await say(engine, sessionId, 'Second')
+  const { messages } = model.requests.at(-1)!
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user'])
+  expect(messages.at(-1)!.content).toMatch(/^First.*Second/s)
 })

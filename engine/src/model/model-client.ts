@@ -180,26 +180,6 @@ function withoutPictures(messages: ChatMessage[]): ChatMessage[] {
   )
 }
 
-const IS_ABOUT_TURNS = /roles must alternate/i
-
-/** Some models want user and assistant to take turns. Where a turn was stopped or failed, two messages of the user meet. */
-function withUserMessagesJoined(messages: ChatMessage[]): ChatMessage[] {
-  const joined: ChatMessage[] = []
-  const partsOf = (content: ChatContent) =>
-    typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content
-  for (const message of messages) {
-    const last = joined.at(-1)
-    if (message.role !== 'user' || last?.role !== 'user') joined.push(message)
-    else {
-      const [before, after] = [last.content, message.content]
-      const areTexts = typeof before === 'string' && typeof after === 'string'
-      const content = areTexts ? `${before}\n\n${after}` : [...partsOf(before), ...partsOf(after)]
-      joined[joined.length - 1] = { role: 'user', content }
-    }
-  }
-  return joined
-}
-
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
   try {
@@ -277,15 +257,12 @@ const BROKEN_ENDS = /error|insufficient|abort/
 
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
 export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
-  const { model, signal, onText } = request
-  let { messages } = request
+  const { model, messages, signal, onText } = request
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   let response = await postPatiently(request, messages)
   for (let changes = 0; !response.ok && changes < 3; changes++) {
-    const refusal = await response.clone().text()
-    if (IS_ABOUT_TURNS.test(refusal)) messages = withUserMessagesJoined(messages)
-    else if (!learnFromRefusal(model.id, refusal)) break
+    if (!learnFromRefusal(model.id, await response.clone().text())) break
     await response.body?.cancel()
     response = await postMessages(request, messages)
   }

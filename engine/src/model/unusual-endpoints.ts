@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { ChatMessage } from './model-client'
+import type { ChatContent, ChatMessage } from './model-client'
 
 /** In what endpoints differ, by the words of those that refuse what suits the others. */
 const DIFFERENCES = {
@@ -8,6 +8,8 @@ const DIFFERENCES = {
   givesNoCounts: /stream_options/,
   // Of another model's calls, with which the conversation began.
   wantsShortIds: /tool_calls\[\d+\]\.id|tool call id|tool_use\.id/i,
+  // Where a turn was stopped or failed, two messages of the user meet.
+  wantsTurns: /roles must alternate/i,
 }
 type Difference = keyof typeof DIFFERENCES
 
@@ -25,12 +27,29 @@ export function learnFromRefusal(modelId: string, refusal: string): boolean {
   return true
 }
 
+function joinUserMessages(messages: ChatMessage[]): ChatMessage[] {
+  const joined: ChatMessage[] = []
+  const partsOf = (content: ChatContent) =>
+    typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content
+  for (const message of messages) {
+    const last = joined.at(-1)
+    if (message.role !== 'user' || last?.role !== 'user') joined.push(message)
+    else {
+      const [before, after] = [last.content, message.content]
+      const areTexts = typeof before === 'string' && typeof after === 'string'
+      const content = areTexts ? `${before}\n\n${after}` : [...partsOf(before), ...partsOf(after)]
+      joined[joined.length - 1] = { role: 'user', content }
+    }
+  }
+  return joined
+}
+
 /** As the model's endpoint wants to read them. */
 export function fitMessages(messages: ChatMessage[], modelId: string): ChatMessage[] {
   const is = (difference: Difference) => isUnusual(modelId, difference)
   const fitId = (id: string) =>
     is('wantsShortIds') ? createHash('sha256').update(id).digest('hex').slice(0, 9) : id
-  return messages.map((message) => {
+  return (is('wantsTurns') ? joinUserMessages(messages) : messages).map((message) => {
     if (message.role === 'tool') return { ...message, tool_call_id: fitId(message.tool_call_id) }
     if (message.role !== 'assistant') return message
     const { reasoning_content: thoughts, tool_calls: calls, ...rest } = message
