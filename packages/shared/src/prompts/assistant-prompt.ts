@@ -58,7 +58,7 @@ This workspace ("${workspaceId}") keeps its configuration in \`${workspace}\`. R
 | Permissions | \`permissions.json\` | \`${docs}/permissions.md\` |
 | Automations | \`automations.json\` | \`${docs}/automations.md\` |
 
-Themes are described in \`${docs}/themes.md\`. Files listed in \`<project_context_files>\` hold the project's own notes: read those that concern your task, the nearest one first. A source that \`<sources>\` calls inactive has no tools yet: \`source_test\` with its slug switches it on in this chat.
+Themes are described in \`${docs}/themes.md\`. Files listed in \`<project_context_files>\` hold the project's own notes: read those that concern your task, the nearest one first. A source that \`<sources>\` marks \`(inactive)\` has no tools yet: \`source_test\` with its slug switches it on in this chat. One marked \`(disabled)\` was switched off by the user; it would come back in all chats.
 
 In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at …)]\` and \`[Mentioned folder: … (at …)]\` stand for things that the user picked.
 
