@@ -70,7 +70,7 @@ function exportSources(rootPath: string, selection: Selection, warnings: string[
     const config = loadSourceConfig(rootPath, slug)
     if (!config) return skip('has invalid config')
     // The copies beside the settings hold the same secrets.
-    const files = collectDirectoryFiles(path).filter((file) => !/^config\.json/i.test(file.relativePath))
+    const files = collectDirectoryFiles(path).filter((file) => !/(^|\/)config\.json/i.test(file.relativePath))
     return [{ slug, config: sanitizeSourceConfig(config, warnings), files }]
   })
 }
