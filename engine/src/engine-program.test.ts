@@ -190,6 +190,7 @@ test('a stop ends the command with all it started, and only then the next messag
   model.answers = [{ text: 'Wait.', ...runs(LONG_COMMAND) }]
   const stopped = say(engine, sessionId, 'Wait long')
   const pid = await childPid()
+  await vi.waitFor(() => expect(textOf(engine.updates)).toContain('Wait.'))
   let wasAlive: boolean | undefined
   model.fallback = () => {
     wasAlive = isAlive(pid)
