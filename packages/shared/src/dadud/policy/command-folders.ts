@@ -38,15 +38,16 @@ export function findFolders(
   return visited
 }
 
-/** Whether a path that begins in one of the line's folders shows what other programs were given. */
+/** Whether a path that begins in one of the line's folders may show what other programs were given. */
 export function readsProcesses(
   commands: readonly string[][],
   directory: unknown,
   place: CommandPlace,
 ): boolean {
   const words = commands.flatMap(([, ...others]) => others)
-  const folders = [...(findFolders(commands, directory, place) ?? [])]
-  return folders.some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
+  const folders = findFolders(commands, directory, place)
+  if (!folders) return true
+  return [...folders].some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
 }
 
 /** Whether the line runs its commands in the working folder or below: elsewhere, others may have written what they run. */

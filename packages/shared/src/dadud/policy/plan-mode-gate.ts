@@ -93,7 +93,8 @@ async function checkBash(
 
 const GIT_REFUSAL = `Git is blocked in Plan mode in the session's own folders, and where a repository's own settings or hooks start programs. ${switchModeHint('run it')}`
 
-const PROCESS_REFUSAL = 'What other programs were given is not shown in Plan mode.'
+const PROCESS_REFUSAL =
+  'What other programs were given is not shown in Plan mode. Name the folders of a command in full.'
 
 function checkWrite(
   toolName: string,

@@ -64,6 +64,7 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
   ['Bash', bash('git status', plans), /^Git is blocked/],
   ['Bash', bash('ls environ', '/proc/self'), /^What other programs were given/],
   ['Bash', bash('cd / && ls pro[c]/1/environ'), /^What other programs were given/],
+  ['Bash', bash('cd /pro* && ls 1/environ'), /^What other programs were given/],
   ['Bash', bash(`cd ${session}; cd plans/x && git status`), /^Git is blocked/],
   ['Bash', {}, /^Bash command is missing/],
   ['WebSearch', {}, /^WebSearch is blocked/],
