@@ -5,7 +5,7 @@ import { ROOT, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
   const onLinux = process.platform === 'linux' ? ['screen', 'windowManager', 'sandbox'] : []
-  setUp(['ripgrep', 'browser', ...onLinux])
+  await setUp(['ripgrep', 'browser', ...onLinux])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged({ forTests: true })
   const { bundleNode } = await import('./bundle-node.mjs')

@@ -117,7 +117,7 @@ function folderStamp(folder) {
   let lines = ''
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const { name } = entry
-    if (name === 'node_modules' || name === 'dist' || name.includes('.test.')) continue
+    if (['node_modules', 'dist', '__pycache__'].includes(name) || name.includes('.test.')) continue
     const path = `${folder}/${name}`
     if (entry.isDirectory()) lines += `${name}/${folderStamp(path)}\n`
     else if (SOURCE_FILE.test(name)) {

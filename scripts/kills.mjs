@@ -3,7 +3,7 @@ import { bundleNode } from './bundle-node.mjs'
 import { runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  setUp(['ripgrep'])
+  await setUp(['ripgrep'])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged({ forTests: true })
   await bundleNode({ kills: 'scripts/kills/kills.ts' }, 'build/kills')

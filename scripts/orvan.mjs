@@ -5,7 +5,7 @@ import { ROOT, endWithNpm, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
   endWithNpm()
-  setUp(['ripgrep'])
+  await setUp(['ripgrep'])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged({ only: ['engine'] })
   const program = join(ROOT, 'vendor/orvan-code/dist/cli.js')

@@ -1,8 +1,10 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
-import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { lockBuild } from './build-lock.mjs'
 import { installFonts } from './system-fonts.mjs'
 import { SetupError, installSystemTools } from './system-tools.mjs'
 import { linkWarehousePython } from './warehouse-python.mjs'
@@ -47,26 +49,60 @@ function packagesMatch() {
   const installed = readPackages(INSTALLED)
   const isMatch = Object.entries(readPackages(WANTED)).every(
     ([path, { version, link, optional }]) =>
-      !path.startsWith('node_modules/') ||
+      !path.includes('node_modules/') ||
       optional ||
       (installed[path] && (link || installed[path].version === version)),
   )
-  if (isMatch) writeFileSync(join(ROOT, MATCHED), stamp)
+  if (isMatch) rememberMatch(stamp)
   return isMatch
 }
 
-function installPackages() {
+function rememberMatch(stamp) {
+  try {
+    writeFileSync(join(ROOT, MATCHED), stamp)
+  } catch {
+    // Somebody else installed the app, for all users of this machine.
+  }
+}
+
+const STOP_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP']
+
+/** One after the other: two at once leave a mixture that looks complete, and that no later start mends. */
+async function installPackages() {
   if (packagesMatch()) return
+  mkdirSync(join(ROOT, 'build'), { recursive: true })
+  const unlock = await lockBuild(join(ROOT, 'build', 'lock'))
+  try {
+    if (!packagesMatch()) await runNpm()
+  } finally {
+    unlock()
+  }
+}
+
+async function runNpm() {
   console.error('Installing the packages …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
   // "ci" empties the folder first, which breaks whatever runs from it, and leaves nothing behind when it is stopped.
-  const command = existsSync(join(ROOT, 'node_modules')) ? ['install', '--no-save'] : ['ci']
-  const run = spawnSync(npm, [...command, '--no-audit', '--no-fund', '--loglevel=error'], {
+  const command = existsSync(join(ROOT, INSTALLED)) ? ['install', '--no-save'] : ['ci']
+  // With NODE_ENV=production it would leave out what the app is built with.
+  const options = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+  const run = spawn(npm, [...command, ...options], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
   })
-  if (run.status !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
+  let isStopped = false
+  const stop = () => (isStopped = true)
+  // Ctrl+C reaches npm too, which then still clears away what it has begun: the next start is to wait for that.
+  for (const signal of STOP_SIGNALS) process.on(signal, stop)
+  const [code] = await once(run, 'exit')
+  for (const signal of STOP_SIGNALS) process.off(signal, stop)
+  if (isStopped) throw new SetupError('The installation was stopped.')
+  if (code !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
+  // On a full disk npm cuts files short and calls that a success, but can't write its list.
+  if (!existsSync(join(ROOT, INSTALLED))) {
+    throw new SetupError('npm could not write all files. Is the disk full?')
+  }
 }
 
 /**
@@ -113,13 +149,13 @@ export function goWithoutDisplay() {
 `)
 }
 
-export function setUp(systemTools) {
+export async function setUp(systemTools) {
   // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
   process.chdir(ROOT)
   requireNode()
   installSystemTools(systemTools)
   if (systemTools.includes('browser')) installFonts()
-  installPackages()
+  await installPackages()
   linkWarehousePython(ROOT)
 }
 

@@ -4,7 +4,7 @@ await runScript(async () => {
   endWithNpm()
   goWithoutDisplay()
   keepTerminalQuiet()
-  setUp(listAppTools())
+  await setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
   if (process.env.LUMET_HEADLESS) await import('../build/main/headless.mjs')

@@ -79,7 +79,7 @@ async function tryFailedTestsAgain(files) {
 
 await runScript(async () => {
   const onLinux = process.platform === 'linux' ? ['screen', 'windowManager', 'keyboard', 'sandbox'] : []
-  setUp(['ripgrep', 'browser', 'postgres', ...onLinux])
+  await setUp(['ripgrep', 'browser', 'postgres', ...onLinux])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged({ forTests: true })
   console.log('ok     build')

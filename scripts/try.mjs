@@ -19,7 +19,7 @@ await runScript(async () => {
   endWithNpm()
   goWithoutDisplay()
   keepTerminalQuiet()
-  setUp(listAppTools())
+  await setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')
   await buildChanged()
