@@ -18,7 +18,10 @@ const LINUX_TEST_TOOLS = {
   keyboard: { commands: ['xdotool'], apt: 'xdotool' },
 }
 
-/** Each tool by the names it goes by, and the package that brings it. */
+/**
+ * Each tool by the names it goes by, and the package that brings it. Without an optional one the app runs, and says what
+ * is missing when it is needed.
+ */
 const SYSTEM_TOOLS = {
   ripgrep: { commands: ['rg'], apt: 'ripgrep', brew: 'ripgrep', winget: 'BurntSushi.ripgrep.MSVC' },
   browser: { commands: BROWSERS, apt: 'chromium', brew: 'chromium', winget: 'Google.Chrome' },
@@ -29,9 +32,9 @@ const SYSTEM_TOOLS = {
     winget: 'PostgreSQL.PostgreSQL',
   },
   /** Shows the file dialog of the desktop; the other systems bring one. */
-  fileDialog: { commands: ['zenity'], apt: 'zenity' },
+  fileDialog: { commands: ['zenity'], apt: 'zenity', isOptional: true },
   /** Holds in the scripts that the agent writes; macOS has its own means. */
-  sandbox: { commands: ['bwrap'], apt: 'bubblewrap' },
+  sandbox: { commands: ['bwrap'], apt: 'bubblewrap', isOptional: true },
   ...LINUX_TEST_TOOLS,
 }
 
@@ -102,5 +105,8 @@ export function installSystemTools(names) {
       : process.platform === 'win32'
         ? `winget install ${missing.map((tool) => tool.winget).join(' ')}`
         : `sudo apt-get install -y ${packages.join(' ')}`
-  throw new SetupError(`Some programs are missing. Please run:\n\n  ${command}\n`)
+  const advice = `Some programs are missing. Please run:\n\n  ${command}\n`
+  // Whoever may not install anything can still work.
+  if (missing.every((tool) => tool.isOptional)) console.error(advice)
+  else throw new SetupError(advice)
 }
