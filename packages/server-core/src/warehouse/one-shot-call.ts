@@ -16,6 +16,8 @@ export interface OneShotOptions {
   signal?: AbortSignal
 }
 
+const MISSING_PYTHON = 'Neither a Python with the packages for databases nor uv was found on this machine'
+
 /** One request to the server: its result, or an error with the server's message. */
 export type SendRequest = (method: string, params: Record<string, unknown>) => Promise<unknown>
 
@@ -65,7 +67,10 @@ export async function runOneShot<T>(
   let timer: NodeJS.Timeout | undefined
   const failure = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => reject(new Error(options.timeoutText)), options.timeoutMs)
-    child.on('error', reject)
+    child.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') error.message = `${MISSING_PYTHON} (${error.message})`
+      reject(error)
+    })
     signal?.addEventListener('abort', () => reject(stopped))
     // After `exit` some output may still be on its way.
     child.on('close', (code) => {
