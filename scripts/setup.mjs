@@ -1,12 +1,12 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
 import { installFonts } from './system-fonts.mjs'
-import { SetupError, installSystemTools } from './system-tools.mjs'
+import { SetupError, findCommand, installSystemTools } from './system-tools.mjs'
 import { linkWarehousePython } from './warehouse-python.mjs'
 
 export { BROWSERS, findCommand } from './system-tools.mjs'
@@ -149,10 +149,21 @@ export function goWithoutDisplay() {
 `)
 }
 
+/**
+ * The engine and npm run on the Node of the search path. Where a desktop starts the app for a link, that may be another
+ * one than the user's, too old for them.
+ */
+function findSameNode() {
+  const found = findCommand(['node'])
+  if (found && realpathSync(found) === realpathSync(process.execPath)) return
+  process.env.PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
+}
+
 export async function setUp(systemTools) {
   // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
   process.chdir(ROOT)
   requireNode()
+  findSameNode()
   installSystemTools(systemTools)
   if (systemTools.includes('browser')) installFonts()
   await installPackages()
