@@ -83,6 +83,17 @@ test('values arrive exact', async () => {
   expect(await select('SELECT * FROM customers WHERE false')).toEqual([])
 })
 
+test('settings of the user or the database change no value', async () => {
+  await shop.db.exec(
+    "SET datestyle = 'SQL, DMY'; SET intervalstyle = sql_standard; SET extra_float_digits = 0",
+  )
+  const query = `SELECT '01/02/2026'::date AS day, interval '-1 day -2 hours' AS span, 0.1::float8 + 0.2 AS part`
+  const rows = await select(query)
+  await shop.db.exec('RESET datestyle; RESET intervalstyle; RESET extra_float_digits')
+  // A day that the query itself names is read as before.
+  expect(rows).toEqual([{ day: '2026-02-01', span: '-1 days -02:00:00', part: 0.30000000000000004 }])
+})
+
 test('a result ends at a number of rows or at a size, and says that there is more', async () => {
   const numbers = 'SELECT generate_series(1, 20000) AS n'
   expect(await select(`${numbers} LIMIT 15000`)).toHaveLength(15000)

@@ -18,15 +18,19 @@ from .sql_tokens import tokens
 # More than that no page and no agent can take; `query_to_csv` writes results of any length.
 MOST_ROWS = 100_000
 LARGEST_RESULT = 16 * 1024 * 1024
+# Users and databases may have others, in which values lose digits, or a day reads as a month.
+VALUE_FORMATS = "SET LOCAL datestyle = ISO; SET LOCAL intervalstyle = postgres; SET LOCAL bytea_output = hex"
 NO_COLUMNS = "Only statements that return rows can run here; this connection is read-only."
 
 
 @contextmanager
 def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end: str) -> Iterator[None]:
     """A transaction with the limits of a call; nothing outlives it, also where connections share a session."""
+    # Older servers write floats either rounded or with digits that mean nothing.
+    floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
     run_script(
         connection,
-        f"{begin}; SET LOCAL statement_timeout = {int(seconds * 1000)};"
+        f"{begin}; SET LOCAL statement_timeout = {int(seconds * 1000)}; {VALUE_FORMATS}; {floats}"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog'), true)",
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
