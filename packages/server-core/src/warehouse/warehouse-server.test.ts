@@ -94,6 +94,17 @@ test('settings of the user or the database change no value', async () => {
   expect(rows).toEqual([{ day: '2026-02-01', span: '-1 days -02:00:00', part: 0.30000000000000004 }])
 })
 
+test.each([
+  ['2s', '2s'],
+  ['1h', '3min'],
+  ['0', '3min'],
+])('a query runs as long as its user and the app let it: %s', async (own, limit) => {
+  await shop.db.exec(`SET statement_timeout = '${own}'`)
+  const rows = await select("SELECT current_setting('statement_timeout') AS limit")
+  await shop.db.exec('RESET statement_timeout')
+  expect(rows).toEqual([{ limit }])
+})
+
 test('a result ends at a number of rows or at a size, and says that there is more', async () => {
   const numbers = 'SELECT generate_series(1, 20000) AS n'
   expect(await select(`${numbers} LIMIT 15000`)).toHaveLength(15000)

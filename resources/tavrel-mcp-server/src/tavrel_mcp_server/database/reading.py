@@ -30,7 +30,10 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
     run_script(
         connection,
-        f"{begin}; SET LOCAL statement_timeout = {int(seconds * 1000)}; {VALUE_FORMATS}; {floats}"
+        f"{begin}; {VALUE_FORMATS}; {floats}"
+        # A shorter limit of the user's own stays.
+        f"SELECT set_config('statement_timeout', '{int(seconds * 1000)}', true)"
+        f" WHERE current_setting('statement_timeout')::interval NOT BETWEEN '1 ms' AND '{int(seconds * 1000)} ms';"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog'), true)",
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
