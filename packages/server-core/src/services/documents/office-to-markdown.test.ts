@@ -51,8 +51,26 @@ test.each<BookType>(['xlsx', 'biff8'])('a workbook (%s) becomes a table for each
   const written = write(book, { type: 'buffer', bookType }) as Buffer
   const bytes = bookType === 'xlsx' ? withStatedRange(written, 'A1:XFD1048576') : written
   expect(await officeToMarkdown(bytes)).toBe(
-    '## Visits\n\n| Name | Day |\n| --- | --- |\n| a\\|b<br>c | 5/1/24 |',
+    '## Visits\n\n| Name | Day |\n| --- | --- |\n| a\\|b<br>c | 2024-05-01 |',
   )
+})
+
+test.each<[shown: string, format: string, value: number]>([
+  ['202401010001', 'General', 202401010001],
+  ['0.3', 'General', 0.1 + 0.2],
+  ['1234.567', '#,##0', 1234.567],
+  ['¥1,234.50', '"¥"#,##0.00', 1234.5],
+  ['(1,234.50)', '#,##0.00_);(#,##0.00)', -1234.5],
+  ['-5', '#,##0;[Red]#,##0', -5],
+  ['00123', '00000', 123],
+  ['12%', '0%', 0.12],
+  ['12.345%', '0%', 0.12345],
+  ['2024-01-02 18:00', 'm/d/yy h:mm', 45293.75],
+  ['36:00', '[h]:mm', 1.5],
+])('a workbook gives whole numbers, whatever their look hides: %s', async (shown, z, v) => {
+  const book = utils.book_new(utils.aoa_to_sheet([[{ t: 'n', v, z }]]), 'Sums')
+  const bytes = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
+  expect(await officeToMarkdown(bytes)).toContain(`| ${shown} |`)
 })
 
 test('a text that many cells share is not written out without end', async () => {
