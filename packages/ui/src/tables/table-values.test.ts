@@ -65,6 +65,18 @@ it('orders by size and leaves empty cells at the end', () => {
   expect(columns.map((column) => isNumeric(column, rows))).toEqual([true, false])
 })
 
+it.each([
+  ['amounts', ['-$1,200.00', '-$5.00', '$900.50', '$1,000.00']],
+  ['shares', ['2.5%', '12%']],
+  [
+    'spans of time',
+    ['-1 days +02:00:00', '00:30:00', '10:00:00', '1 day 02:00:00', '1 mon', '1 year 2 mons'],
+  ],
+])('orders %s by what they say', (_what, values) => {
+  const rows = values.toReversed().map((id) => ({ id }))
+  expect(sortRows(rows, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual(values)
+})
+
 it('finds what is shown, and writes exact values as CSV', () => {
   expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '1,2', 'en')).toHaveLength(
     1,

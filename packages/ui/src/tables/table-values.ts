@@ -81,12 +81,36 @@ function asNumber(value: unknown): number | undefined {
   return isNumber ? Number(value) : undefined
 }
 
+/** Amounts and shares as people write them, such as -$1,234.50 or 12.5%. */
+const WRITTEN_FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?%?$/u
+/** As databases write a span of time, such as 1 day 02:30:00. */
+const WRITTEN_SPAN =
+  /^(?=.)(?:([+-]?\d+) years? ?)?(?:([+-]?\d+) mons? ?)?(?:([+-]?\d+) days? ?)?(?:([+-]?)(\d+):(\d\d):(\d\d(?:\.\d+)?))?$/
+
+/** What a value is ordered by, when that is no text. */
+function sizeOf(value: unknown): number | undefined {
+  const size = asNumber(value)
+  if (size !== undefined || typeof value !== 'string') return size
+  if (WRITTEN_FIGURE.test(value)) return Number(value.replace(/[^\d.-]/g, ''))
+  const span = WRITTEN_SPAN.exec(value)
+  if (!span) return undefined
+  const [years, months, days] = span.slice(1, 4).map((part) => Number(part ?? 0)) as [number, number, number]
+  const [hours, minutes, seconds] = span.slice(5).map((part) => Number(part ?? 0)) as [number, number, number]
+  const time = (hours * 60 + minutes) * 60 + seconds
+  return ((years * 12 + months) * 30 + days) * 86_400 + (span[4] === '-' ? -time : time)
+}
+
+interface SizedRow {
+  row: TableRow
+  value: unknown
+  size: number | undefined
+}
+
 /** By all of their digits: long ids differ where the program's own numbers don't. */
-function compareNumbers(a: unknown, b: unknown): number | undefined {
-  const [x, y] = [asNumber(a), asNumber(b)]
-  if (x === undefined || y === undefined) return undefined
-  if (x !== y) return x - y
-  const [one, other] = [asText(a), asText(b)]
+function compareSizes(a: SizedRow, b: SizedRow): number | undefined {
+  if (a.size === undefined || b.size === undefined) return undefined
+  if (a.size !== b.size) return a.size - b.size
+  const [one, other] = [asText(a.value), asText(b.value)]
   if (one === other || !PLAIN_NUMBER.test(one) || !PLAIN_NUMBER.test(other)) return 0
   const decimals = Math.max(...[one, other].map((text) => text.split('.')[1]?.length ?? 0))
   const [first, second] = [one, other].map((text) => {
@@ -105,12 +129,13 @@ export interface TableOrder {
 export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, language: string): TableRow[] {
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
   const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
-  return rows.toSorted((one, other) => {
-    const [a, b] = [one[key], other[key]]
-    if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b))
-    const order = compareNumbers(a, b) ?? compare(asText(a), asText(b))
+  const sized = rows.map((row): SizedRow => ({ row, value: row[key], size: sizeOf(row[key]) }))
+  sized.sort((a, b) => {
+    if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))
+    const order = compareSizes(a, b) ?? compare(asText(a.value), asText(b.value))
     return isDescending ? -order : order
   })
+  return sized.map(({ row }) => row)
 }
 
 export function searchRows(
