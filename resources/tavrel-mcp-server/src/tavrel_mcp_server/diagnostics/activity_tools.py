@@ -25,7 +25,9 @@ def get_lock_waits_master(context: CallContext) -> str:
     return read_json(
         context,
         "SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, left(a.query, 2000) AS waiting_query,"
-        " round(extract(epoch FROM now() - a.query_start))::int AS waiting_seconds,"
+        # A query may have worked for long before it began to wait; servers before version 14 don't know when.
+        " round(extract(epoch FROM now() - coalesce((SELECT min((to_jsonb(l) ->> 'waitstart')::timestamptz)"
+        " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted), a.query_start)))::int AS waiting_seconds,"
         " (SELECT string_agg(l.mode || ' on ' || coalesce(l.relation::regclass::text, l.locktype), ', ')"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
         " b.pid AS blocking_pid, b.usename AS blocking_user, b.state AS blocking_state, left(b.query, 2000) AS blocking_query,"
