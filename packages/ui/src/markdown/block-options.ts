@@ -6,10 +6,13 @@ import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkLineBreaks } from './remark-line-breaks'
 
+/** One such sign alone stands between two figures: 10~20 元，30~40 件. */
+const STRIKETHROUGH = { singleTilde: false }
+
 export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
-  remarkGfm,
+  [remarkGfm, STRIKETHROUGH],
   remarkCjkFriendly,
-  remarkCjkFriendlyStrikethrough,
+  [remarkCjkFriendlyStrikethrough, STRIKETHROUGH],
   remarkDepthLimit,
   remarkBareAddresses,
   remarkLineBreaks,

@@ -10,6 +10,7 @@ test.each([
     '<strong>“你好”</strong>是问候，他说<strong>（小声）</strong>再见',
   ],
   ['~~“旧的”~~换成*“新的”*了', '<del>“旧的”</del>换成<em>“新的”</em>了'],
+  ['10~20 元，30~40 件', '10~20 元，30~40 件'],
   ['见https://a.b/c，**请看**', '见<a href="https://a.b/c">https://a.b/c</a>，<strong>请看</strong>'],
   [
     '[说明，一](https://a.b/说明，一)',
