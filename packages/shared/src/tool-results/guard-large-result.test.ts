@@ -39,12 +39,15 @@ test('a binary result becomes a file of its kind', async () => {
 })
 
 test('files in a JSON result are saved once and linked', async () => {
-  const message = await guard(JSON.stringify([{ mimeType: ' image/png ', data: base64 }, { data: base64 }]))
+  const message = await guard(`[{"mimeType": " image/png ", "data": "${base64}"},
+    {"id": 1827364518273645183, "data": "${base64}"}]`)
   expect(message).toContain('Assets extracted: 2')
   expect(message).toContain('image/png, from $[0].data)')
   expect(readdirSync(join(sessionPath, 'downloads', 'assets'))).toHaveLength(1)
   const linked = readdirSync(join(sessionPath, 'long_responses')).find((name) => name.includes('_linked'))
-  expect(readFileSync(join(sessionPath, 'long_responses', linked!), 'utf8')).not.toContain(base64)
+  const json = readFileSync(join(sessionPath, 'long_responses', linked!), 'utf8')
+  expect(json).not.toContain(base64)
+  expect(json).toContain('"id": 1827364518273645183,')
 })
 
 test('a long text is saved, and summarized where it can be', async () => {

@@ -1,3 +1,4 @@
+import { ExactNumber, parseExactJson, writeExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { createHash } from 'node:crypto'
@@ -94,18 +95,18 @@ export function extractAssetsFromStructuredJson(
       }
     }
     if (Array.isArray(value)) return value.map((item, i) => link(item, value, `${path}[${i}]`))
-    if (!isRecord(value)) return value
+    if (!isRecord(value) || value instanceof ExactNumber) return value
     return Object.fromEntries(
       Object.entries(value).map(([key, item]) => [key, link(item, value, `${path}.${key}`)]),
     )
   }
   try {
-    const parsed: unknown = JSON.parse(text)
+    const parsed = parseExactJson(text)
     const linked = link(parsed, undefined, '$')
     if (assets.length === 0) return undefined
     const name = `${fileTimestamp('millisecond')}_${sanitizeFilename(toolName)}`
     const original = saveLongResult(sessionPath, `${name}_original.json`, text)
-    const copy = saveLongResult(sessionPath, `${name}_linked.json`, JSON.stringify(linked, null, 2))
+    const copy = saveLongResult(sessionPath, `${name}_linked.json`, writeExactJson(linked, 2))
     return { originalJsonPath: original.absolutePath, linkedJsonPath: copy.absolutePath, assets }
   } catch (error) {
     // No JSON, or nested too deep to walk through.
