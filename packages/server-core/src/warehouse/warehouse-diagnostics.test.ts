@@ -83,7 +83,10 @@ test('what a user may not see of others is not told as if there were nothing', a
     PerformanceKeys: { Series: { Values: { Point: string[] }[] }[] }[]
     unseen: string[]
   }
-  const values = answer.PerformanceKeys.map(({ Series }) => Series[0]?.Values[0]?.Point[1])
+  const points = answer.PerformanceKeys.map(({ Series }) => Series[0]?.Values[0]?.Point)
+  // Windows and servers may be in different time zones.
+  expect(points[0]?.[0]).toMatch(/T[\d:]+[+-]\d\d:\d\d$/)
+  const values = points.map((point) => point?.[1])
   expect([...values, answer.unseen[0]]).toEqual(['2', undefined, expect.stringContaining('is not known')])
   close()
 })

@@ -133,7 +133,8 @@ LONGEST_STEP = 150
 
 
 def _point(at: float, value: str) -> dict[str, Any]:
-    return {"Point": [datetime.fromtimestamp(at).isoformat(timespec="seconds"), value]}
+    # With its zone: the window may be in another than this server.
+    return {"Point": [datetime.fromtimestamp(at).astimezone().isoformat(timespec="seconds"), value]}
 
 
 def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) -> list[dict[str, Any]]:
