@@ -24,6 +24,11 @@ test('what could load, link or inject is taken out of a chart, the rest stays', 
   })
 })
 
+test('flows keep both of their ends', () => {
+  const series = [{ type: 'sankey', links: [{ source: 'Ads', target: 'Orders', value: 5 }] }]
+  expect(optionOf({ series: [{ ...series[0], target: 'blank' }] })).toEqual({ series })
+})
+
 test('a dataset keeps its columns and cells', () => {
   const source = [['a', 1], { x: 'javascript:x', y: '<img>', z: [1] }, 7]
   expect(

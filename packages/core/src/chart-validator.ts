@@ -96,12 +96,16 @@ function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
   }
   if (!isRecord(value)) return value
   return mapRecord(value, (key, inner) => {
-    if (UNSAFE_OPTION_KEYS.has(key)) return undefined
+    if (UNSAFE_OPTION_KEYS.has(key) && !isEndOfFlow(key, keyPath)) return undefined
     // A tooltip's formatter is written into the page as markup.
     if (key === 'formatter' && keyPath.includes('tooltip')) return undefined
     return sanitizeOptionValue(inner, [...keyPath, key])
   })
 }
+
+/** Flows name the two items between which they are drawn; they lead nowhere. */
+const isEndOfFlow = (key: string, keyPath: string[]) =>
+  key === 'target' && (keyPath.at(-1) === 'links' || keyPath.at(-1) === 'edges')
 
 function sanitizeDatasetValue(value: Json): Json | undefined {
   if (!Array.isArray(value)) return sanitizeDataset(value)
