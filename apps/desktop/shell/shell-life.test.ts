@@ -63,7 +63,9 @@ function startApp(...args: string[]): App {
 
 /** The processes that have the app's folder in their command line, the app itself left out. */
 function browserProcesses(): number[] {
-  const { stdout } = spawnSync('pgrep', ['-f', `chromium.*${folder}`], { encoding: 'utf8' })
+  // In a locale that isn't installed, it would see question marks for the Chinese letters.
+  const env = { ...process.env, LC_ALL: 'C.UTF-8' }
+  const { stdout } = spawnSync('pgrep', ['-f', `chromium.*${folder}`], { encoding: 'utf8', env })
   return stdout.split('\n').filter(Boolean).map(Number)
 }
 

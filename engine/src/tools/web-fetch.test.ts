@@ -10,7 +10,8 @@ const server = createServer(({ url }, response) => {
   if (url === '/report') return void response.end('%PDF-1.7 ...')
   response.writeHead(200, { 'content-type': 'text/plain' })
   const piece = Buffer.alloc(1024 * 1024, 'x')
-  const more = () => response.writable && response.write(piece, more)
+  // After the client has gone, Node 26 fails each piece at once, and still calls the answer writable.
+  const more = (error?: Error | null) => !error && response.writable && response.write(piece, more)
   more()
 })
 beforeAll(() => new Promise<void>((resolve) => void server.listen(0, '127.0.0.1', resolve)))
