@@ -494,6 +494,14 @@ test('a call that the greatest length of an answer cut says so', async () => {
   expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('write less at once')
 })
 
+test('a number that would change on its way to a tool is refused', async () => {
+  const sessionId = await openSession(engine)
+  const toolCalls = [{ name: 'list_directory', arguments: '{"path": ".", "id": 1827364518273645183}' }]
+  model.answers = [{ toolCalls }, { text: 'As a text, then.' }]
+  await say(engine, sessionId, 'List')
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('1827364518273645183 is too long')
+})
+
 test.each([400, 413])('pictures refused with %d leave an answer to the words', async (status) => {
   const sessionId = await openSession(engine)
   model.answers = [{ status, text: 'unknown type image_url' }, { text: 'A question.' }]

@@ -1,3 +1,4 @@
+import { findStringEnd } from '@lumet/core/json-text'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/model-client'
 import { promptParts } from './prompt-blocks'
@@ -19,6 +20,22 @@ export function parseArguments(text: string): ToolArguments | undefined {
   }
 }
 
+/** An id of more digits than a number of the program holds would reach the tool as another one. */
+function findInexactNumber(json: string): string | undefined {
+  const tokens = /"|-?\d[\d.eE+-]*/g
+  for (let token = tokens.exec(json); token; token = tokens.exec(json)) {
+    const [digits] = token
+    if (digits === '"') tokens.lastIndex = findStringEnd(json, token.index) + 1
+    else if (/^-?\d{16,}$/.test(digits) && String(Number(digits)) !== digits) return digits
+  }
+  return undefined
+}
+
+const refuseNumber = (digits: string): ToolOutcome => ({
+  status: 'failed',
+  text: `The number ${digits} is too long to be passed on exactly, so nothing was done. Write it as a text, in quotes, if the tool takes one.`,
+})
+
 /** The model knows some tools by another name than people do. */
 export function findTrueName({ mcpTools }: Turn['session'], name: string): string {
   return mcpTools.find((tool) => tool.name === name)?.trueName ?? name
@@ -33,11 +50,9 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   const isShown = name !== 'todo_write'
   const trueName = findTrueName(session, name)
   if (isShown) sendUpdate(toolCallUpdate(id, trueName, args ?? {}))
-  const {
-    status,
-    text,
-    pictures = [],
-  }: ToolOutcome = signal.aborted ? describeStop(signal) : await runTool(turn, id, name, args)
+  const inexact = args && findInexactNumber(call.arguments)
+  const run = () => (inexact ? refuseNumber(inexact) : runTool(turn, id, name, args))
+  const { status, text, pictures = [] }: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
   const response = status === 'completed' ? { output: text } : { error: text }
   transcript.append({
     type: 'tool_result',
