@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -74,6 +74,19 @@ test('a path below the home folder is kept so that it can move to another one', 
   removeWithCopy(file)
   writeFileSync(file, '{')
   expect(find()).toEqual(['lumet-agents-docs'])
+})
+
+test('a source that was copied with its folder is one of its own', async () => {
+  const { slug } = await createSource(root, { ...API, name: 'Billing' })
+  const { folderPath } = loadSource(root, slug)!
+  cpSync(folderPath, `${folderPath}-test`, { recursive: true })
+  markSourceAuthenticated(root, 'billing-test')
+  expect([slug, 'billing-test'].map((each) => loadSource(root, each)!.config.isAuthenticated)).toEqual([
+    undefined,
+    true,
+  ])
+  await deleteSource(root, loadSource(root, 'billing-test')!.config.slug)
+  expect([`${folderPath}-test`, folderPath].map((path) => existsSync(path))).toEqual([false, true])
 })
 
 test('a remote MCP server takes the token of either kind, the configured one first', async () => {

@@ -18,7 +18,8 @@ export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSou
     const path = join(getSourcePath(workspaceRoot, slug), 'config.json')
     const config = peekStoredJson<FolderSourceConfig>(path, isRecord, { keepsCopy: true })
     if (config?.type === 'local' && config.local?.path) config.local.path = expandPath(config.local.path)
-    return config ?? null
+    // A copied folder still states the name of the first one, whose files would be written and deleted by it.
+    return config ? { ...config, slug } : null
   } catch {
     return null
   }
