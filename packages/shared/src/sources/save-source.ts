@@ -66,6 +66,14 @@ export async function signInWithSecret(source: LoadedSource, secret: string): Pr
   await completeSignIn(source, { value: secret })
 }
 
+/** A source's requests find the values of a set by these names, and the form may have asked for others than it states. */
+export function keepHeaderNames({ workspaceRootPath, config }: LoadedSource, headerNames: string[]): void {
+  const { type } = config
+  const server = type === 'local' ? undefined : config[type]
+  if (!server || String(server.headerNames) === String(headerNames)) return
+  saveSourceConfig(workspaceRootPath, { ...config, [type]: { ...server, headerNames } })
+}
+
 /** The user has to sign in again. The reason is shown; a source that can't be written keeps its state. */
 export function markSourceNeedsReauth(workspaceRoot: string, slug: string, reason: string): void {
   try {

@@ -1,4 +1,6 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { saveSourceConfig } from '@lumet/shared/sources/save-source'
+import { loadSourceConfig } from '@lumet/shared/sources/source-folders'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -49,6 +51,16 @@ describe('a typed credential', () => {
     )
     const text = 'Authentication completed for github. Credentials have been saved.'
     expect(sendMessage).toHaveBeenCalledExactlyOnceWith('one', text)
+  })
+
+  test('of several headers is sent under the names that its form asked for', async () => {
+    const { rootPath } = managed.workspace
+    const api = { baseUrl: 'https://api.example.com', authType: 'header' } as const
+    const about = { id: 'github', name: 'GitHub', slug: 'github', enabled: true, provider: 'github' }
+    saveSourceConfig(rootPath, { ...about, type: 'api', api })
+    managed.messages = [createRequest({ authCredentialMode: 'multi-header' })]
+    await respondToCredential(context, 'one', 'r1', { headers: { 'X-Key': '1', 'X-App': '2' } })
+    expect(loadSourceConfig(rootPath, 'github')?.api?.headerNames).toEqual(['X-Key', 'X-App'])
   })
 
   test('counts once, whichever window sends it first', async () => {

@@ -1,5 +1,6 @@
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { keepHeaderNames } from '@lumet/shared/sources/save-source'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { connectSources } from '../agents/session-sources'
 import { applyEvent, pushEvents } from '../event-push'
@@ -46,7 +47,11 @@ async function takeAnswer(
   try {
     const [source] = getSourcesBySlugs(managed.workspace.rootPath, [sourceSlug])
     if (!source || !context.sourceRuntime) throw new Error(`Source ${sourceSlug} not found`)
-    await context.sourceRuntime.saveCredential(source, formatCredential(request, response))
+    const credential = formatCredential(request, response)
+    if (request.authCredentialMode === 'multi-header') {
+      keepHeaderNames(source, Object.keys(response.headers ?? {}))
+    }
+    await context.sourceRuntime.saveCredential(source, credential)
     managed.dadud?.markSourceUnseen(sourceSlug)
     return { ...result, success: true }
   } catch (error) {
