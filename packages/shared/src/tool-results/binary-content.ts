@@ -58,7 +58,8 @@ const DATA_URL = /^data:([^;,]+);base64,([^]+)$/
 
 export function looksLikeBinary(bytes: Uint8Array): boolean {
   const sample = bytes.subarray(0, SAMPLE_SIZE)
-  if (sample.includes(0)) return true
+  // Many programs write PDFs in letters only.
+  if (sample.includes(0) || Buffer.from(sample.subarray(0, 5)).toString('latin1') === '%PDF-') return true
   const ascii = sample.filter((byte) => byte < 128)
   const controls = ascii.filter((byte) => byte < 9 || (byte > 13 && byte < 32))
   return controls.length > ascii.length * MAX_CONTROL_SHARE

@@ -33,6 +33,9 @@ test('a binary result becomes a file of its kind', async () => {
   expect(message).toMatch(
     /^\[Binary content detected and saved\]\n\nFile: .*mcp_files_read_.*\.pdf\nSize: 24 B\nType: PDF/,
   )
+  expect(await guard(Buffer.from('%PDF-1.4\n1 0 obj <</Filter [/ASCII85Decode]>> endobj'))).toContain(
+    'Type: PDF',
+  )
   expect(await guard(base64)).toContain('Type: PNG')
   const [first] = readdirSync(join(sessionPath, 'downloads')).filter((name) => name.endsWith('.png'))
   expect(readFileSync(join(sessionPath, 'downloads', first!))).toEqual(PNG)
