@@ -58,6 +58,16 @@ test('a skill is installed from its address, mentioned by name, switched off and
   expect(listSkills(cwd)).toEqual([])
 })
 
+test('a skill whose folder has a name of its user’s own is switched off and deleted, too', () => {
+  const slug = "Anna's report"
+  const folder = join(getEngineHome(), 'skills', slug)
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'SKILL.md'), '---\nname: Report\ndescription: d\n---\n')
+  expect(setSkillEnabled(cwd, { slug, enabled: false })).toMatchObject({ enabled: false })
+  expect(deleteSkill(cwd, { slug: '..' })).toMatchObject({ deleted: false })
+  expect(deleteSkill(cwd, { slug })).toEqual({ slug, deleted: true })
+})
+
 test.each([
   ['page', '/page.md', 'no name or no description'],
   ['gone', '/gone.md', '404'],

@@ -68,6 +68,9 @@ export function describeSkills(cwd: string) {
   }
 }
 
+/** People name folders as they like: what is looked up among the skills that are there may have any name. */
+const readName = ({ slug }: Record<string, unknown>) => String(slug)
+
 export function readSlug(skill: Record<string, unknown>): string {
   const { slug } = skill
   if (typeof slug !== 'string' || !/^[\p{L}\p{N}_-][\p{L}\p{N}_.-]*$/u.test(slug))
@@ -77,7 +80,7 @@ export function readSlug(skill: Record<string, unknown>): string {
 
 /** Leaves alone what belongs to a project, unless the project's scope is named. */
 export function deleteSkill(cwd: string, skill: Record<string, unknown>) {
-  const slug = readSlug(skill)
+  const slug = readName(skill)
   const isInProject = skill.scope === 'workspace' || skill.scope === 'project'
   const find = (skills: LoadedSkill[]) => skills.find((candidate) => candidate.slug === slug)
   const own = find(loadInstalledSkills(cwd, isInProject ? cwd : undefined))
@@ -97,7 +100,7 @@ export function deleteSkill(cwd: string, skill: Record<string, unknown>) {
 }
 
 export function setSkillEnabled(cwd: string, skill: Record<string, unknown>) {
-  const slug = readSlug(skill)
+  const slug = readName(skill)
   const installed = listSkills(cwd).find((candidate) => candidate.slug === slug)
   if (!installed) throw new Error(`There is no skill ${slug}`)
   const enabled = skill.enabled !== false
