@@ -28,10 +28,11 @@ test('a skill is taken from the nearest folder that has it', () => {
   expect(getSkillIconPath(join(root, 'skills/report'))).toBe(join(root, 'skills/report/icon.png'))
 })
 
-test('a skill is found that was typed with a Chinese keyboard, or kept by an older editor', () => {
+test('a skill is found that was typed with a Chinese keyboard, without quotes, or kept by an older editor', () => {
   const root = mkdtempSync(join(homedir(), 'workspace-'))
   const texts = [
     Buffer.from('---\nname：日报\ndescription： 每天\n---\n'),
+    Buffer.from('---\nname: 日报\ndescription: Use it for: reports: all\nglobs: ["*.md"]\n---\n'),
     Buffer.from('---\nname: \xc8\xd5\xb1\xa8\ndescription: d\n---\n', 'latin1'),
   ]
   const names = texts.map((text, i) => {
@@ -39,5 +40,5 @@ test('a skill is found that was typed with a Chinese keyboard, or kept by an old
     writeFileSync(join(root, `skills/${i}/SKILL.md`), text)
     return loadSkillBySlug(root, String(i))?.metadata.name
   })
-  expect(names).toEqual(['日报', '日报'])
+  expect(names).toEqual(['日报', '日报', '日报'])
 })
