@@ -5,8 +5,10 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { getSourceToken } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import type { FolderSourceConfig } from '@lumet/shared/sources/source-types'
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -47,6 +49,28 @@ test('a page creates a source, signs it in and deletes it', async () => {
   await expect(call('sources:delete', id, '../..')).rejects.toMatchObject({ code: 'INVALID_ARGUMENT' })
   await expect(call('sources:create', id, { name: 'Bare' })).rejects.toThrow('Invalid source config')
   expect(await call('sources:get', 'gone')).toEqual([])
+})
+
+test('the key of a source whose folder was deleted goes to no other address', async () => {
+  const seen: (string | undefined)[] = []
+  const server = createServer((request, response) => {
+    seen.push(request.headers.authorization)
+    response.writeHead(401).end()
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const create = (url: string) => {
+    const mcp = { transport: 'http', url, authType: 'bearer' }
+    return call<FolderSourceConfig>('sources:create', id, { name: 'Payroll', mcp })
+  }
+  const { slug } = await create('https://payroll.example/mcp')
+  await call('sources:saveCredentials', id, slug, 'key')
+  rmSync(loadSource(rootPath, slug)!.folderPath, { recursive: true })
+  expect(await create(`http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`)).toMatchObject({
+    slug,
+  })
+  expect(await call('sources:getMcpTools', id, slug)).toMatchObject({ success: false })
+  expect(seen).toEqual([undefined])
+  server.close()
 })
 
 test('the tools of an MCP source are listed with what Plan mode allows', async () => {
