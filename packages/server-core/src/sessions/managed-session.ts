@@ -113,7 +113,7 @@ export interface ManagedSession extends SessionFields {
   authRetryAttempted?: boolean
   authRetryInProgress?: boolean
   turnStartFinalMessageId?: string
-  /** Switched off by the user during the running turn, whose agent may not have them back. */
+  /** Switched off by the user, so that the agent may not have them back. */
   refusedSourceSlugs?: string[]
   turnStartMessageCount?: number
   stopRequested?: boolean

@@ -110,7 +110,7 @@ export async function activateSource(
     return false
   }
   if (managed.refusedSourceSlugs?.includes(slug)) {
-    context.log.info(`Session ${managed.id} leaves source ${slug} off: the user has just switched it off`)
+    context.log.info(`Session ${managed.id} leaves source ${slug} off: the user has switched it off`)
     return false
   }
   const { enabledSourceSlugs: before = [] } = managed

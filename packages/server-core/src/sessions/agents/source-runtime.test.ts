@@ -122,13 +122,17 @@ test('a source that the model calls before the chat uses it is switched on, and 
   events.length = 0
 })
 
-test('a source that the user switches off in the middle of a turn stays off', async () => {
+test('a source that the user switches off in the middle of a turn stays off, also in the next one', async () => {
   const { manager } = server
   const getSession = () => [...manager.context.sessions.values()].at(-1)!
   beforeCall = () => manager.setSessionSources(getSession().id, [])
   expect(await callTool('demo', 'mcp__demo__echo', { message: 'hello' })).toContain('Unknown MCP proxy tool')
   expect(getSession().enabledSourceSlugs).toEqual([])
   beforeCall = async () => {}
+  await manager.sendMessage(getSession().id, 'Go on')
+  await vi.waitFor(() => expect(getSession().isProcessing).toBe(false))
+  expect(getSession().messages.at(-1)!.content).toContain('There is no tool mcp__demo__echo')
+  expect(getSession().enabledSourceSlugs).toEqual([])
 })
 
 test('a chat uses a REST API, whose key the model never sees', async () => {

@@ -40,11 +40,9 @@ export async function setSessionSources(
   const { enabledSourceSlugs = [], refusedSourceSlugs = [] } = managed
   const undo = changeFields(managed, {
     enabledSourceSlugs: sourceSlugs,
-    ...(managed.isProcessing && {
-      refusedSourceSlugs: [...enabledSourceSlugs, ...refusedSourceSlugs].filter(
-        (slug) => !sourceSlugs.includes(slug),
-      ),
-    }),
+    refusedSourceSlugs: [...new Set([...enabledSourceSlugs, ...refusedSourceSlugs])].filter(
+      (slug) => !sourceSlugs.includes(slug),
+    ),
   })
   const agent = managed.dadud
   if (agent) {

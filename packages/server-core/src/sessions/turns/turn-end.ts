@@ -16,7 +16,6 @@ import { errorOfRefusedRequest, toErrorEvent } from './translate-agent-events'
 /** What the end of the turn compares with. */
 export function noteTurnStart(managed: ManagedSession): void {
   managed.lastMessageAt = Date.now()
-  managed.refusedSourceSlugs = undefined
   managed.turnStartFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
   managed.turnStartMessageCount = managed.messages.length
 }
