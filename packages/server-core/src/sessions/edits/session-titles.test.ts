@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { sanitizeForTitle } from './session-titles'
+import { createTestContext } from '../fixtures/test-context'
+import { sanitizeForTitle, setInitialTitle } from './session-titles'
 
 test.each([
   ['[skill:My Workspace:commit] fix the bug', 'fix the bug'],
@@ -10,4 +11,21 @@ test.each([
   ['<edit_request>\nall of it</edit_request>before <br/>\n\tafter', 'before after'],
 ])('the title text of %j is %j', (text, title) => {
   expect(sanitizeForTitle(text)).toBe(title)
+})
+
+test('a chat that was begun on a source’s page is named after the user’s words alone', async () => {
+  const context = createTestContext({
+    flushSession: async () => {},
+    syncExternalBackendTitleIfSupported: async () => {},
+    getOrCreateDadud: () => Promise.reject(new Error('No agent')),
+  })
+  const request = '<edit_request>\n<label>Add a source</label>\n</edit_request>\n\n'
+  const message = `${request}Add our wiki`
+  const managed = context.addSession('one', {
+    messages: [{ id: 'm1', role: 'user', content: message, timestamp: 1 }],
+  })
+  const element = { byte_range: { start: 0, end: request.length }, placeholder: request, label: 'New source' }
+  const textElements = [{ type: 'context', target: request, ...element }] as const
+  await setInitialTitle(context, managed, { message, options: { textElements: [...textElements] } })
+  expect(managed.name).toBe('Add our wiki')
 })

@@ -23,7 +23,8 @@ function nameMentions({ message, options }: QueuedMessageEntry): string {
   const badges = textElementsToContentBadges(message, options?.textElements) ?? []
   return badges.reduce(
     (text, { rawText, label }) => (rawText && label ? text.replace(rawText, () => label) : text),
-    message,
+    // The whole request is one label, too.
+    removeEditRequest(message),
   )
 }
 
@@ -47,7 +48,7 @@ export async function setInitialTitle(
   const message = nameMentions(entry)
   const title = truncateTitle(sanitizeForTitle(message))
   await storeTitle(context, managed, title)
-  void generateTitle(context, managed, removeEditRequest(message), title)
+  void generateTitle(context, managed, message, title)
 }
 
 async function generateTitle(
