@@ -524,10 +524,12 @@ test('a picture that no model takes hides no other', async () => {
     data: 'AAAA',
     mimeType: `image/${type}`,
   }))
-  await engine.peer.request('session/prompt', { sessionId, prompt })
+  const misnamed = { type: 'image', data: '/9j/4AAQ', mimeType: 'image/png' }
+  await engine.peer.request('session/prompt', { sessionId, prompt: [...prompt, misnamed] })
   expect(model.requests.at(-1)!.messages.at(-1)!.content).toEqual([
     { type: 'text', text: expect.stringContaining('image/svg+xml') as string },
     { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } },
+    { type: 'image_url', image_url: { url: 'data:image/jpeg;base64,/9j/4AAQ' } },
   ])
 })
 

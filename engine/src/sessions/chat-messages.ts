@@ -21,13 +21,22 @@ export interface Compaction {
 /** For the sake of any other, endpoints refuse the whole conversation. */
 const SEEN_TYPES = /^image\/(png|jpe?g|gif|webp)$/
 
+/** How the data of these begin in Base64. Many tools call all their pictures PNG, which endpoints refuse as well. */
+const BEGINNINGS: [start: string, mimeType: string][] = [
+  ['iVBORw0KGgo', 'image/png'],
+  ['/9j/', 'image/jpeg'],
+  ['R0lGOD', 'image/gif'],
+  ['UklGR', 'image/webp'],
+]
+
 function imagesOf(record: EngineRecord): Exclude<ChatContent, string> {
   return (record.message?.parts ?? []).flatMap(({ image }): Exclude<ChatContent, string> => {
     const data = image && readImage(record.sessionId, image.file)
     if (!data) return []
-    if (!SEEN_TYPES.test(image.mimeType))
-      return [{ type: 'text', text: `[A picture of type ${image.mimeType}, which models can not see]` }]
-    return [{ type: 'image_url', image_url: { url: `data:${image.mimeType};base64,${data}` } }]
+    const mimeType = BEGINNINGS.find(([start]) => data.startsWith(start))?.[1] ?? image.mimeType
+    if (!SEEN_TYPES.test(mimeType))
+      return [{ type: 'text', text: `[A picture of type ${mimeType}, which models can not see]` }]
+    return [{ type: 'image_url', image_url: { url: `data:${mimeType};base64,${data}` } }]
   })
 }
 
