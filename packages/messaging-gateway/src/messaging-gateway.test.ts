@@ -217,6 +217,10 @@ test('a permission is answered once, by a button of the chat', async () => {
   const change = { path: 'a.sh', content: 'rm -rf ~' }
   tell({ type: 'permission_request', request: { ...edit, type: 'file_write', change } })
   await expect.poll(() => texts().at(-1)).toMatch(/path: a\.sh\ncontent: rm -rf ~$/)
+  const report = { path: 'report.md', content: 'x'.repeat(5000) }
+  tell({ type: 'permission_request', request: { ...edit, type: 'file_write', change: report } })
+  await expect.poll(() => telegram.calls.slice(-2)).toEqual(['sendDocument', 'sendMessage'])
+  expect(telegram.sent.at(-1)).toHaveProperty('reply_markup')
   telegram.press('perm:allow:r1')
   await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
   for (const inAppOnly of [

@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
-import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { showHidden } from '@lumet/core/show-hidden'
+import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import type { PlanTokens } from '../plans/plan-tokens'
 import type { Chat } from './chat-state'
@@ -17,18 +18,24 @@ function isAnsweredInAppOnly({ type }: PermissionRequest): boolean {
 
 export async function showPermissionRequest(chat: Chat, request: PermissionRequest): Promise<void> {
   const { adapter, binding, state } = chat
-  const { requestId, description } = request
+  const { requestId, description, change } = request
   const { platform, channelId, config } = binding
-  const text = formatPermissionText(request)
-  // Nobody agrees to what they can't see whole.
-  const fits = text.length <= adapter.capabilities.maxMessageLength
-  const hasButtons = config.approvalChannel === 'chat' && adapter.capabilities.inlineButtons
+  const { maxMessageLength, inlineButtons } = adapter.capabilities
+  const whole = formatPermissionText(request)
+  // Nobody agrees to what they can't see whole. What is written into a file is often longer than a message.
+  const attached = whole.length > maxMessageLength ? change : undefined
+  const text = attached ? formatPermissionText({ ...request, change: undefined }) : whole
+  const fits = text.length <= maxMessageLength
+  const hasButtons = config.approvalChannel === 'chat' && inlineButtons
   if (!hasButtons || !fits || isAnsweredInAppOnly(request)) {
     const [title, verb] =
       request.type === 'ask_user_question'
         ? ['❓ The agent has a question', 'Answer it']
         : ['⏸ Permission required', platform === 'whatsapp' ? 'Approve it' : 'Approve']
     return sendText(chat, `${title}: ${description}\n${verb} in the desktop app to continue.`)
+  }
+  if (attached) {
+    await adapter.sendFile(channelId, Buffer.from(showHidden(formatToolInput(attached))), 'change.txt')
   }
   const { messageId } = await adapter.sendButtons(channelId, text, [
     { id: `perm:allow:${requestId}`, label: '✅ Allow' },
