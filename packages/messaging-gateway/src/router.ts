@@ -32,8 +32,8 @@ export class Router {
         ...ids,
         attachmentCount: files?.length ?? 0,
       })
-      // Another bot counts the messages of the same chat from one again.
-      const id = [platform, channelId, messageId, timestamp].join('-')
+      // Another bot counts the messages of the same chat from one again. Sessions take letters, digits, "_" and "-".
+      const id = [platform, channelId, messageId, timestamp].join('-').replace(/[^\w-]/g, '_')
       await this.sessions.deliverMessage(binding.sessionId, text, files, id)
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })

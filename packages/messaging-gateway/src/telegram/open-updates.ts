@@ -31,6 +31,7 @@ export class OpenUpdates {
   }
 
   remove(update: Update): void {
+    if (!this.updates.includes(update)) return
     this.updates = this.updates.filter((other) => other !== update)
     this.save()
   }

@@ -175,7 +175,11 @@ export class TelegramAdapter implements MessagingAdapter {
   private listen(bot: Bot, openUpdates: OpenUpdates): void {
     bot.use(async ({ update, message }, next) => {
       // Of others, nothing is kept, and a command would come as a surprise later.
-      if (!message || message.text?.startsWith('/') || !this.isKnown(String(message.chat.id))) return next()
+      if (!message || message.text?.startsWith('/') || !this.isKnown(String(message.chat.id))) {
+        // Its chat may have left its session since.
+        openUpdates.remove(update)
+        return next()
+      }
       openUpdates.add(update)
       let isDone = true
       try {
