@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import type { ChannelBase } from '../base/channel-base'
-import { isSharedSession } from '../base/shared-sessions'
+import { isSharedSession, mayAllowTools } from '../base/shared-sessions'
 import type { ChannelEnvelope, ChatPlace } from '../envelope'
 import { logChannel, logId } from '../text/channel-log'
 import { senderLabel } from './prompt-text'
@@ -9,9 +9,7 @@ import { senderLabel } from './prompt-text'
 export function readShellLine(channel: ChannelBase, envelope: ChannelEnvelope): string | undefined {
   const text = envelope.text.trimStart()
   if (!text.startsWith('!')) return undefined
-  // "open" lets everybody in; that is no leave to run commands.
-  const { senderPolicy, allowedUsers } = channel.config
-  if (senderPolicy === 'open' && !allowedUsers.includes(envelope.senderId)) return undefined
+  if (!mayAllowTools(channel, envelope.senderId)) return undefined
   return text.slice(1).trim()
 }
 

@@ -2,7 +2,7 @@ import type { ChannelBase } from '../base/channel-base'
 import { canBeAllowed } from '../base/shared-sessions'
 import type { PermissionRequestEvent } from '../bridge/channel-bridge'
 import type { SessionTarget } from '../envelope'
-import { errorLine, logChannel } from '../text/channel-log'
+import { errorLine, logChannel, logId } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { findGroupConfig } from '../gates/chat-gates'
 import { formatPermissionRequest } from './permission-texts'
@@ -30,7 +30,14 @@ export async function dispatchPermissionRequest(
 ): Promise<void> {
   const { requestId, sessionId } = event
   const target = permissionTarget(channel, sessionId)
-  if (!target || !canBeAllowed(channel, target)) return refuse(channel, requestId)
+  if (!target) return refuse(channel, requestId)
+  if (!canBeAllowed(channel, target)) {
+    logChannel(
+      channel,
+      `permission refused for ${logId(target.senderId)}, who is not listed in "allowedUsers"`,
+    )
+    return refuse(channel, requestId)
+  }
   channel.pendingPermissions.add({ ...event, target })
   const { groups } = channel.config
   const needsMention = target.isGroup && findGroupConfig(groups, target.chatId)?.requireMention !== false
