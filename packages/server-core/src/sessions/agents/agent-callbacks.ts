@@ -5,6 +5,7 @@ import type {
   ContextMessage,
   DadudBackendConfig,
 } from '@lumet/shared/dadud/core/agent-types'
+import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
@@ -134,8 +135,8 @@ function getMessagesBeforeTurn({ messages }: ManagedSession): Message[] {
 /** The files that came with it are still there to be read. */
 function nameFiles(message: Message): Message {
   if (!message.attachments?.length) return message
-  const files = message.attachments.map(
-    ({ name, storedPath }) => `[Attached file: ${name}, at ${storedPath}]`,
+  const files = message.attachments.map(({ name, storedPath, markdownPath }) =>
+    nameFile(name, markdownPath || storedPath),
   )
   return { ...message, content: [...files, message.content].join('\n') }
 }

@@ -39,11 +39,15 @@ function isInlineImage(attachment: PromptAttachment): boolean {
   return attachment.mimeType.startsWith('image/') && Boolean(attachment.base64)
 }
 
+export function nameFile(name: string, path: string): string {
+  return `[Attached file: ${name}]\n[Stored at: ${path}]`
+}
+
 function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
   if (isInlineImage(attachment)) return ''
   const { name, text } = attachment
   const path = attachment.markdownPath || attachment.storedPath || attachment.path
-  if (path) return `[Attached file: ${name}]\n[Stored at: ${path}]`
+  if (path) return nameFile(name, path)
   if (text) return `[Attached text: ${name}]\n${text}`
   debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
   return ''
