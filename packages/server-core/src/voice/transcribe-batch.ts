@@ -64,7 +64,8 @@ async function fetchPatiently(url: string, options: RequestInit): Promise<Respon
     const response = await fetch(url, options).catch(() => undefined)
     if (response && response.status !== 429 && response.status < 500) return response
     await response?.body?.cancel()
-    await sleep(pause)
+    // Once nobody waits any more, the next call says so at once.
+    await sleep(pause, undefined, { signal: options.signal ?? undefined }).catch(() => {})
   }
   return fetch(url, options)
 }
