@@ -328,6 +328,17 @@ test('knowledge is found by its words, within what the data source may see', asy
     chunks: 1,
   })
   await call('kb_delete_document', { document_id })
+  // Another file of one name and one source is no new version of the first.
+  const ofWiki = new Set<string>()
+  for (const folder of ['orders', 'customers']) {
+    const path = join(homedir(), folder, 'README.md')
+    mkdirSync(join(homedir(), folder))
+    writeFileSync(path, folder)
+    const added = await call('kb_add_document_from_file', { base_id, path, source: 'Wiki' })
+    ofWiki.add(String(added.document_id))
+  }
+  expect(ofWiki.size).toBe(2)
+  for (const document_id of ofWiki) await call('kb_delete_document', { document_id })
   const columns =
     '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({

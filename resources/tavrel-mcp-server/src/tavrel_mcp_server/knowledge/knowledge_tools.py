@@ -119,7 +119,11 @@ def kb_add_document_from_file(
     text = _read_file(file)
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return knowledge.add_file(store, base_id, knowledge.safe_title(title, file.name), text, source or str(file), tags)
+        title = knowledge.safe_title(title, file.name)
+        # One source may have several files of one name; only a whole path tells that it is the same file.
+        if source or not file.is_absolute():
+            return knowledge.add_document(store, base_id, title, text, source or str(file), tags, "file")
+        return knowledge.add_file(store, base_id, title, text, str(file), tags)
 
 
 @tool("抓取网页并添加为文档", WRITES, base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)
