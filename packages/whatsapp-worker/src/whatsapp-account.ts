@@ -92,8 +92,6 @@ export class WhatsAppAccount {
   async send(command: Command<'send_text'> | Command<'send_file'>): Promise<string> {
     if (!this.socket) throw new Error('WhatsApp is not connected')
     const messageId = createMessageId(this.socket.user?.id)
-    // In a chat with oneself, it would come back as something that the user wrote.
-    this.remember(messageId)
     await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
     return messageId
   }
