@@ -21,6 +21,7 @@ const note =
     return Promise.resolve(answer)
   }
 const browser = {
+  navigate: note('navigate', { url: 'https://shop.test/', title: 'Shop' }),
   snapshot: note('snapshot', { url: 'https://shop.test/', title: 'Shop', elements }),
   screenshot: note('screenshot', { data: 'abc', mimeType: 'image/jpeg' }),
   fill: note('fill'),
@@ -64,6 +65,12 @@ test('the agent hears of a dialog that its click has brought', async () => {
   expect((await call('click @e2')).content).toBe(
     'Clicked @e2.\n\nThe page showed this in a dialog, which no user saw:\nconfirm: Delete it? (dismissed)',
   )
+})
+
+test('a page that hangs can be left', async () => {
+  const reading = vi.spyOn(browser, 'getConsoleLogs').mockRejectedValue(new Error('The page did not answer'))
+  expect((await call('navigate shop.test')).content).toBe('Opened Shop — https://shop.test/')
+  reading.mockRestore()
 })
 
 test('the agent reads the page, and sees it', async () => {

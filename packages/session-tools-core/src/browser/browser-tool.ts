@@ -49,11 +49,11 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
         answers.push({ text: check })
         break
       }
-      const isWatched = command?.acts || command?.leavesPage
-      const before = isWatched ? await readDialogs(browser) : []
+      // To go to another address asks nothing of the page, which may hang.
+      const before = command?.acts ? await readDialogs(browser) : []
       const answer = await runCommand(browser, call)
       answers.push(typeof answer === 'string' ? { text: answer } : answer)
-      const dialogs = isWatched ? (await readDialogs(browser)).slice(before.length) : []
+      const dialogs = command?.acts ? (await readDialogs(browser)).slice(before.length) : []
       if (dialogs.length > 0) answers.push({ text: [DIALOGS_SHOWN, ...dialogs].join('\n') })
       if (!command?.leavesPage) continue
       const found = await leaveCheckToUser(browser)
