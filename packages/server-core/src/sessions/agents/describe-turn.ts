@@ -3,11 +3,13 @@ import { describeDataSource } from '../../warehouse/describe-data-source'
 import type { ManagedSession } from '../managed-session'
 import { dataSourceOf } from './warehouse-context'
 
-/** A summary of the conversation may tell the plan in a few words only. */
-function findPlanBeforeSummary({ messages }: ManagedSession): string | undefined {
-  const summary = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
+/** A summary of the conversation may tell the plan in a few words only, and a branch hears nothing of it. */
+function findUnseenPlan({ messages, branchFromMessageId }: ManagedSession): string | undefined {
+  const start = messages.findLastIndex(
+    ({ id, statusType }) => statusType === 'compaction_complete' || id === branchFromMessageId,
+  )
   const plan = messages.findLastIndex(({ role }) => role === 'plan')
-  return plan < summary ? messages[plan]?.planPath : undefined
+  return plan <= start ? messages[plan]?.planPath : undefined
 }
 
 /** What the model is told of one turn only: it may be otherwise in the next. */
@@ -24,7 +26,7 @@ export function describeTurn(managed: ManagedSession): string {
     lines.push(
       "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it.",
     )
-  const planPath = findPlanBeforeSummary(managed)
+  const planPath = findUnseenPlan(managed)
   if (planPath)
     lines.push(`The plan that you submitted last stands in ${planPath}; read it before you carry it out.`)
   return lines.join('\n\n')

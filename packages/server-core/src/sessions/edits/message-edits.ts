@@ -106,7 +106,15 @@ async function rewindEngine(
 ): Promise<void> {
   const agent = await context.operations.getOrCreateDadud(managed)
   if (!agent.rewindToUserTurn) throw new Error('This session backend does not support editing sent messages')
-  if (managed.sdkSessionId) await agent.rewindToUserTurn(messageId)
+  if (!managed.sdkSessionId) return
+  await agent.rewindToUserTurn(messageId)
+  // With its first message, the engine forgot what that brought along from elsewhere.
+  const { messages, branchFromMessageId } = managed
+  const start = messages.findIndex(({ id }) => id === branchFromMessageId) + 1
+  const isFirst = ({ role, content }: Message): boolean => role === 'user' && !isCompactCommand(content)
+  if (messages.slice(start).find(isFirst)?.id !== messageId) return
+  managed.branchSeedApplied = false
+  managed.transferredSessionSummaryApplied = false
 }
 
 /** Gives the new one. */

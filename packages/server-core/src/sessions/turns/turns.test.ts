@@ -107,6 +107,33 @@ test('a branch takes along what was said, and not what waits', async () => {
   expect(messages.map(({ id }) => id)).toEqual(['said', 'answer'])
 })
 
+test('a branch knows of its parent after /compact, and when its first message is said anew', async () => {
+  const { manager, workspace } = server
+  const managed = await open()
+  managed.messages = Array.from({ length: 10 }, (_, i) => ({
+    id: `said-${i}`,
+    role: i % 2 ? 'assistant' : 'user',
+    content: `Fact ${i}`,
+    timestamp: i + 1,
+  }))
+  const from = { branchFromSessionId: managed.id, branchFromMessageId: 'said-9' }
+  const { id } = await manager.createSession(workspace.id, from)
+  const branch = manager.context.sessions.get(id)!
+  await manager.sendMessage(id, '/compact')
+  await isOver()
+  expect(asked()).toEqual([])
+  await manager.sendMessage(id, 'And now?')
+  await isOver()
+  server.events.length = 0
+  await manager.updateMessageContent(
+    id,
+    branch.messages.findLast(({ role }) => role === 'user')!.id,
+    'And then?',
+  )
+  await isOver()
+  expect(asked()).toEqual([expect.stringContaining('Fact 0'), expect.stringContaining('Fact 0')])
+})
+
 test('a failed turn that is tried again goes on from what was done in it', async () => {
   const { manager } = server
   const managed = await open()

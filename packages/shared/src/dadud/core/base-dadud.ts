@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '../../config/workspaces/workspace-types'
 import type { LoadedSource } from '../../sources/source-types'
 import type { DadudBackendEvent } from '../backend-events'
+import { isCompactCommand } from '../compact-command'
 import type { PermissionMode } from '../permission-mode'
 import { cyclePermissionMode, getPermissionMode, setPermissionMode } from '../permission-mode-state'
 import { ToolGate } from '../policy/tool-gate'
@@ -93,7 +94,10 @@ export abstract class BaseDadud implements DadudBackend {
     options: ChatOptions = {},
   ): AsyncGenerator<DadudBackendEvent> {
     const cleanMessage = this.resolveMentions(message)
-    const parts = [this.takeBranchSeed(), this.takeTransferredSummary(), cleanMessage]
+    // Behind anything else it would be no command. What the agent knows from elsewhere comes with the next message.
+    const parts = isCompactCommand(cleanMessage)
+      ? [cleanMessage]
+      : [this.takeBranchSeed(), this.takeTransferredSummary(), cleanMessage]
     this.currentTurnUserMessage = cleanMessage
     try {
       yield* this.chatImpl(parts.filter(Boolean).join('\n\n'), attachments, options)
