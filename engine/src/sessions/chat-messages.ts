@@ -18,6 +18,11 @@ export interface Compaction {
   keptFrom?: string
 }
 
+const SUMMARY_TITLE = 'Summary of the conversation so far'
+
+export const isSummary = ({ role, content }: ChatMessage): boolean =>
+  role === 'user' && typeof content === 'string' && content.startsWith(SUMMARY_TITLE)
+
 /** For the sake of any other, endpoints refuse the whole conversation. */
 const SEEN_TYPES = /^image\/(png|jpe?g|gif|webp)$/
 
@@ -112,7 +117,7 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
     const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
     const task = workedOn && records.find(({ uuid }) => uuid === workedOn)
     if (task) messages.push(userMessage(task, extras))
-    const title = `Summary of the conversation so far${task ? '; go on with your work on the message above' : ''}`
+    const title = `${SUMMARY_TITLE}${task ? '; go on with your work on the message above' : ''}`
     messages.push({ role: 'user', content: `${title}:\n\n${summary}` })
     const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
     recent = records.slice(kept < 0 ? start + 1 : kept)

@@ -1,5 +1,6 @@
 import type { ChatContent, ChatMessage } from '../model/model-client'
 import { shortenText } from '../shorten-text'
+import { isSummary } from './chat-messages'
 
 const SHORTEST_PASSAGE = 300
 
@@ -17,10 +18,17 @@ function writeMessage(message: ChatMessage): string[] {
   ]
 }
 
-/** A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it. */
+/**
+ * A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it, but hardly an
+ * earlier summary: nothing else tells of all that was said before it.
+ */
 export function writeConversation(messages: ChatMessage[], maxLength: number): string {
-  const passages = messages.flatMap(writeMessage)
-  const write = (longest: number) => passages.map((passage) => shortenText(passage, longest)).join('\n\n')
+  const passages = messages.flatMap((message) => {
+    const least = isSummary(message) ? maxLength / 3 : 0
+    return writeMessage(message).map((text) => ({ text, least }))
+  })
+  const write = (longest: number) =>
+    passages.map(({ text, least }) => shortenText(text, Math.max(longest, least))).join('\n\n')
   let longest = maxLength
   while (write(longest).length > maxLength && longest > SHORTEST_PASSAGE) longest = Math.floor(longest / 2)
   return shortenText(write(longest), maxLength)
