@@ -53,6 +53,12 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['First', 'Second [image]', 'Third'],
   ],
   [
+    'a notice of the app does not disappear in one of the engine',
+    [engine('assistant', 'Done', 0), engine('info', 'Response interrupted', 10)],
+    [message('info', 'Compacted', 1)],
+    ['Done', 'Compacted', 'Response interrupted'],
+  ],
+  [
     'an image without a text joins by its time',
     [engine('user', '[Attached file: i.png]', 0)],
     [message('user', '', 1, { attachments: [image] })],

@@ -130,8 +130,8 @@ function scoreMatch(message: Message, overlay: Message, normalized: Normalized):
   if (message.content === overlay.content) score += 500
   if (a && a === b) score += 400
   if (shorter.length >= 16 && longer.includes(shorter)) score += 250
-  // Two different texts that the user sent are two messages, however close in time.
-  const isOtherText = score === 0 && message.role === 'user' && b !== ''
+  // Two different texts that the user sent are two messages, however close in time. So are two notices.
+  const isOtherText = score === 0 && ['user', 'info'].includes(message.role) && b !== ''
   if (distance <= 30_000 && !isOtherText) score += 100 - Math.floor(distance / 1000)
   return score
 }
