@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { MessageRange } from '@lumet/shared/protocol/session-requests'
 import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
@@ -15,6 +16,7 @@ import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { releaseRestingMessages } from './message-release'
 import { managedToSession } from './session-projection'
 import { dropGivenBack } from './turns/given-back-messages'
+import { markCompactionComplete } from './turns/plan-approval'
 
 /** The session with its messages, or with some of them: a long transcript opens at its end. */
 export async function getSession(
@@ -181,6 +183,14 @@ function tellOfKilledTurn(
   context.unfinished.remove(said)
   if (turn.some(({ role, content }) => role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE)) {
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true })
+  } else if (
+    isCompactCommand(managed.messages[start]!.content) &&
+    turn.some(({ role }) => role === 'assistant')
+  ) {
+    // An accepted plan may wait for the word that it was over.
+    void markCompactionComplete(context, managed.id).catch((error: unknown) =>
+      context.log.warn(`The plan of session ${managed.id} still waits:`, error),
+    )
   }
 }
 
