@@ -1,7 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 
 interface Answer<Result> {
-  result: { value: Result; objectId?: string; subtype?: string }
+  result: { value: Result; objectId?: string }
   exceptionDetails?: { text: string; exception?: { description?: string; value?: unknown } }
 }
 
@@ -21,21 +21,17 @@ export async function evaluate<Result>(
     replMode: true,
     timeout: limitMs,
   })
-  const { objectId, subtype } = first.result
+  const { objectId } = first.result
   // A console does not wait for a promise that the script ends with.
   const { result, exceptionDetails } =
     first.exceptionDetails || !objectId
       ? first
-      : subtype === 'promise'
-        ? await pane.protocol<Answer<Result>>('Runtime.awaitPromise', {
-            promiseObjectId: objectId,
-            returnByValue: true,
-          })
-        : await pane.protocol<Answer<Result>>('Runtime.callFunctionOn', {
-            objectId,
-            functionDeclaration: 'function () { return this }',
-            returnByValue: true,
-          })
+      : await pane.protocol<Answer<Result>>('Runtime.callFunctionOn', {
+          objectId,
+          functionDeclaration: 'function () { return this }',
+          awaitPromise: true,
+          returnByValue: true,
+        })
   if (objectId) {
     pane.protocol('Runtime.releaseObject', { objectId }).catch(() => {
       // Another page has come.
