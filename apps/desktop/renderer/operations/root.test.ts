@@ -684,6 +684,17 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   const after = new SessionDrafts(server, ofWindow, true)
   await after.load()
   expect(after.getText('s')).toBe('Mine')
+
+  // Sent from another machine, it doesn't come back.
+  server.getAllDrafts = vi.fn(async () => ({}))
+  const messages = [user('m', { content: 'Mine' })]
+  const later = new SessionDrafts(
+    { ...server, getSessionMessages: async () => session('s', { messages }) },
+    ofWindow,
+    true,
+  )
+  await later.load()
+  expect(later.getText('s')).toBe('')
 })
 
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {

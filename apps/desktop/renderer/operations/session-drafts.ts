@@ -139,11 +139,12 @@ export class SessionDrafts {
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
     this.loads++
+    const reading = this.api.getAllDrafts({ withContents: false })
     const [ofServer, ofWindow] = await Promise.all([
-      this.api.getAllDrafts({ withContents: false }),
+      reading,
       // Without the browser's storage, those of the server are still there.
       this.ofWindow?.load().then(
-        (drafts) => this.dropSent(drafts),
+        async (drafts) => this.dropSent(drafts, await reading),
         () => ({}),
       ),
     ])
@@ -200,11 +201,22 @@ export class SessionDrafts {
   }
 
   /** The page before this one may have gone before it heard that the server has a message. */
-  private async dropSent(drafts: Record<string, WindowDraft>): Promise<Record<string, SessionDraft>> {
+  private async dropSent(
+    drafts: Record<string, WindowDraft>,
+    ofServer: Record<string, SessionDraft>,
+  ): Promise<Record<string, SessionDraft>> {
     // What this page itself is sending is on its way still.
     const left = Object.entries(drafts).filter(([sessionId]) => !this.leaving.has(sessionId))
     const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
-      if (this.isServerShared && leaving.length === 0) return [[sessionId, draft] as const]
+      if (this.isServerShared && leaving.length === 0) {
+        // The user may have gone on with it on another machine.
+        const isGone =
+          !isUnsentChat(sessionId) &&
+          !ofServer[sessionId] &&
+          (await this.wasSent(sessionId, draft).catch(() => false))
+        if (isGone) this.saveInWindow(sessionId, undefined)
+        return isGone ? [] : [[sessionId, draft] as const]
+      }
       const isSent = await this.findSent(sessionId, leaving)
       if (!isSent) return []
       const rest = withoutSent(draft, leaving, isSent)
