@@ -26,12 +26,9 @@ interface Begun {
   isSynced: boolean
 }
 
-type StoredBegun = Omit<Begun, 'edits'> & { edits: [string, string][] }
-
-/** Edits that were not saved when the app ended. */
-function readStoredEdits(form: string): Begun | undefined {
-  const stored = get<StoredBegun | null>(KEYS.yamlEdits, null, form)
-  return stored ? { ...stored, edits: new Map(stored.edits) } : undefined
+/** What outlives the app: the edited files alone, since the browser's storage is small. */
+interface StoredEdit extends YamlFile {
+  text: string
 }
 
 const NOT_BOUND = 'No data source bound. Please bind a data source first.'
@@ -74,10 +71,13 @@ export function describeSync(result: unknown): { error?: string; note?: string }
  */
 export function useYamlFiles({ host, database }: YamlFolder) {
   const form = `semantic models ${host}/${database}`
-  const [begun] = useState(() => readBegunForm<Begun>(form) ?? readStoredEdits(form))
-  const [files, setFiles] = useState(begun?.files ?? [])
-  const [selected, setSelected] = useState(begun?.selected)
-  const [edits, setEdits] = useState(begun?.edits ?? new Map<string, string>())
+  const [begun] = useState(() => readBegunForm<Begun>(form))
+  const [stored] = useState(() => (begun ? [] : get<StoredEdit[]>(KEYS.yamlEdits, [], form)))
+  const [files, setFiles] = useState<YamlFile[]>(begun?.files ?? stored)
+  const [selected, setSelected] = useState(begun?.selected ?? stored[0]?.filename)
+  const [edits, setEdits] = useState(
+    begun?.edits ?? new Map(stored.map(({ filename, text }) => [filename, text])),
+  )
   const [isSynced, setIsSynced] = useState(begun?.isSynced ?? false)
   const [busy, setBusy] = useState<'loading' | 'syncing' | 'saving'>()
   const [error, setError] = useState<string>()
@@ -102,7 +102,11 @@ export function useYamlFiles({ host, database }: YamlFolder) {
   useEffect(() => {
     if (hasEdits) {
       keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
-      set(KEYS.yamlEdits, { files, selected, edits: [...edits], isSynced } satisfies StoredBegun, form)
+      const unsaved = files.flatMap(({ filename, content }): StoredEdit[] => {
+        const text = edits.get(filename) ?? content
+        return text === content ? [] : [{ filename, content, text }]
+      })
+      set(KEYS.yamlEdits, unsaved, form)
     } else {
       forgetBegunForm(form)
       remove(KEYS.yamlEdits, form)
@@ -115,13 +119,18 @@ export function useYamlFiles({ host, database }: YamlFolder) {
     setSelected(loaded[0]?.filename)
   }
 
-  const load = () =>
+  const load = (show = take) =>
     work('loading', async () => {
       if (!host || !database) throw new Error(NOT_BOUND)
-      take(await readFolder({ host, database }))
+      show(await readFolder({ host, database }))
     })
 
-  const loadFirst = useEffectEvent(() => void load())
+  /** Files whose edits outlived the app keep the text that was edited. */
+  const join = (loaded: YamlFile[]) => {
+    setFiles([...new Map([...loaded, ...stored].map((file) => [file.filename, file])).values()])
+    setSelected((chosen) => chosen ?? loaded[0]?.filename)
+  }
+  const loadFirst = useEffectEvent(() => void load(join))
   useEffect(() => {
     if (!begun) loadFirst()
   }, [begun])
@@ -169,7 +178,7 @@ export function useYamlFiles({ host, database }: YamlFolder) {
     busy,
     error,
     message,
-    load,
+    load: () => load(),
     sync,
     save,
   }

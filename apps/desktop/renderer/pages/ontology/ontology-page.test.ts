@@ -116,6 +116,11 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('button', { name: 'Semantic layer' }).click()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('what they hold, not saved').waitFor()
+  // Also after the app has ended, and beside all other files.
+  await page.reload()
+  await page.getByRole('radio', { name: 'YAML' }).click()
+  await page.getByText('what they hold, not saved').waitFor()
+  await expect.poll(() => page.getByRole('tab').count()).toBeGreaterThan(1)
   await page.keyboard.press('ArrowLeft')
 
   await page.locator('[data-focus-zone="navigator"]').getByRole('button', { name: 'Second shop' }).click()
