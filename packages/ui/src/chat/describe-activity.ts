@@ -64,7 +64,7 @@ export function nameActivity(activity: ActivityItem): string {
 }
 
 /** The last part is the tool's own name, which may hold `__`, too. */
-const splitToolName = (toolName: string) => toolName.split(/^(mcp)__(.+?)__/).filter(Boolean)
+const splitToolName = (toolName: string) => /^(mcp)__(.+?)__(.+)$/.exec(toolName)?.slice(1) ?? [toolName]
 
 /** For people: tools of servers come as `mcp__server__their_own_name`. */
 export function nameTool(toolName: string, sourceName?: string): string {
