@@ -30,11 +30,10 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
   const before = findWorking(store.get(sessionMetaMapAtom))
-  const shown = view.getSelectedSessionId()
+  const shown = store.get(sessionMetaMapAtom).get(view.getSelectedSessionId() ?? '')
   const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)
-  // Somebody deleted it meanwhile. One that only has another id is still found.
-  if (shown && !metas.has(shown) && (await root.api.getSessionMessages(shown).catch(() => true)) === null) {
-    dispatchSessionEvent(root, { type: 'session_deleted', sessionId: shown })
+  if (shown && (await wasDeleted(root, shown, metas))) {
+    dispatchSessionEvent(root, { type: 'session_deleted', sessionId: shown.id })
   }
   // Any session may have gone on: its messages are read anew when it is shown.
   store.set(loadedSessionsAtom, new Set<string>())
@@ -44,6 +43,18 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   for (const id of new Set([view.getSelectedSessionId() ?? [], before, findWorking(metas)].flat())) {
     await refreshPatiently(root, id, before.includes(id))
   }
+}
+
+/** By somebody else, while the line was cut. */
+async function wasDeleted(
+  { api }: Root,
+  { id, workspaceId }: SessionMeta,
+  metas: ReadonlyMap<string, SessionMeta>,
+): Promise<boolean> {
+  // A server that runs without its data lists no others either, and will have the session again.
+  const hasOthers = [...metas.values()].some((other) => other.workspaceId === workspaceId)
+  // One that only has another id is still found.
+  return hasOthers && !metas.has(id) && (await api.getSessionMessages(id).catch(() => true)) === null
 }
 
 const findWorking = (metas: ReadonlyMap<string, SessionMeta>): string[] =>

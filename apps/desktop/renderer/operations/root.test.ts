@@ -901,6 +901,13 @@ test('what was typed in a chat that was deleted while the line was cut stands in
   root.store.set(addSessionAtom, session('s'))
   selected = 's'
   root.drafts.setText('s', 'Typed')
+  // A server that runs without its data will have the chat again.
+  api.getSessions.mockResolvedValue([])
+  await recoverAfterReconnect(root, true)
+  expect(root.drafts.getText('s')).toBe('Typed')
+
+  root.store.set(addSessionAtom, session('s'))
+  api.getSessions.mockResolvedValue([session('rest')])
   await recoverAfterReconnect(root, true)
   expect([selected, root.drafts.getText(NEW_SESSION_DRAFT_ID)]).toEqual([null, 'Typed'])
 })
