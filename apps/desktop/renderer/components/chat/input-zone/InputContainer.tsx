@@ -55,10 +55,12 @@ function useTypingOn(): (event: KeyboardEvent) => void {
   return (event) => {
     const { key, target, timeStamp, nativeEvent } = event
     if (key.length > 1 || event.ctrlKey || event.metaKey || event.altKey || nativeEvent.isComposing) return
-    const isOnCard = (target as Element).matches('[data-request]')
-    if (isOnCard && timeStamp - last.current > TYPING_MS) return
+    const { isContentEditable: isInComposer } = target as HTMLElement
+    const goesOn = (target as Element).matches('[data-request]') && timeStamp - last.current <= TYPING_MS
+    // What was begun in a field of another card may be a password.
+    if (!isInComposer && !goesOn) return
     last.current = timeStamp
-    if (!isOnCard) return
+    if (isInComposer) return
     // Space would scroll.
     event.preventDefault()
     draft.setText(draft.getText() + key)
