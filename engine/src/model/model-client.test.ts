@@ -102,3 +102,16 @@ test.each([
   answers = [answer]
   await expect(ask()).rejects.toThrow(ChatTooLong)
 })
+
+test('an endpoint that takes few pictures still gets the newest', async () => {
+  const picture = { type: 'image_url' as const, image_url: { url: 'data:image/png;base64,AAAA' } }
+  const message = (text: string): ChatMessage => ({
+    role: 'user',
+    content: [{ type: 'text', text }, picture],
+  })
+  answers = [{ status: 400, body: 'At most 1 image(s) may be provided' }, stream({ content: 'Seen' })]
+  await ask([message('Old'), { role: 'assistant', content: 'Yes' }, message('New')])
+  const [old, , newest] = requests.at(-1)!.messages
+  expect(old!.content).toMatch(/^Old/)
+  expect(newest).toEqual(message('New'))
+})

@@ -3,6 +3,7 @@ import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { isRecord } from '@lumet/core/is-record'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
+import { withFewerPictures } from './fewer-pictures'
 import type { ModelEntry } from './model-entries'
 import { readTaggedThoughts } from './tagged-thoughts'
 import { fitMessages, isUnusual, learnFromRefusal } from './unusual-endpoints'
@@ -167,19 +168,6 @@ function addChunk(
   }
 }
 
-function withoutPictures(messages: ChatMessage[]): ChatMessage[] {
-  return messages.map((message) =>
-    message.role === 'user' && Array.isArray(message.content)
-      ? {
-          role: 'user',
-          content: message.content
-            .map((part) => (part.type === 'text' ? part.text : '[A picture, which this model can not see]'))
-            .join('\n\n'),
-        }
-      : message,
-  )
-}
-
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
   try {
@@ -266,13 +254,15 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     await response.body?.cancel()
     response = await postMessages(request, messages)
   }
-  const hasPictures = messages.some(({ content }) => Array.isArray(content))
   // One picture must not end a whole conversation with a model that takes text alone, or less at once.
-  if (hasPictures && [400, 404, 413, 415, 422].includes(response.status)) {
-    const second = await postMessages(request, withoutPictures(messages))
-    const refused = second.ok ? response : second
-    if (second.ok) response = second
-    await refused.body?.cancel()
+  if ([400, 404, 413, 415, 422].includes(response.status)) {
+    for (const fewer of withFewerPictures(messages)) {
+      const next = await postMessages(request, fewer)
+      const refused = next.ok ? response : next
+      if (next.ok) response = next
+      await refused.body?.cancel()
+      if (next.ok) break
+    }
   }
   if (!response.ok || !response.body) {
     const reason = withoutKey(await readFailure(response))
