@@ -50,7 +50,7 @@ export interface AppShellContextType {
   onMarkSessionRead: (sessionId: string) => void
   onMarkSessionUnread: (sessionId: string) => void
   onMarkAllSessionsRead: () => Promise<void>
-  onSetActiveViewingSession: (sessionId: string) => void
+  onSetActiveViewingSession: (sessionId: string | null) => void
   onSessionStatusChange: (sessionId: string, status: string) => void
   onSessionLabelsChange: (sessionId: string, labels: string[]) => void
   /** True only when the session was deleted. */

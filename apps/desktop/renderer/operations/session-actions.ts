@@ -66,10 +66,11 @@ export function createSessionActions(root: Root) {
       change(id, { type: 'archive' }, { isArchived: true, archivedAt: Date.now() }),
     onUnarchiveSession: (id: string) =>
       change(id, { type: 'unarchive' }, { isArchived: false, archivedAt: undefined }),
-    onSetActiveViewingSession: (id: string) => {
+    /** None while the user is on another page. */
+    onSetActiveViewingSession: (id: string | null) => {
       const workspaceId = store.get(windowWorkspaceIdAtom) ?? ''
       // Unchanged, the record draws nothing anew.
-      note(id, { type: 'setActiveViewing', workspaceId }, ({ hasUnread }) =>
+      note(id ?? '', { type: 'setActiveViewing', workspaceId }, ({ hasUnread }) =>
         hasUnread ? { hasUnread: false } : {},
       )
     },

@@ -123,6 +123,22 @@ test('a note on an answer goes along with the next message, once', async () => {
   expect(await send('And more.')).not.toContain('Follow-ups')
 })
 
+test('an answer is unread that comes while the user is on another page', async () => {
+  const { fallback } = model
+  model.fallback = () => ({ text: 'At last.', delay: 3000 })
+  const id = new URL(page.url()).searchParams.get('route')!.split('/').at(-1)
+  const readState = async () => (await invoke(client, SESSIONS.getSessions)).find((each) => each.id === id)
+  await field.click()
+  await page.keyboard.type('Take your time')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-turn^=user]', { hasText: 'Take your time' }).waitFor()
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await expect.poll(readState, { timeout: 20_000 }).toMatchObject({ isProcessing: false, hasUnread: true })
+  await page.goBack()
+  await expect.poll(readState).toMatchObject({ hasUnread: false })
+  model.fallback = fallback
+})
+
 test('the model that is chosen for a chat answers there, and is still named after a reload', async () => {
   const answering = () => model.requests.findLast(({ tools }) => tools)!.model
   const before = answering()

@@ -1,3 +1,4 @@
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useEffect, useState } from 'react'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useHasSession } from '@/hooks/use-session-field'
@@ -14,6 +15,10 @@ export function useViewingReport(sessionId: string): void {
     // Whoever is gone looks at nothing, for the server.
     return window.desktopApi.onReconnected(() => onSetActiveViewingSession(sessionId))
   }, [isViewed, sessionId, onSetActiveViewingSession])
+
+  const { leave } = useStableCallbacks({ leave: () => isViewed && onSetActiveViewingSession(null) })
+  // An answer that comes while the user is on another page is news.
+  useEffect(() => () => void leave(), [sessionId, leave])
 }
 
 function useWindowFocus(): boolean {
