@@ -3,9 +3,12 @@ import type { ConfigWatcherCallbacks } from '@lumet/shared/config/watching/confi
 import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
+import { listStatuses } from '@lumet/shared/statuses/status-file'
 import { reloadSourcesForWorkspace } from './agents/session-sources'
 import { startAutomations } from './automations/workspace-automations'
 import { receiveSessionHeader } from './edits/outside-metadata'
+import { pushEvents } from './event-push'
 import { getAutomationMetadata } from './managed-session'
 import type { SessionContext } from './session-context'
 import * as push from './workspace-pushes'
@@ -77,6 +80,17 @@ function reactToSources(
   }
 }
 
+/** As the next start would: what has a status that is gone would stand in none of the lists by status. */
+function replaceGoneStatuses(context: SessionContext, rootPath: string): void {
+  const ids = listStatuses(rootPath).map(({ id }) => id)
+  for (const managed of context.sessions.values()) {
+    const { workspace, sessionStatus } = managed
+    if (workspace.rootPath !== rootPath || !sessionStatus || ids.includes(sessionStatus)) continue
+    managed.sessionStatus = FALLBACK_STATUS_ID
+    pushEvents(context, managed, { type: 'session_status_changed', sessionStatus: FALLBACK_STATUS_ID })
+  }
+}
+
 function reactToWorkspaceFiles(
   context: SessionContext,
   rootPath: string,
@@ -84,7 +98,10 @@ function reactToWorkspaceFiles(
 ): ConfigWatcherCallbacks {
   const { automationSystems, log } = context
   return {
-    onStatusConfigChange: () => push.pushStatusesChanged(context, workspaceId),
+    onStatusConfigChange() {
+      replaceGoneStatuses(context, rootPath)
+      push.pushStatusesChanged(context, workspaceId)
+    },
     onStatusIconChange: () => push.pushStatusesChanged(context, workspaceId),
     async onLabelConfigChange() {
       push.pushLabelsChanged(context, workspaceId)

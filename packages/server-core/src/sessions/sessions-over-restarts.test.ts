@@ -3,6 +3,8 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { loadStatusConfig, saveStatusConfig } from '@lumet/shared/statuses/status-file'
+import { createStatus } from '@lumet/shared/statuses/status-operations'
 import {
   cpSync,
   existsSync,
@@ -190,6 +192,20 @@ test('a session keeps a mode of its own over a restart, whatever the app’s mod
   expect(server.getSessionPermissionModeState(id)).toMatchObject(own)
   await server.setSessionPermissionMode(id, 'ask')
   await expect(server.getSession(id)).resolves.toMatchObject({ permissionMode: 'ask' })
+  await server.deleteSession(id)
+})
+
+test('a chat whose status is taken out of the file has that of all others at once, as after a restart', async () => {
+  const { rootPath } = workspace
+  const before = loadStatusConfig(rootPath)
+  const { id: sessionStatus } = createStatus(rootPath, { label: 'Blocked', category: 'open' })
+  const server = await startServer()
+  server.setupConfigWatcher(rootPath, workspace.id)
+  const { id } = await server.createSession(workspace.id)
+  await server.setSessionStatus(id, sessionStatus)
+  saveStatusConfig(rootPath, before)
+  server.notifyConfigFileChange(rootPath, 'statuses/config.json')
+  await vi.waitFor(async () => expect((await server.getSession(id))?.sessionStatus).toBe('todo'))
   await server.deleteSession(id)
 })
 
