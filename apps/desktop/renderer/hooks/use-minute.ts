@@ -24,3 +24,8 @@ function subscribe(reader: () => void): () => void {
 export function useMinute(): number {
   return useSyncExternalStore(subscribe, () => now)
 }
+
+/** The day, for those who show "today": it changes for them at midnight alone. */
+export function useDay(): string {
+  return useSyncExternalStore(subscribe, () => new Date(now).toDateString())
+}

@@ -13,6 +13,7 @@ import { EntityList, type EntityListGroup } from '@/components/entity-list/Entit
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useDay } from '@/hooks/use-minute'
 import { useStoredSet } from '@/hooks/use-stored-set'
 import { KEYS } from '@/lib/local-storage'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
@@ -144,6 +145,7 @@ function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
   const { t, i18n } = useTranslation()
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const sessionStatuses = useAtomValue(sessionStatusesAtom)
+  const day = useDay()
   const [collapsed, collapse] = useStoredSet(
     KEYS.collapsedSessionGroups,
     getCollapseScope(activeWorkspaceId, filter, groupingMode),
@@ -163,8 +165,8 @@ function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
       items: sessions,
       collapsedCount,
     }))
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the labels are in the current language
-  }, [found, listed, collapsed, groupingMode, sessionStatuses, t, i18n.resolvedLanguage])
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the labels are in the current language, and name the day
+  }, [found, listed, collapsed, groupingMode, sessionStatuses, day, t, i18n.resolvedLanguage])
   if (found || groups.length < 2) return { groups }
   return {
     groups,
