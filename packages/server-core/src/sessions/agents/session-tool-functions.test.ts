@@ -60,12 +60,18 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
 
 test('an agent finds sessions, a page at a time', () => {
   for (let n = 0; n < 120; n++) {
-    context.addSession(`s${n}`, { name: `Report ${n}`, createdAt: n, sessionStatus: n % 2 ? 'done' : 'todo' })
+    context.addSession(`s${n}`, {
+      name: `Report ${n}`,
+      createdAt: n,
+      sessionStatus: n % 2 ? 'done' : undefined,
+    })
   }
   const { listSessionsFn } = createSessionToolFunctions(context, managed, agent)
   expect(listSessionsFn({ search: 'REPORT', limit: 500 })).toMatchObject({ total: 120, returned: 100 })
   const second = listSessionsFn({ status: 'done', limit: 1, offset: 1 })
   expect(second).toMatchObject({ total: 60, sessions: [{ id: 's117', name: 'Report 117', labels: [] }] })
+  // Most have no status of their own yet.
+  expect(listSessionsFn({ status: 'todo', search: 'report' }).total).toBe(60)
 })
 
 test('names stand for statuses, and a source that works runs the turn again, once', async () => {

@@ -2,6 +2,7 @@ import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import { listStatuses } from '@lumet/shared/statuses/status-file'
 import type {
   SessionInfo,
@@ -61,7 +62,7 @@ function listSessions(
 ): SessionPage {
   const matching = operations
     .getSessions(workspace.id)
-    .filter((session) => !status || session.sessionStatus === status)
+    .filter(({ sessionStatus }) => !status || (sessionStatus || FALLBACK_STATUS_ID) === status)
     .filter((session) => !label || session.labels?.includes(label))
     .filter((session) => !search || session.name?.toLowerCase().includes(search.toLowerCase()))
   if (sortBy === 'recent') matching.sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
