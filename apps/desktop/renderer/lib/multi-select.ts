@@ -72,6 +72,18 @@ export function removeFromSelection(state: MultiSelectState, ids: readonly strin
   return { ...state, selected, selectedIds, anchorId }
 }
 
+/** For an item that goes on under another id. */
+export function renameInSelection(state: MultiSelectState, formerId: string, id: string): MultiSelectState {
+  if (!state.selectedIds.has(formerId)) return state
+  const rename = <Id extends string | null>(each: Id) => (each === formerId ? id : each)
+  return {
+    ...state,
+    selected: rename(state.selected),
+    selectedIds: new Set([...state.selectedIds].map(rename)),
+    anchorId: rename(state.anchorId),
+  }
+}
+
 export const isMultiSelectActive = ({ selectedIds }: MultiSelectState) => selectedIds.size > 1
 
 const first = (ids: ReadonlySet<string>): string | null => [...ids][0] ?? null

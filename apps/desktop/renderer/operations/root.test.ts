@@ -14,6 +14,7 @@ import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
+import { sessionSelection } from '@/atoms/entity-selection'
 import {
   backgroundTasksAtomFamily,
   loadedSessionsAtom,
@@ -39,6 +40,7 @@ import { readSessionOptions } from '@/atoms/session-options'
 import { addSessionAtom } from '@/atoms/session-writes'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { selectAll } from '@/lib/multi-select'
 import { changeChatSettings } from './chat-settings'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
@@ -269,7 +271,9 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   push({ type: 'task_backgrounded', ...task, sessionId: 'old' })
   root.store.set(keepDiagnosisAtom, 'source', 'old')
   root.store.set(addSessionAtom, session('later'))
+  root.store.set(sessionSelection.stateAtom, selectAll(['later', 'old']))
   push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  expect([...root.store.get(sessionSelection.stateAtom).selectedIds]).toEqual(['later', 'new'])
   expect(root.store.get(workspaceSessionsAtom).get('w')?.sessionOrder.slice(0, 2)).toEqual(['later', 'new'])
   expect(root.store.get(backgroundTasksAtomFamily('new'))).toMatchObject([{ id: 'k' }])
   expect(root.store.get(diagnosisSessionsAtom).get('source')).toBe('new')

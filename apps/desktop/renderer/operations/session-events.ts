@@ -4,6 +4,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { toast } from 'sonner'
 import { applyBackgroundTaskEventAtom, moveBackgroundTasksAtom } from '@/atoms/background-tasks'
 import { renameDiagnosisAtom } from '@/atoms/diagnosis-sessions'
+import { sessionSelection } from '@/atoms/entity-selection'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
@@ -12,6 +13,7 @@ import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/kept-sessions'
 import * as storage from '@/lib/local-storage'
+import { renameInSelection } from '@/lib/multi-select'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
@@ -125,6 +127,7 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   moveKbCitations(store, previousId, sessionId)
   store.set(moveBackgroundTasksAtom, previousId, sessionId)
   store.set(renameDiagnosisAtom, previousId, sessionId)
+  store.set(sessionSelection.stateAtom, (state) => renameInSelection(state, previousId, sessionId))
   root.goneSessionIds.add(previousId)
   store.set(removeSessionAtom, previousId)
   dropRequestsOfSession(store, previousId)
