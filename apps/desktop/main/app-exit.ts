@@ -1,6 +1,6 @@
 import { failAfter } from '@lumet/core/time-limit'
 import type { Shell } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 /** A step that hangs must not keep the app from ending. */
 const STEP_LIMIT_MS = 10_000

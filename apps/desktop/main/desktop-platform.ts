@@ -1,9 +1,9 @@
 import { headlessImageProcessor } from '@lumet/server-core/runtime/headless-images'
 import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
 import type { Shell } from '../shell/shell-types'
-import { isDebugMode } from './debug-mode'
-import { reportError } from './error-reports'
-import { getLogFilePath, mainLog } from './main-log'
+import { isDebugMode } from './logs/debug-mode'
+import { reportError } from './logs/error-reports'
+import { getLogFilePath, mainLog } from './logs/main-log'
 
 /** What the server core gets of the desktop. */
 export function createDesktopPlatform(shell: Shell, quit: () => void): PlatformServices {

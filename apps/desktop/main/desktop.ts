@@ -34,10 +34,10 @@ try {
     console.error(`${BRAND.appName} runs already; its window comes to the front.`)
     process.exit(0)
   }
-  const { getLogFilePath } = await import('./main-log')
+  const { getLogFilePath } = await import('./logs/main-log')
   console.log(`${BRAND.appName} is running. Its log: ${getLogFilePath()}`)
 } catch (error) {
-  const { mainLog, mainLogger } = await import('./main-log')
+  const { mainLog, mainLogger } = await import('./logs/main-log')
   // What the user can mend needs no trace on the terminal.
   if (error instanceof ShellError) mainLogger.transports.console.level = false
   mainLog.error('Failed to initialize app:', error)

@@ -2,7 +2,7 @@ import type { VoiceServer } from '@lumet/server-core/voice/voice-server'
 import { getVoiceEnabled } from '@lumet/shared/config/app-settings'
 import { randomBytes } from 'node:crypto'
 import type { Shell } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 /** Turns what the app's windows record into text. Without it the app works as before. */
 export class Dictation {

@@ -1,4 +1,4 @@
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 /** Keeps the display on while sessions work, if the user wants that. */
 export class KeepAwake {

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { delimiter } from 'node:path'
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 const LIMIT_MS = 5000
 const MARK = '__ENV_START__'

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import type { Shell } from '../shell/shell-types'
-import { isDebugMode } from './debug-mode'
-import { mainLog } from './main-log'
+import { isDebugMode } from './logs/debug-mode'
+import { mainLog } from './logs/main-log'
 
 /** Tells every process that is started from here on where the parts of the app lie. */
 export function publishEnvironment(

@@ -10,23 +10,23 @@ import { forgetInstalledUpdate } from './auto-update'
 import { answerPanePages } from './browser/answer-pane-pages'
 import { createBuiltInBrowser } from './browser/built-in-browser'
 import { handleDeepLink } from './deep-links/handle-deep-link'
-import { isDebugMode } from './debug-mode'
+import { isDebugMode } from './logs/debug-mode'
 import { createDesktopPlatform } from './desktop-platform'
 import { Dictation } from './dictation'
-import { reportError } from './error-reports'
+import { reportError } from './logs/error-reports'
 import { KeepAwake } from './keep-awake'
 import type { LaterStarts } from './later-starts'
-import type { LocalServer, LocalServerHost } from './local-server'
-import { getLogFilePath, mainLog } from './main-log'
+import type { LocalServer, LocalServerHost } from './server/local-server'
+import { getLogFilePath, mainLog } from './logs/main-log'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
-import { openStartWindow } from './start-window'
+import { openStartWindow } from './windows/start-window'
 import { createThumbnails, THUMBNAIL_SCHEME } from './thumbnails'
-import { createUnreadBadge } from './unread-badge'
-import { WindowManager } from './window-manager'
-import { answerWindowRequests, answerWorkspaceRequests } from './window-requests'
-import { describeLocalSetup, describeThinClientSetup } from './window-setup'
-import { saveWindowState } from './window-state'
+import { createUnreadBadge } from './windows/unread-badge'
+import { WindowManager } from './windows/window-manager'
+import { answerWindowRequests, answerWorkspaceRequests } from './windows/window-requests'
+import { describeLocalSetup, describeThinClientSetup } from './windows/window-setup'
+import { saveWindowState } from './windows/window-state'
 import type { ChosenServer } from './remote-servers/chosen-server'
 
 export interface AppStart {
@@ -137,7 +137,7 @@ export async function runApp(start: AppStart): Promise<void> {
 async function beginServer(
   host: LocalServerHost,
 ): Promise<{ started: Promise<LocalServer>; startEngine: (workspaceId: string) => void }> {
-  const { startEngineAhead, startLocalServer } = await import('./local-server')
+  const { startEngineAhead, startLocalServer } = await import('./server/local-server')
   const started = startLocalServer(host)
   started.catch(() => {
     // Whoever waits for it hears of it.

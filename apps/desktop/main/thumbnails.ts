@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import type { ImageProcessor } from '@lumet/server-core/runtime/platform-services'
 import type { Reply } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 export const THUMBNAIL_SCHEME = 'thumbnail'
 const THUMBNAIL_SIZE = 64

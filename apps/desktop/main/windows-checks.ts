@@ -1,7 +1,7 @@
 import { checkVCRedistInstalled } from '@lumet/server-core/services/vc-runtime'
 import { validateGitBashPath } from '@lumet/server-core/services/git/git-bash'
 import { clearGitBashPath, getGitBashPath } from '@lumet/shared/config/app-settings'
-import { mainLog } from './main-log'
+import { mainLog } from './logs/main-log'
 
 /** What engines and pages have to know of a Windows machine before they start. */
 export async function checkWindows(): Promise<void> {

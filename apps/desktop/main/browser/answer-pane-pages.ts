@@ -1,7 +1,7 @@
 import type { MainNotices, MainRequests, WindowNotices } from '../../bridge/main-requests'
 import type { PaneInput, Shell, WindowHandler } from '../../shell/shell-types'
 import type { MenuCloseNotice } from '../../transport/pane-view'
-import type { Answers, BrowserRequest } from '../window-requests'
+import type { Answers, BrowserRequest } from '../windows/window-requests'
 import type { BrowserInstance } from './browser-instances'
 import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'

@@ -9,8 +9,8 @@ import type {
 } from '@lumet/shared/protocol/contracts/browser-pane'
 import { chooseFiles, type FileChoice } from '../../shell/choose-files'
 import type { AskedText, Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
-import { windowLog } from '../main-log'
-import type { WindowManager } from '../window-manager'
+import { windowLog } from '../logs/main-log'
+import type { WindowManager } from '../windows/window-manager'
 import {
   answerDialog,
   createDialogLimit,

@@ -3,7 +3,7 @@ import type { BrowserPaneManager } from '@lumet/server-core/sessions/browser/bro
 import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
 import { fileURLToPath } from 'node:url'
 import type { Shell } from '../../shell/shell-types'
-import type { WindowManager } from '../window-manager'
+import type { WindowManager } from '../windows/window-manager'
 import { BrowserInstances, type BrowserInstance } from './browser-instances'
 import { createPageOperations } from './page/page-operations'
 import { PaneClipboard } from './pane-clipboard'

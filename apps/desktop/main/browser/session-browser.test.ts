@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { BrowserPaneManager } from '@lumet/server-core/sessions/browser/browser-pane-manager'
 import type { Pane } from '../../shell/shell-types'
 import { createFakeShell, type FakeShell } from '../fixtures/fake-shell'
-import { WindowManager } from '../window-manager'
+import { WindowManager } from '../windows/window-manager'
 import { createBuiltInBrowser, type BuiltInBrowser } from './built-in-browser'
 
 /** A page that never answers. */

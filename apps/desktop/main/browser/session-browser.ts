@@ -4,7 +4,7 @@ import type {
 } from '@lumet/server-core/sessions/browser/browser-pane-manager'
 import { explainLock, explainOwner } from '@lumet/server-core/sessions/browser/browser-window-target'
 import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
-import { mainLog } from '../main-log'
+import { mainLog } from '../logs/main-log'
 import type { BrowserInstance, BrowserInstances } from './browser-instances'
 
 /** Which session works in which browser, and what its agent does there. */

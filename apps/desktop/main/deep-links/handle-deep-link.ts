@@ -1,6 +1,6 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
-import { mainLog } from '../main-log'
-import type { WindowManager } from '../window-manager'
+import { mainLog } from '../logs/main-log'
+import type { WindowManager } from '../windows/window-manager'
 import { parseDeepLink } from '@lumet/shared/protocol/deep-link'
 
 export interface DeepLinkResult {

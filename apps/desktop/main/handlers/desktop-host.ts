@@ -1,7 +1,7 @@
 import type { Shell } from '../../shell/shell-types'
 import type { BuiltInBrowser } from '../browser/built-in-browser'
 import type { KeepAwake } from '../keep-awake'
-import type { WindowManager } from '../window-manager'
+import type { WindowManager } from '../windows/window-manager'
 
 export interface WindowHost {
   shell: Shell

@@ -1,6 +1,6 @@
 import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import type { Win } from '../../shell/shell-types'
-import type { WindowManager } from '../window-manager'
+import type { WindowManager } from '../windows/window-manager'
 
 /**
  * The window that a call comes from. Other machines may use this server too, and must not act on the windows of this

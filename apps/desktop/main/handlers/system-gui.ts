@@ -11,7 +11,7 @@ import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { EditCommand, Win } from '../../shell/shell-types'
 import { checkForUpdates, getUpdateInfo, installUpdate } from '../auto-update'
-import { showNotification, tellsOf } from '../notifications'
+import { showNotification, tellsOf } from '../windows/notifications'
 import type { WindowHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
 

@@ -3,7 +3,7 @@ import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 import { tellEnginesOfProxy } from '@lumet/shared/dadud/backend/process/shared-engine-process'
 import type { Shell } from '../../shell/shell-types'
-import { mainLog } from '../main-log'
+import { mainLog } from '../logs/main-log'
 
 let installed: Dispatcher | undefined
 

@@ -6,7 +6,7 @@ import { invoke } from '@lumet/shared/protocol/contract'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import type { TransferredSession } from '../../transport/desktop-api'
-import { mainLog } from '../main-log'
+import { mainLog } from '../logs/main-log'
 import { withRemoteServer } from './connect-to-remote'
 
 /** As long as a server works on a call: a slow import that is tried twice would make two sessions. */

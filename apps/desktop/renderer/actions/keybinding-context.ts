@@ -1,4 +1,4 @@
-import { hasOpenOverlay } from '@/lib/open-overlays'
+import { hasOpenOverlay } from '@/lib/focus/open-overlays'
 
 export type FocusZoneId = 'sidebar' | 'navigator' | 'chat'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 
 /** A piece of the window's look, as it was left. Written once it stays: not with every move of the pointer. */
 export function useStored<Value extends boolean | number>(key: storage.StorageKey, fallback: Value) {

@@ -1,7 +1,7 @@
 import { mergeSessionRefreshResult, sessionFromFetch } from '@lumet/shared/sessions/merge-message-lists'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { atom, type Getter, type Setter } from 'jotai'
-import { hasSessionContentHint } from '@/lib/session-loading'
+import { hasSessionContentHint } from '@/lib/sessions/session-loading'
 import { findLastFinalMessageId } from './session-meta'
 import { markLoaded, unmarkLoaded, updateSessionMetaAtom } from './session-writes'
 import { loadedSessionsAtom, sessionAtomFamily, sessionMetaMapAtom } from './sessions'

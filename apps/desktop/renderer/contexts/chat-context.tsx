@@ -1,7 +1,7 @@
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { createContext, use, useMemo, type ReactNode } from 'react'
 import type { ChatSettings } from '@/operations/chat-settings'
-import { spaceAfter } from '@/lib/input-text'
+import { spaceAfter } from '@/lib/composer/input-text'
 import { useAppShellContext } from './app-shell-context'
 
 export type SendMessage = (text: string, attachments?: FileAttachment[], skillSlugs?: string[]) => void

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { parseSqlResult } from '@/lib/sql-result'
+import { parseSqlResult } from '@/lib/warehouse/sql-result'
 
 const DATABASES = `SELECT datname FROM pg_database WHERE datallowconn = true AND has_database_privilege(datname, 'CONNECT') AND datname NOT IN ('template0','template1','tavreladmin','tavrelmonitor') ORDER BY datname`
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
-import { getLoadedIcon, loadEntityIcon, subscribeToEntityIcons } from '@/lib/entity-icon-cache'
-import { readIconValue, type ResolvedEntityIcon, type EntityIconRequest } from '@/lib/entity-icons'
+import { getLoadedIcon, loadEntityIcon, subscribeToEntityIcons } from '@/lib/icons/entity-icon-cache'
+import { readIconValue, type ResolvedEntityIcon, type EntityIconRequest } from '@/lib/icons/entity-icons'
 
 /** Nothing while it loads, and where there is none. */
 export function useEntityIcon(request: EntityIconRequest): ResolvedEntityIcon | undefined {

@@ -6,7 +6,7 @@ import { sessionFromMeta, type SessionMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { showMessagesAtom } from '@/atoms/shown-messages'
 import { useSession } from '@/contexts/app-shell-context'
-import { hasSessionContentHint, shouldShowForegroundMessageLoading } from '@/lib/session-loading'
+import { hasSessionContentHint, shouldShowForegroundMessageLoading } from '@/lib/sessions/session-loading'
 import { useIsLasting } from './use-is-lasting'
 
 const MISSING_SESSION_CONFIRMATION_DELAY_MS = 250

@@ -2,7 +2,7 @@ import { isEmoji, isIconUrl } from '@lumet/shared/icons/icon-values'
 import { getDefaultIconSvg } from '@lumet/shared/statuses/default-status-icons'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { useEffect, useState } from 'react'
-import { hasOneColor, svgToImageUrl } from '@/lib/svg-images'
+import { hasOneColor, svgToImageUrl } from '@/lib/icons/svg-images'
 
 export interface StatusImage {
   url: string

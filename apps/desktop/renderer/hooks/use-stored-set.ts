@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 
 /** What is folded away, or open, in a list: remembered for each scope, such as a workspace. */
 export function useStoredSet(key: storage.StorageKey, scope: string) {

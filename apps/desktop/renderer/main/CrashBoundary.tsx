@@ -1,6 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { rendererLog } from '@/lib/renderer-log'
+import { rendererLog } from '@/lib/logging/renderer-log'
 
 /** A failure while drawing would leave an empty window. */
 export class CrashBoundary extends Component<{ children: ReactNode }, { hasCrashed: boolean }> {

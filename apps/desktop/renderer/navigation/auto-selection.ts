@@ -2,7 +2,7 @@ import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { sessionsLoadedAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 import type { Store } from '@/operations/root'
 import { getWorkspaceIds } from '@/operations/session-list'
 import type { NavigateOptions } from './navigate'

@@ -1,5 +1,5 @@
 import type { ChatMatchInfo } from '@/atoms/shell-types'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 import { createInitialState, singleSelect } from '@/lib/multi-select'
 import { serializeSessionFilter } from './session-filter'
 import type { ChatGroupingMode } from './session-groups'

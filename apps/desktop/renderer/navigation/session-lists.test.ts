@@ -5,8 +5,8 @@ import type { SessionFilter } from './navigation-types'
 import { createSessionFilter, type SessionFilters } from './session-filter'
 import { getCollapseGroupKey, getCollapseScope, groupSessions, orderSessions } from './session-groups'
 import { rankSearchResults } from './session-search'
-import { formatSessionRelativeTime } from '@/lib/session-time'
-import { getSessionPreviewText, getSessionTitle } from '@/lib/session-title'
+import { formatSessionRelativeTime } from '@/lib/sessions/session-time'
+import { getSessionPreviewText, getSessionTitle } from '@/lib/sessions/session-title'
 
 setupI18n()
 

@@ -1,5 +1,5 @@
 import type { SessionMeta } from '@/atoms/session-meta'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 
 /** More would be scrolled through, not read. */
 export const MAX_SEARCH_RESULTS = 100

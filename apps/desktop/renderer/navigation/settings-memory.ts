@@ -4,7 +4,7 @@ import {
   isVisibleSettingsSubpage,
   type SettingsSubpage,
 } from '@lumet/shared/config/menus/settings-pages'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 
 const KEY = storage.KEYS.lastSettingsSubpage
 

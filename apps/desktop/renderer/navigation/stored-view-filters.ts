@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 import type { FilterEntry, FilterMode } from './session-filter'
 
 /** What narrows one place of the sessions, beside the place itself. */

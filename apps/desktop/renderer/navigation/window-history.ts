@@ -1,6 +1,6 @@
 import { atom } from 'jotai'
 import { windowWorkspaceAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 import type { Root } from '@/operations/root'
 import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/operations/switch-workspace'
 import {

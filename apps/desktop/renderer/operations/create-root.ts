@@ -17,7 +17,7 @@ import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
 import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { createWindowDrafts } from '@/lib/window-drafts'
+import { createWindowDrafts } from '@/lib/storage/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
   const root: Root = {

@@ -17,9 +17,9 @@ import {
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
-import { findBadgeIcon } from '@/lib/entity-icon-cache'
+import { findBadgeIcon } from '@/lib/icons/entity-icon-cache'
 import { onPageEvent } from '@/lib/page-events'
-import { extractCommandBadges } from '@/lib/slash-command-badges'
+import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'

@@ -5,10 +5,10 @@ import type {
 } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isUnsentChat } from '@/atoms/page-cells'
-import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
-import { coerceInputText } from '@/lib/input-text'
+import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
+import { coerceInputText } from '@/lib/composer/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
-import type { WindowDraft, WindowDrafts } from '@/lib/window-drafts'
+import type { WindowDraft, WindowDrafts } from '@/lib/storage/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { removeIfEmpty } from './unused-session'
 

@@ -15,7 +15,7 @@ import { mergeSessionOptions } from '@/atoms/session-options'
 import {
   formatSessionLoadFailure,
   shouldTreatSessionLoadFailureAsTransportFallback,
-} from '@/lib/session-loading'
+} from '@/lib/sessions/session-loading'
 import { sayIfNotOnServer } from './missing-workspace'
 import { readRecordedOptions, reconcileOwnPermissionModes } from './permission-modes'
 import type { Root } from './root'

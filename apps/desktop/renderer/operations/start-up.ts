@@ -10,7 +10,7 @@ import {
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
-import { rendererPerf } from '@/lib/renderer-perf'
+import { rendererPerf } from '@/lib/logging/renderer-perf'
 import { readNotificationsEnabled, readToolDescriptions } from './followed-settings'
 import { refreshLlmConnections } from './llm-connections'
 import { showStoredPermissionMode } from './permission-modes'

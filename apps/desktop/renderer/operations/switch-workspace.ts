@@ -14,7 +14,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
-import { formatSessionLoadFailure } from '@/lib/session-loading'
+import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 import { reconcileOwnPermissionModes, showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'

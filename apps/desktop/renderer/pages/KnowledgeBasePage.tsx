@@ -18,7 +18,7 @@ import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
-import { isOfficial, type KbBase } from '@/lib/kb-tools'
+import { isOfficial, type KbBase } from '@/lib/warehouse/kb-tools'
 
 const TABS = [
   { value: 'documents', label: '文档与分段' },

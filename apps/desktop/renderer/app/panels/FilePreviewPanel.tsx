@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStored } from '@/app/use-stored'
-import { KEYS } from '@/lib/local-storage'
+import { KEYS } from '@/lib/storage/local-storage'
 import { trackDrag } from './track-drag'
 
 const MIN_WIDTH = 320

@@ -6,7 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { BrowserTabStrip } from '@/components/browser/BrowserTabStrip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
-import { afterArrival } from '@/lib/lost-focus'
+import { afterArrival } from '@/lib/focus/lost-focus'
 import { scrollInside } from '@/lib/scroll-inside'
 import { parseRouteToNavigationState } from '@/navigation/navigation-state'
 import {

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useFocusOperations } from '@/actions/focus-zones'
-import { afterArrival } from '@/lib/lost-focus'
+import { afterArrival } from '@/lib/focus/lost-focus'
 import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import {

@@ -9,7 +9,7 @@ import { workspaceSessionMetaCacheAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { useOpenProject } from '@/components/workspace/use-open-project'
 import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { findSessions, type SessionSearchResult } from './find-sessions'
 

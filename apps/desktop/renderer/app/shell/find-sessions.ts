@@ -1,6 +1,6 @@
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session-meta'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 
 const MAX_RESULTS = 12
 

@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 import { shownListAtom, type ShownList } from '@/navigation/current-view'
 import type { SessionFilter } from '@/navigation/navigation-types'
 

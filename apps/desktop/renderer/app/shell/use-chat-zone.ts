@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useEffect } from 'react'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { focusedPanelIdAtom } from '@/navigation/panel-stack'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 
 const getFocusedPanel = () => document.querySelector<HTMLElement>('[data-panel="focused"]')
 

@@ -1,6 +1,6 @@
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
-import { hasOpenOverlay } from '@/lib/open-overlays'
+import { hasOpenOverlay } from '@/lib/focus/open-overlays'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useStored } from '@/app/use-stored'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 
 const SIDEBAR_MIN_WIDTH = 180
 const SIDEBAR_MAX_WIDTH = 320

@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { automationsToDeleteAtom } from '@/atoms/automations'
 import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 import { resourcesToSendAtom, sendToWorkspaceAtom } from '@/atoms/window-state'
-import { reloadEntityIcons } from '@/lib/entity-icon-cache'
+import { reloadEntityIcons } from '@/lib/icons/entity-icon-cache'
 import { onSettingsChange } from '@/lib/settings-changes'
 
 /** Keeps what the workspace has beside its sessions, in the atoms of its lists. */

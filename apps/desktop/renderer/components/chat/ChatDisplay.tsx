@@ -13,7 +13,7 @@ import {
   type SendMessage,
 } from '@/contexts/chat-context'
 import { useShownSession } from '@/hooks/use-shown-session'
-import { getConversationKey } from '@/lib/renamed-sessions'
+import { getConversationKey } from '@/lib/sessions/renamed-sessions'
 import { EmptyChat, type EmptyChatProps } from './EmptyChat'
 import { ChatInputZone } from './input-zone/ChatInputZone'
 import type { OverlayState } from './overlay-state'

@@ -1,5 +1,5 @@
 import type { ErrorAction } from '@lumet/shared/sessions/message-types'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 
 export interface HandleErrorMessageActionOptions {

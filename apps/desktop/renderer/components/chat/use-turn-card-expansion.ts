@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 
 interface StoredExpansion {
   turns: string[]

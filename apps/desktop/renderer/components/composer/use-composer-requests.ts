@@ -1,8 +1,8 @@
 import { useEffect, type RefObject } from 'react'
 import { addToDraft, useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
-import { consumePendingFocusForSession } from '@/lib/focus-input-events'
-import { spaceAfter } from '@/lib/input-text'
+import { consumePendingFocusForSession } from '@/lib/focus/focus-input-events'
+import { spaceAfter } from '@/lib/composer/input-text'
 import { isTouchDevice } from '@/lib/platform'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 

@@ -5,8 +5,8 @@ import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { onPageEvent, type PlanApproval } from '@/lib/page-events'
-import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/pending-plan'
-import { buildPlanApprovalMessage } from '@/lib/plan-approval-message'
+import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/composer/pending-plan'
+import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 /** Two panels may show the same session: only one of their composers may act on an approval. */

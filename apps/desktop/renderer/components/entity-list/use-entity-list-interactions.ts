@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { getCurrentZone } from '@/actions/keybinding-context'
 import { createEntitySelection, type EntitySelection } from '@/atoms/entity-selection'
-import { afterArrival } from '@/lib/lost-focus'
+import { afterArrival } from '@/lib/focus/lost-focus'
 import { isMultiSelectActive, rangeSelect, selectAll, singleSelect, toggleSelect } from '@/lib/multi-select'
 import { isMac } from '@/lib/platform'
 

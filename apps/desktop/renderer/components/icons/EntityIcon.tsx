@@ -1,8 +1,8 @@
 import { cn } from '@lumet/ui/lib/cn'
 import type { ComponentType, ReactNode } from 'react'
 import { useTheme } from '@/contexts/theme/theme-context'
-import type { ResolvedEntityIcon } from '@/lib/entity-icons'
-import { hasOneColor, svgToImageUrl } from '@/lib/svg-images'
+import type { ResolvedEntityIcon } from '@/lib/icons/entity-icons'
+import { hasOneColor, svgToImageUrl } from '@/lib/icons/svg-images'
 import { CrossfadeAvatar } from './CrossfadeAvatar'
 
 const ICON_SIZE_CLASSES = { xs: 'size-3.5', sm: 'size-4', md: 'size-5', lg: 'size-6', xl: 'size-8' }

@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai'
 import { Zap } from 'lucide-react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useEntityIcon } from '@/hooks/use-entity-icon'
-import { skillIconRequest } from '@/lib/entity-icons'
+import { skillIconRequest } from '@/lib/icons/entity-icons'
 import { EntityIcon, type EntityIconProps } from './EntityIcon'
 
 export interface SkillAvatarProps extends Pick<EntityIconProps, 'size' | 'fluid' | 'className'> {

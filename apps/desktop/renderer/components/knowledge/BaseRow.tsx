@@ -3,7 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { BookOpen, Library, Link2, Trash2 } from 'lucide-react'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
-import { isOfficial, type KbBase } from '@/lib/kb-tools'
+import { isOfficial, type KbBase } from '@/lib/warehouse/kb-tools'
 
 export interface BaseRowProps {
   base: KbBase

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { FormDialog } from '@/components/warehouse/FormDialog'
 import { useDataSources } from '@/hooks/use-data-sources'
-import type { KbBase } from '@/lib/kb-tools'
+import type { KbBase } from '@/lib/warehouse/kb-tools'
 import { useKbChange } from './use-kb-change'
 
 export interface BindBaseDialogProps {

@@ -2,7 +2,7 @@ import { useSetAtom } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
-import type { KbBase } from '@/lib/kb-tools'
+import type { KbBase } from '@/lib/warehouse/kb-tools'
 import { useKbChange } from './use-kb-change'
 
 export interface DeleteBaseDialogProps {

@@ -3,7 +3,7 @@ import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Search } from 'lucide-react'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
-import type { KbBase, KbSearchResult } from '@/lib/kb-tools'
+import type { KbBase, KbSearchResult } from '@/lib/warehouse/kb-tools'
 import { Passage } from './Passage'
 import type { RecallSearch } from './use-recall-search'
 

@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { kbReloadTickAtom, selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
-import { kb, type KbAnswer, type KbBase } from '@/lib/kb-tools'
+import { kb, type KbAnswer, type KbBase } from '@/lib/warehouse/kb-tools'
 
 /** All knowledge bases, of which one is selected as long as there is any. */
 export function useKbBases() {

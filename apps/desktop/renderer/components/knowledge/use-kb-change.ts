@@ -2,7 +2,7 @@ import { useSetAtom } from 'jotai'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
-import { kb } from '@/lib/kb-tools'
+import { kb } from '@/lib/warehouse/kb-tools'
 
 /** Changes knowledge bases, one change at a time. */
 export function useKbChange() {

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
-import { kb, type KbBase, type KbDocument } from '@/lib/kb-tools'
+import { kb, type KbBase, type KbDocument } from '@/lib/warehouse/kb-tools'
 
 interface Shown {
   baseId: string

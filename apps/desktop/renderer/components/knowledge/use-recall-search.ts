@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { kb, type KbSearchResult } from '@/lib/kb-tools'
+import { kb, type KbSearchResult } from '@/lib/warehouse/kb-tools'
 
 const MOST_HITS = 8
 

@@ -3,7 +3,7 @@ import { PopoverContent } from '@lumet/ui/controls/Popover'
 import { Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 
 export interface ValueEditorProps {
   value: string

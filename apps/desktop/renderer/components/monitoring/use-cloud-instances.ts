@@ -7,7 +7,7 @@ import {
   selectedMonitoringInstanceAtom,
   type CloudInstance,
 } from '@/atoms/monitoring'
-import { callCloudTool } from '@/lib/cloud-tools'
+import { callCloudTool } from '@/lib/warehouse/cloud-tools'
 
 /** The databases that tell about themselves, and the warehouses that the stored access key can see. */
 export function useCloudInstances() {

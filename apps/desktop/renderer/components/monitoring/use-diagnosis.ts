@@ -1,7 +1,7 @@
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
 import { cloudInstancesAtom, selectedMonitoringInstanceAtom, type CloudInstance } from '@/atoms/monitoring'
-import { callCloudTool } from '@/lib/cloud-tools'
+import { callCloudTool } from '@/lib/warehouse/cloud-tools'
 
 export interface CloudNode {
   /** "master" or "segment", among others. */

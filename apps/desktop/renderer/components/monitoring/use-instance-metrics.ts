@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { callCloudTool, type CloudAnswer } from '@/lib/cloud-tools'
+import { callCloudTool, type CloudAnswer } from '@/lib/warehouse/cloud-tools'
 import { METRICS, type MetricTab } from './metrics'
 import { spanOf, type TimeRange, type TimeSpan } from './time-range'
 

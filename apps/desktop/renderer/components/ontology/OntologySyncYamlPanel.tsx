@@ -6,7 +6,7 @@ import { CircleCheck, RefreshCw } from 'lucide-react'
 import { useState, type WheelEvent } from 'react'
 import { HighlightedCodeEditor } from '@/components/code-editor/HighlightedCodeEditor'
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
-import { pickByArrows } from '@/lib/pick-by-arrows'
+import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import { useYamlFiles, type SyncDirection, type YamlFolder } from './use-yaml-files'
 
 const QUESTIONS = {

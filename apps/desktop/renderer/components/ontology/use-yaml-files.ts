@@ -1,8 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
-import { get, KEYS, remove, set } from '@/lib/local-storage'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
 
 export interface YamlFile {
   filename: string

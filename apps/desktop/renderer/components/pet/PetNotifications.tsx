@@ -4,7 +4,7 @@ import { Check, Clock, LoaderCircle, TriangleAlert, X, type LucideIcon } from 'l
 import { useTranslation } from 'react-i18next'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { PetNotificationKind } from '@/lib/pet/session-cards'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 import type { PetNotificationList } from './use-pet-news'
 
 const ICONS: Record<PetNotificationKind, [icon: LucideIcon, look: string]> = {

@@ -6,8 +6,8 @@ import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
-import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
-import { pickByArrows } from '@/lib/pick-by-arrows'
+import { keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import {
   answerForQuestion,
   collectAnswers,

@@ -1,7 +1,7 @@
 import { useIsPresent } from 'motion/react'
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react'
 import { usePageEvent } from '@/hooks/use-page-event'
-import { consumePendingFocusForSession, queuePendingFocusForSession } from '@/lib/focus-input-events'
+import { consumePendingFocusForSession, queuePendingFocusForSession } from '@/lib/focus/focus-input-events'
 
 /**
  * The focus of the composer goes to the card that takes its place, and back, also when the chat is opened: what is typed

@@ -1,6 +1,6 @@
 import type { SessionFile } from '@lumet/shared/protocol/session-requests'
 import { useState } from 'react'
-import * as storage from '@/lib/local-storage'
+import * as storage from '@/lib/storage/local-storage'
 import { listFolderPaths } from './session-files'
 
 const KEY = storage.KEYS.sessionFilesExpandedFolders

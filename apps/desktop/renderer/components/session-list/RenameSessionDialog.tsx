@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { RenameDialog, type RenameDialogProps } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 
 export interface RenameSessionDialogProps extends Pick<RenameDialogProps, 'onClose' | 'restoreFocus'> {
   session: SessionMeta

@@ -6,7 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { viewFiltersAtom } from '@/navigation/session-list'
 import { ownListAwaitedAtom } from '@/atoms/window-state'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 import type { SessionFilter } from '@/navigation/navigation-types'
 

@@ -6,7 +6,7 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { getSessionStatus } from '@/navigation/session-filter'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 import { useSessionListContext } from './session-list-context'
 import { SessionStatusMenu } from './SessionStatusMenu'
 

@@ -5,7 +5,7 @@ import { Archive, ArchiveRestore } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 
 export interface SessionStatusMenuProps {
   statuses: StatusConfig[]

@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 
 export interface StatusMenuItemsProps {
   /** That of all sessions to which the menu belongs. */

@@ -1,7 +1,7 @@
 import { getDateLocale, i18n } from '@lumet/shared/i18n/setup'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import type { ChatGroupingMode } from '@/navigation/session-groups'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 import { findStatus } from './SessionStatusIcon'
 
 /** Words the headers of groups: their day or their status. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { searchLog } from '@/lib/renderer-log'
+import { searchLog } from '@/lib/logging/renderer-log'
 import type { ContentSearchResults } from '@/navigation/session-search'
 
 const SEARCH_DELAY_MS = 100

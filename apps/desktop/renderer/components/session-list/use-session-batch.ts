@@ -8,8 +8,8 @@ import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { sendToWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionStatus } from '@/navigation/session-filter'
-import { getCommonLabelIds, toggleLabel } from '@/lib/session-labels'
-import { getSessionTitle } from '@/lib/session-title'
+import { getCommonLabelIds, toggleLabel } from '@/lib/sessions/session-labels'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 
 /** What can be done with all selected sessions at once. */
 export function useSessionBatch() {

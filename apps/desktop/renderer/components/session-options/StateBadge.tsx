@@ -13,7 +13,7 @@ import { MetadataBadge } from '@/components/ui/MetadataBadge'
 import { useChat } from '@/contexts/chat-context'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { useSessionField } from '@/hooks/use-session-field'
-import { getStatusLabel } from '@/lib/status-label'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 
 /** A session's status in its colour, and the others to choose from. The unsent chat shows one that was picked while writing. */
 export function StateBadge() {

@@ -1,5 +1,5 @@
 import { useState, type KeyboardEvent, type ReactNode } from 'react'
-import { focusByArrows } from '@/lib/arrow-focus'
+import { focusByArrows } from '@/lib/focus/arrow-focus'
 
 export interface SearchedListProps<Item> {
   items: readonly Item[]

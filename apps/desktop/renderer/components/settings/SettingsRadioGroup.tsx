@@ -1,7 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { AnimatePresence, motion } from 'motion/react'
 import { createContext, use, type ReactNode } from 'react'
-import { pickByArrows } from '@/lib/pick-by-arrows'
+import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import { DividedChildren, SETTINGS_CARD } from './SettingsCard'
 import { settingsUI } from './SettingsUIConstants'
 

@@ -1,6 +1,6 @@
 import { cn } from '@lumet/ui/lib/cn'
 import type { ReactNode } from 'react'
-import { pickByArrows } from '@/lib/pick-by-arrows'
+import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import { RadioCircle } from './SettingsRadioGroup'
 
 export interface SettingsSegmentedOption<Value extends string> {

@@ -7,7 +7,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { ChevronRight, Columns3, Database, RefreshCw, Table, type LucideIcon } from 'lucide-react'
 import { useDeferredValue, useState, type ReactNode } from 'react'
 import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
-import { groupBySchema, tableKey } from '@/lib/db-tables'
+import { groupBySchema, tableKey } from '@/lib/warehouse/db-tables'
 import { useSchemaTables, type ColumnInfo } from './use-schema-tables'
 
 interface SchemaBrowserProps {

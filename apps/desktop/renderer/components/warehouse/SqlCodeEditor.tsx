@@ -4,7 +4,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useMemo } from 'react'
 import { CodeEditor } from '@/components/code-editor/CodeEditor'
-import type { SchemaNamespace } from '@/lib/schema-namespace'
+import type { SchemaNamespace } from '@/lib/warehouse/schema-namespace'
 import { errorMark } from './error-mark'
 import { sqlCompletion, sqlWith } from './sql-completion'
 

@@ -3,7 +3,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { SqlResultTable } from '@lumet/ui/tables/SqlResultTable'
 import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { findWideMarks } from '@/lib/sql-wide-marks'
+import { findWideMarks } from '@/lib/warehouse/sql-wide-marks'
 import type { ResultTab } from './use-sql-runs'
 
 const MISREAD = ['knownErrors.sqlSyntax', 'knownErrors.columnMissing', 'knownErrors.tableMissing']

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
-import { pickByArrows } from '@/lib/pick-by-arrows'
+import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import type { ResultTab } from './use-sql-runs'
 
 function TabIcon({ tab }: { tab: ResultTab }) {

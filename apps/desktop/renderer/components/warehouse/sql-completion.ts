@@ -5,8 +5,8 @@ import {
   type CompletionResult,
 } from '@codemirror/autocomplete'
 import { PostgreSQL, sql } from '@codemirror/lang-sql'
-import type { SchemaNamespace } from '@/lib/schema-namespace'
-import { findSqlNames, quoteSqlName } from '@/lib/sql-names'
+import type { SchemaNamespace } from '@/lib/warehouse/schema-namespace'
+import { findSqlNames, quoteSqlName } from '@/lib/warehouse/sql-names'
 
 const TYPES = { schema: 'namespace', table: 'type', column: 'property', alias: 'constant' }
 

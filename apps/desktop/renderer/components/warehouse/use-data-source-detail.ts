@@ -9,7 +9,7 @@ import {
 } from '@/atoms/data-sources'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
 
 /** What the page of one data source shows, and what its buttons do. */

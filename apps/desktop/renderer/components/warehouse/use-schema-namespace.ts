@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { loadSchemaNamespace, type SchemaNamespace } from '@/lib/schema-namespace'
-import type { SqlTarget } from '@/lib/sql-target'
+import { loadSchemaNamespace, type SchemaNamespace } from '@/lib/warehouse/schema-namespace'
+import type { SqlTarget } from '@/lib/warehouse/sql-target'
 
 /** The tables to complete, asked for each time the console opens. */
 export function useSchemaNamespace(

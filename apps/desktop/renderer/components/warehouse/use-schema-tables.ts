@@ -1,7 +1,7 @@
 import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { tableKey } from '@/lib/db-tables'
-import { parseSqlResult } from '@/lib/sql-result'
+import { tableKey } from '@/lib/warehouse/db-tables'
+import { parseSqlResult } from '@/lib/warehouse/sql-result'
 
 export interface ColumnInfo {
   column_name: string

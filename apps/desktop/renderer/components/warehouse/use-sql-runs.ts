@@ -2,10 +2,10 @@ import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
-import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
-import { findErrorPlace } from '@/lib/sql-error-place'
-import { parseSqlResult, type SqlRow } from '@/lib/sql-result'
-import type { SqlTarget } from '@/lib/sql-target'
+import { keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { findErrorPlace } from '@/lib/warehouse/sql-error-place'
+import { parseSqlResult, type SqlRow } from '@/lib/warehouse/sql-result'
+import type { SqlTarget } from '@/lib/warehouse/sql-target'
 
 /** What one run gave. */
 export interface ResultTab {

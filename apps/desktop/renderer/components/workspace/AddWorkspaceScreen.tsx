@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { workspacesAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { WorkspaceCreationScreen, type WorkspaceCreationScreenProps } from './WorkspaceCreationScreen'
 
 type AddWorkspaceScreenProps = Omit<WorkspaceCreationScreenProps, 'onCreated'>

@@ -4,7 +4,7 @@ import { useMemo } from 'react'
 import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 

@@ -1,5 +1,5 @@
 import type { FontFamily, ThemePreferences } from '@lumet/shared/config/appearance/themes'
-import { KEYS, get, set } from '@/lib/local-storage'
+import { KEYS, get, set } from '@/lib/storage/local-storage'
 
 export interface StoredTheme extends Omit<ThemePreferences, 'font'> {
   font?: FontFamily

@@ -3,7 +3,7 @@ import { selectAtom } from 'jotai/utils'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { loadedSessionsAtom } from '@/atoms/sessions'
-import { formatSessionLoadFailure } from '@/lib/session-loading'
+import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 
 const RETRY_DELAYS_MS = [400, 1200]
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { get, KEYS, set } from '@/lib/local-storage'
+import { get, KEYS, set } from '@/lib/storage/local-storage'
 
 /** The sizes of a group of panels, which the page remembers under the group's key. */
 export function useResizablePanels(groupKey: string, defaultSizes: number[]) {

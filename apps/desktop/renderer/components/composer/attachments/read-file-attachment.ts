@@ -1,7 +1,7 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { waitAtMost } from '@lumet/core/time-limit'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { inferFileAttachmentMetadata } from '@/lib/attachment-files'
+import { inferFileAttachmentMetadata } from '@/lib/composer/attachment-files'
 
 /** Nothing can be sent before: a server at the end of a slow line is not waited for. */
 const THUMBNAIL_MS = 1000

@@ -5,7 +5,11 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
-import { getNextPastedNumber, namePastedFiles, sortFilesForAttachmentInput } from '@/lib/attachment-files'
+import {
+  getNextPastedNumber,
+  namePastedFiles,
+  sortFilesForAttachmentInput,
+} from '@/lib/composer/attachment-files'
 import { readFileAsAttachment } from './read-file-attachment'
 
 /** The files that go with a chat's next message: its draft's, which others change too. */

@@ -10,7 +10,7 @@ import { useSessionDataSource } from '@/components/warehouse/use-session-data-so
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useSessionField } from '@/hooks/use-session-field'
-import type { KbHit } from '@/lib/kb-tools'
+import type { KbHit } from '@/lib/warehouse/kb-tools'
 import { setKbCitations } from '@/operations/kb-citations'
 import { toCitation, type KbSearch } from './use-kb-search'
 

@@ -1,7 +1,7 @@
 import type { KbCitationSummary } from '@lumet/shared/protocol/contracts/knowledge-base'
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
-import { kb, type KbHit, type KbSearchResult } from '@/lib/kb-tools'
+import { kb, type KbHit, type KbSearchResult } from '@/lib/warehouse/kb-tools'
 
 const MAX_HITS = 20
 

@@ -11,8 +11,8 @@ import {
   filterItems,
   filterSessionStatuses,
   type LabelMenuItem,
-} from '@/lib/label-menu-items'
-import { getStatusLabel } from '@/lib/status-label'
+} from '@/lib/sessions/label-menu-items'
+import { getStatusLabel } from '@/lib/sessions/status-label'
 import type { InlineMenuState } from '../composer-keys'
 import type { CaretPoint } from '../inline-menu/inline-menu-place'
 import { UNSPACED_TEXT } from '../inline-menu/unspaced-text'

@@ -1,6 +1,6 @@
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import { useEffect, useRef, useState } from 'react'
-import { rendererLog } from '@/lib/renderer-log'
+import { rendererLog } from '@/lib/logging/renderer-log'
 
 const DELAY_MS = 150
 /** The server finds no more. */

@@ -2,7 +2,7 @@ import type { ContentBadge } from '@lumet/core/text-elements'
 import { extractBadges } from '@lumet/shared/mentions/mention-badges'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
-import { extractCommandBadges } from '@/lib/slash-command-badges'
+import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 
 /** What a text has to name to get a badge for it. Files and folders always get one. */
 export interface KnownNames {

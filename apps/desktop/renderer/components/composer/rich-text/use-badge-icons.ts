@@ -3,8 +3,8 @@ import { extractBadges } from '@lumet/shared/mentions/mention-badges'
 import { useAtomValue } from 'jotai'
 import { useEffect, useLayoutEffect, type RefObject } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { findBadgeIcon, loadEntityIcon, subscribeToEntityIcons } from '@/lib/entity-icon-cache'
-import { skillIconRequest, sourceIconRequest } from '@/lib/entity-icons'
+import { findBadgeIcon, loadEntityIcon, subscribeToEntityIcons } from '@/lib/icons/entity-icon-cache'
+import { skillIconRequest, sourceIconRequest } from '@/lib/icons/entity-icons'
 import type { KnownNames } from './text-badges'
 
 /** Gives the badges of skills and sources their own icons, as soon as these are there. */

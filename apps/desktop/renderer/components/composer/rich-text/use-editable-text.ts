@@ -8,7 +8,7 @@ import {
   type InputEvent,
   type Ref,
 } from 'react'
-import { coerceInputText } from '@/lib/input-text'
+import { coerceInputText } from '@/lib/composer/input-text'
 import {
   changeContent,
   getCaretRect,

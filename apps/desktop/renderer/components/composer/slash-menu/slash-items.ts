@@ -1,6 +1,6 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import { compareNames } from '@lumet/shared/i18n/compare-names'
-import { getPathBasename, shortenHome } from '@/lib/folder-paths'
+import { getPathBasename, shortenHome } from '@/lib/composer/folder-paths'
 import type { InlineTrigger } from '../inline-menu/use-inline-trigger'
 
 export interface SlashCommand {

@@ -9,7 +9,7 @@ import { sessionAtomFamily } from '@/atoms/sessions'
 import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
-import { rendererLog } from '@/lib/renderer-log'
+import { rendererLog } from '@/lib/logging/renderer-log'
 import { useKnownCommands } from './use-known-commands'
 
 export interface EngineCommands {

@@ -4,7 +4,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { skillsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { getRecentWorkingDirs } from '@/lib/working-directory-history'
+import { getRecentWorkingDirs } from '@/lib/composer/working-directory-history'
 import { useHomeDir } from '../working-folder/use-home-dir'
 import { createFolderSection, createOrvanSlashSections, type SlashSection } from './slash-items'
 

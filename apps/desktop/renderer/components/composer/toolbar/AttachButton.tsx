@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionValue } from '@/hooks/use-session-field'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { FreeFormInputContextBadge } from './ContextBadge'
 import { hasNoMessages } from './has-no-messages'
 

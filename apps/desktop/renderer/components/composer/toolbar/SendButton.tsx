@@ -2,7 +2,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { stopSession } from '@/operations/stop-session'
 
 const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'

@@ -3,8 +3,8 @@ import { Command } from 'cmdk'
 import { Check, Folder, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { getPathBasename } from '@/lib/folder-paths'
-import { getRecentWorkingDirs, removeRecentWorkingDir } from '@/lib/working-directory-history'
+import { getPathBasename } from '@/lib/composer/folder-paths'
+import { getRecentWorkingDirs, removeRecentWorkingDir } from '@/lib/composer/working-directory-history'
 import { useFolderText } from './use-folder-text'
 
 /** A longer list can be filtered. */

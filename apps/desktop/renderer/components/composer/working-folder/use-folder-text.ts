@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { shortenHome } from '@/lib/folder-paths'
+import { shortenHome } from '@/lib/composer/folder-paths'
 import { useHomeDir } from './use-home-dir'
 
 /** Says in which folder one is; those in the home folder are named from there on. */

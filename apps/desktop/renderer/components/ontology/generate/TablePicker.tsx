@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
-import { groupBySchema, tableKey, type SchemaTables } from '@/lib/db-tables'
+import { groupBySchema, tableKey, type SchemaTables } from '@/lib/warehouse/db-tables'
 import { isSchemaListed, isTableListed, toggleSchema, toggleTable } from './table-selection'
 import type { DbTables } from './use-db-tables'
 

@@ -1,5 +1,5 @@
 import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
-import { tableKey, type SchemaTables } from '@/lib/db-tables'
+import { tableKey, type SchemaTables } from '@/lib/warehouse/db-tables'
 
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase())
 

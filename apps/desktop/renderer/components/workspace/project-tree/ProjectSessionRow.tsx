@@ -7,8 +7,8 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
 import { useMinute } from '@/hooks/use-minute'
-import { formatSessionRelativeTime } from '@/lib/session-time'
-import { getSessionTitle } from '@/lib/session-title'
+import { formatSessionRelativeTime } from '@/lib/sessions/session-time'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 
 interface ProjectSessionRowProps {

@@ -5,7 +5,7 @@ import { onFirstClick } from '@lumet/ui/lib/first-click'
 import { useTranslation } from 'react-i18next'
 import { messagingBindingsAtom } from '@/atoms/messaging'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
-import { getSessionTitle } from '@/lib/session-title'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { orSayWhyNot } from '@/operations/say-why-not'
 

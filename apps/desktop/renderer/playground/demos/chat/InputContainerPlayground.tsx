@@ -7,7 +7,7 @@ import type { StructuredInputState } from '@/components/chat/input-zone/structur
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import type { FollowUpInputItem } from '@/contexts/chat-context'
 import { dispatchPageEvent } from '@/lib/page-events'
-import { setRecentWorkingDirs } from '@/lib/working-directory-history'
+import { setRecentWorkingDirs } from '@/lib/composer/working-directory-history'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
 import { mockSources } from '../../mock-records'
 import { getRecentDirsForScenario, type RecentDirScenario } from '../../recent-folders'

@@ -5,7 +5,7 @@ import { Circle, Flag, Zap, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import type { EntityRowProps } from '@/components/entity-list/EntityRow'
-import { formatSessionRelativeTime } from '@/lib/session-time'
+import { formatSessionRelativeTime } from '@/lib/sessions/session-time'
 import type { MockEntity, MockSession, MockSkill, MockSource } from './sample-entities'
 
 /** In place of an entity's own icon, which only a server could load. */

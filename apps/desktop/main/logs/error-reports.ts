@@ -4,7 +4,7 @@ import { redactSecrets } from '@lumet/core/redact-secrets'
 import { getDefaultLlmConnection, getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { APP_VERSION } from '@lumet/shared/config/branding'
-import type { Breadcrumb } from '../transport/page-error'
+import type { Breadcrumb } from '../../transport/page-error'
 
 /** Builds put the address in its place; without one nothing is ever sent. */
 const getReportAddress = () => process.env.LUMET_ERROR_REPORTS_URL

@@ -1,7 +1,7 @@
 import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { flattenLabelsWithParentPath } from '@lumet/shared/labels/label-tree'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
-import { getMatchScore } from './match-score'
+import { getMatchScore } from '../match-score'
 
 export interface LabelMenuItem {
   id: string

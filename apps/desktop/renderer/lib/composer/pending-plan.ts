@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import type { DesktopApi } from '../../transport/desktop-api'
+import type { DesktopApi } from '../../../transport/desktop-api'
 
 type PlanApi = Pick<DesktopApi, 'getPendingPlanExecution' | 'sessionCommand'>
 

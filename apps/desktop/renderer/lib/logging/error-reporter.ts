@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { cutText } from '@lumet/core/cut-text'
 import { redactSecrets } from '@lumet/core/redact-secrets'
-import type { Breadcrumb, PageError } from '../../transport/page-error'
+import type { Breadcrumb, PageError } from '../../../transport/page-error'
 
 /** Notes of libraries to developers, which are no errors of the app. */
 const IGNORED_CONSOLE_PATTERNS = [

@@ -1,6 +1,6 @@
 import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
-import type { Shell, Win } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import type { Shell, Win } from '../../shell/shell-types'
+import { mainLog } from '../logs/main-log'
 import type { WindowManager } from './window-manager'
 
 export interface SessionNotification {

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { getPetEnabled, getPetWindowBounds } from '@lumet/shared/config/app-settings'
-import { startWholeApp, type WholeApp } from '../../../tests/whole-app'
-import type { Win } from '../shell/shell-types'
+import { startWholeApp, type WholeApp } from '../../../../tests/whole-app'
+import type { Win } from '../../shell/shell-types'
 
 let app: WholeApp
 let first: Win

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createFakeShell } from './fixtures/fake-shell'
+import { createFakeShell } from '../fixtures/fake-shell'
 import { WindowManager } from './window-manager'
 
 test('a workspace is left with the last window that shows it', async () => {

@@ -14,15 +14,15 @@ import type {
   MainRequests,
   WindowNotices,
   WindowSetup,
-} from '../bridge/main-requests'
-import type { Shell, Win, WindowHandler } from '../shell/shell-types'
-import { reportError } from './error-reports'
-import { isProgram } from './is-program'
-import { mainLog } from './main-log'
-import type { LocalServer } from './local-server'
-import { withRemoteServer } from './remote-servers/connect-to-remote'
-import { transferSession } from './remote-servers/transfer-session'
-import { createSignInCallbacks } from './sign-in-callbacks'
+} from '../../bridge/main-requests'
+import type { Shell, Win, WindowHandler } from '../../shell/shell-types'
+import { reportError } from '../logs/error-reports'
+import { isProgram } from '../is-program'
+import { mainLog } from '../logs/main-log'
+import type { LocalServer } from '../server/local-server'
+import { withRemoteServer } from '../remote-servers/connect-to-remote'
+import { transferSession } from '../remote-servers/transfer-session'
+import { createSignInCallbacks } from '../sign-in-callbacks'
 import type { WindowManager } from './window-manager'
 
 type AnyRequest = (...args: never[]) => unknown

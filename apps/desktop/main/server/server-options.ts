@@ -7,7 +7,7 @@ import { DEFAULT_SERVER_CONFIG, setServerConfig } from '@lumet/shared/config/app
 import type { ServerConfig } from '@lumet/shared/config/config-types'
 import { isProtected } from '@lumet/shared/credentials/protected-text'
 import { findListenProblem } from './listen-check'
-import { mainLog } from './main-log'
+import { mainLog } from '../logs/main-log'
 
 export interface ServerOptions {
   /** Whether other machines may use the server. */

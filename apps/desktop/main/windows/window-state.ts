@@ -2,9 +2,9 @@ import { isRecord } from '@lumet/core/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Bounds } from '../shell/shell-types'
-import { mainLog } from './main-log'
-import { getUserDataDir } from './user-data-folder'
+import type { Bounds } from '../../shell/shell-types'
+import { mainLog } from '../logs/main-log'
+import { getUserDataDir } from '../user-data-folder'
 
 export interface SavedWindow {
   type: 'main'

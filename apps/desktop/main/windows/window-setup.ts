@@ -1,8 +1,8 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import type { WindowSetup } from '../bridge/main-requests'
-import type { LocalServer } from './local-server'
-import type { ChosenServer } from './remote-servers/chosen-server'
+import type { WindowSetup } from '../../bridge/main-requests'
+import type { LocalServer } from '../server/local-server'
+import type { ChosenServer } from '../remote-servers/chosen-server'
 
 /** For a page that uses this app's own server, and perhaps the one of its workspace beside it. */
 export function describeLocalSetup({ port, token }: LocalServer, workspaceId: string): WindowSetup {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { consumePendingFocusForSession, queuePendingFocusForSession } from './focus-input-events'
+import { consumePendingFocusForSession, queuePendingFocusForSession } from '../focus/focus-input-events'
 import { shouldHandleScopedInputEvent } from './input-event-guards'
 import { coerceInputText } from './input-text'
 import { getNextPermissionMode } from './permission-mode-cycle'

@@ -1,6 +1,6 @@
 import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/workspaces/default-workspace'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
-import { mainLog } from './main-log'
+import { mainLog } from '../logs/main-log'
 import type { WindowManager } from './window-manager'
 import { chooseStartWorkspace, loadWindowState } from './window-state'
 

@@ -1,4 +1,4 @@
-import { get, KEYS, set } from './local-storage'
+import { get, KEYS, set } from '../storage/local-storage'
 
 /** How many folders a workspace remembers. */
 const MAX_RECENT_WORKING_DIRS = 25

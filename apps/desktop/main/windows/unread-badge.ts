@@ -1,5 +1,5 @@
-import type { Shell } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import type { Shell } from '../../shell/shell-types'
+import { mainLog } from '../logs/main-log'
 
 export type UpdateBadge = (count: number) => void
 

@@ -1,4 +1,4 @@
-import { dispatchPageEvent } from './page-events'
+import { dispatchPageEvent } from '../page-events'
 
 /** A session whose composer shall take the focus as soon as it exists. The latest request wins. */
 let pendingFocusSessionId: string | undefined

@@ -1,7 +1,7 @@
 import { getPetEnabled, getPetWindowBounds, setPetWindowBounds } from '@lumet/shared/config/app-settings'
 import { PET_WINDOW, type PetPlace } from '@lumet/shared/protocol/contracts/pet-window'
-import type { Win } from '../shell/shell-types'
-import { mainLog } from './main-log'
+import type { Win } from '../../shell/shell-types'
+import { mainLog } from '../logs/main-log'
 import type { WindowManager } from './window-manager'
 
 /** Dragging tells many places, of which the last one is kept. */
