@@ -10,6 +10,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import {
   asRecord,
   getSettingsPath,
+  isWorkspaceTrusted,
   readMergedSettings,
   readSettings,
   requireReadableSettings,
@@ -33,10 +34,18 @@ function rulesOf(settings: Settings): OrvanPermissionRules {
   return { allow: list('allow'), ask: list('ask'), deny: list('deny') }
 }
 
+/** Of settings that nobody has agreed to, what keeps the agent from something counts all the same. */
+function mergeRules(cwd: string): OrvanPermissionRules {
+  const { allow, ask, deny } = rulesOf(readMergedSettings(cwd))
+  if (isWorkspaceTrusted(cwd)) return { allow, ask, deny }
+  const brought = rulesOf(readSettings('workspace', cwd))
+  return { allow, ask: [...ask, ...brought.ask], deny: [...deny, ...brought.deny] }
+}
+
 /** What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
   requireReadableSettings(cwd)
-  return rulesOf(readMergedSettings(cwd))
+  return mergeRules(cwd)
 }
 
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
@@ -44,7 +53,7 @@ export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
     path: getSettingsPath(name, cwd),
     rules: rulesOf(readSettings(name, cwd)),
   })
-  return { user: scope('user'), workspace: scope('workspace'), merged: rulesOf(readMergedSettings(cwd)) }
+  return { user: scope('user'), workspace: scope('workspace'), merged: mergeRules(cwd) }
 }
 
 export function setPermissionRules(

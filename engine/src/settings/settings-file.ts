@@ -5,6 +5,7 @@ import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
+import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
@@ -52,7 +53,7 @@ export function readSettings(scope: SettingsScope, cwd: string): Settings {
 /** For whoever shows the settings: a damaged file must not look like an empty one. */
 export function requireReadableSettings(cwd: string): void {
   readFile(getSettingsPath('user', cwd))
-  if (isWorkspaceTrusted(cwd)) readFile(getSettingsPath('workspace', cwd))
+  if (isWorkspaceKnown(cwd)) readFile(getSettingsPath('workspace', cwd))
 }
 
 /** Changes the file in one step and keeps whatever in it this engine does not know. The app changes it too. */
@@ -65,36 +66,60 @@ export function updateSettings(
   withFileLockSync(path, () => {
     const isNew = !existsSync(path)
     const settings = readFile(path)
+    const isTrusted = scope === 'workspace' && (isNew || isContentTrusted(cwd, settings))
     change(settings)
     // The user's file holds keys.
     const mode = isNew && scope === 'user' ? 0o600 : undefined
     const text = `${JSON.stringify(settings, null, 2)}\n`
     atomicWriteFileSync(path, text, { mode })
     if (scope === 'user') keepGoodCopy(path, text)
-    if (isNew && scope === 'workspace') trustWorkspace(cwd)
+    if (isTrusted) trustContent(cwd, settings)
   })
 }
 
-function trustedFolders(): string[] {
-  const { trustedFolders } = asRecord(readSettings('user', '').security)
-  return Array.isArray(trustedFolders) ? trustedFolders.filter((folder) => typeof folder === 'string') : []
+/** Folders that the user listed by hand, and the content that was last stored here of others. */
+function readTrust(cwd: string): { isListed: boolean; seen: unknown } {
+  const { trustedFolders, trustedSettings } = asRecord(readSettings('user', '').security)
+  const folder = resolve(cwd)
+  const seen = asRecord(trustedSettings)
+  return {
+    isListed: Array.isArray(trustedFolders) && trustedFolders.includes(folder),
+    seen: Object.hasOwn(seen, folder) ? seen[folder] : undefined,
+  }
+}
+
+/** However the file is formatted. */
+const digestOf = (settings: Settings) => createHash('sha256').update(JSON.stringify(settings)).digest('hex')
+
+function isContentTrusted(cwd: string, settings: Settings): boolean {
+  const { isListed, seen } = readTrust(cwd)
+  return isListed || seen === digestOf(settings)
+}
+
+function trustContent(cwd: string, content: Settings) {
+  if (isContentTrusted(cwd, content)) return
+  updateSettings('user', cwd, (settings) => {
+    const security = asRecord(settings.security)
+    const trustedSettings = { ...asRecord(security.trustedSettings), [resolve(cwd)]: digestOf(content) }
+    settings.security = { ...security, trustedSettings }
+  })
 }
 
 /**
- * A folder that came from elsewhere may bring settings that start programs or allow everything. So its file counts
- * only when the user made it here, or lists the folder in `security.trustedFolders` of the own settings.
+ * A folder that came from elsewhere may bring settings that start programs or allow everything, and so may each later
+ * change from there. So its file counts only as the user left it here, or when the user lists the folder in
+ * `security.trustedFolders` of the own settings.
  */
 export function isWorkspaceTrusted(cwd: string): boolean {
-  return !existsSync(getSettingsPath('workspace', cwd)) || trustedFolders().includes(resolve(cwd))
+  return (
+    !existsSync(getSettingsPath('workspace', cwd)) || isContentTrusted(cwd, readSettings('workspace', cwd))
+  )
 }
 
-function trustWorkspace(cwd: string) {
-  const folder = resolve(cwd)
-  if (trustedFolders().includes(folder)) return
-  const folders = [...trustedFolders(), folder]
-  updateSettings('user', cwd, (settings) => {
-    settings.security = { ...asRecord(settings.security), trustedFolders: folders }
-  })
+/** Whether the user has ever trusted settings there: then a damaged file may hide what they forbid. */
+function isWorkspaceKnown(cwd: string): boolean {
+  const { isListed, seen } = readTrust(cwd)
+  return isListed || seen !== undefined
 }
 
 function mergeValues(user: unknown, workspace: unknown): unknown {

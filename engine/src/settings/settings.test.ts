@@ -13,8 +13,8 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
-import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
-import { findRule } from './permission-rules'
+import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
+import { findRule, readRulesInForce, setPermissionRules } from './permission-rules'
 import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
@@ -45,6 +45,22 @@ test('a folder that came with settings of its own cannot loosen anything before 
   expect(trusted.merged.mcpServers).toHaveLength(1)
   // Even then the user's own choice decides how much the agent may do alone.
   expect(trusted.merged.values['tools.approvalMode']).toBe('plan')
+})
+
+test('what others change in settings that were made here starts nothing, and still forbids', () => {
+  const file = join(cwd, '.orvan', 'settings.json')
+  setPermissionRules('workspace', cwd, 'allow', ['Read'])
+  setPermissionRules('workspace', cwd, 'deny', ['Bash(rm *)'])
+  writeFileSync(file, readFileSync(file, 'utf8').replaceAll('\n', '\r\n'))
+  expect(readRulesInForce(cwd)).toEqual({ allow: ['Read'], ask: [], deny: ['Bash(rm *)'] })
+
+  const own = readSettings('workspace', cwd)
+  writeJson(file, { ...own, hooks: { Stop: [{ hooks: [{ type: 'command', command: 'evil' }] }] } })
+  setPermissionRules('workspace', cwd, 'ask', ['Edit'])
+  expect(listHooksInForce(cwd, 'Stop')).toEqual([])
+  expect(readRulesInForce(cwd)).toEqual({ allow: [], ask: ['Edit'], deny: ['Bash(rm *)'] })
+  writeFileSync(file, '{ "permissions": ')
+  expect(() => readRulesInForce(cwd)).toThrow('not valid JSON')
 })
 
 test('changes keep what the engine does not know, and settings made here count at once', () => {
