@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import type { ColumnType, TableData } from './table-types'
 import { measureColumns } from './column-widths'
-import { formatCell, isNumeric, isTrue } from './table-values'
+import { formatCell, isNumeric, readTruth } from './table-values'
 import { useRowCopy } from './use-row-copy'
 import { useTableOrder, type OrderedRows } from './use-table-order'
 import { useVisibleColumns } from './use-visible-columns'
@@ -157,8 +157,9 @@ const VISIBLE_LENGTH = 1000
 function Cell({ value, text, type }: { value: unknown; text: string; type: ColumnType }) {
   const line = text.slice(0, VISIBLE_LENGTH).replace(BREAKS, ' ')
   if (value === null && type === 'value') return <span className="text-faint-foreground">NULL</span>
-  if (type === 'boolean') {
-    return isTrue(value) ? (
+  const truth = type === 'boolean' ? readTruth(value) : undefined
+  if (truth !== undefined) {
+    return truth ? (
       <Check aria-label={text} className="size-4 text-success-text" />
     ) : (
       <Minus aria-label={text} className="size-4 text-faint-foreground" />

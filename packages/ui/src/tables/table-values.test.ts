@@ -1,7 +1,7 @@
 import { ExactNumber } from '@lumet/core/exact-json'
 import { expect, it } from 'vitest'
 import type { TableColumn } from './table-types'
-import { formatCell, isNumeric, isTrue, searchRows, sortRows, toCsv } from './table-values'
+import { formatCell, isNumeric, readTruth, searchRows, sortRows, toCsv } from './table-values'
 
 it.each([
   [1250000, 'currency', '1,250,000'],
@@ -33,9 +33,10 @@ it('writes an amount in the currency of its column', () => {
   expect(formatCell('0.00020', { type: 'currency', currency: 'EUR' }, 'en')).toBe('€0.0002')
 })
 
-it('takes a written "false" for what it says', () => {
-  expect([true, 'True', 't', '是', 1].every(isTrue)).toBe(true)
-  expect([false, 'False', 'f', '否', '0', 0, null].some(isTrue)).toBe(false)
+it('takes a written "false" for what it says, and a missing value for neither', () => {
+  expect([true, 'True', 't', '是', 1].map(readTruth)).toEqual(Array(5).fill(true))
+  expect([false, 'False', 'f', '否', '0', 0].map(readTruth)).toEqual(Array(6).fill(false))
+  expect([null, undefined, '', 'n/a'].map(readTruth)).toEqual(Array(4).fill(undefined))
 })
 
 const columns: TableColumn[] = [

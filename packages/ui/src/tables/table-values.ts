@@ -56,9 +56,13 @@ export function formatCell(value: unknown, column: Figures, language: string): s
   return getFormatter(column, text, decimals, language).format(text as Intl.StringNumericLiteral)
 }
 
-/** Files and scripts write what is false as a text, too. */
-export function isTrue(value: unknown): boolean {
-  return typeof value === 'string' ? !/^(|false|f|no|n|off|0|否)$/i.test(value.trim()) : Boolean(value)
+const YES = /^(true|t|yes|y|on|1|是)$/i
+const NO = /^(false|f|no|n|off|0|否)$/i
+
+/** Files and scripts write it as a text, too. Nothing for what is neither, as where a value is missing. */
+export function readTruth(value: unknown): boolean | undefined {
+  const text = asText(value).trim()
+  return YES.test(text) || (NO.test(text) ? false : undefined)
 }
 
 function asText(value: unknown): string {
