@@ -1,5 +1,5 @@
 import type { ContentBlock, ImageContent } from '@modelcontextprotocol/sdk/types.js'
-import { detectExtensionFromMagic } from '../tool-results/binary-content'
+import { detectExtensionFromMagic, getMimeExtension } from '../tool-results/binary-content'
 import { fileTimestamp, sanitizeFilename, saveBinaryResponse } from '../tool-results/result-files'
 import { IMAGE_LIMITS } from '../utils/image-limits'
 import type { McpToolResult } from './mcp-requests'
@@ -47,7 +47,7 @@ function saveFile(
 ): string | undefined {
   if (!data) return undefined
   const bytes = Buffer.from(data, 'base64')
-  const extension = detectExtensionFromMagic(bytes) || '.bin'
+  const extension = detectExtensionFromMagic(bytes) || getMimeExtension(mimeType) || '.bin'
   const name = `${sanitizeFilename(toolName)}_${fileTimestamp('second')}${extension}`
   const saved = saveBinaryResponse(sessionPath, name, bytes, mimeType ?? null)
   if (saved.type === 'file_download_error') return undefined

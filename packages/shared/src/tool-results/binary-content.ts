@@ -1,3 +1,5 @@
+import { detectZipExtension } from './zip-kind'
+
 const SAMPLE_SIZE = 8192
 const MAX_CONTROL_SHARE = 0.1
 const MIN_BASE64_LENGTH = 256
@@ -50,9 +52,13 @@ const MIME_TO_EXT: Record<string, string> = {
   'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': '.xlsx',
   'application/vnd.ms-powerpoint': '.ppt',
   'application/vnd.openxmlformats-officedocument.presentationml.presentation': '.pptx',
+  'application/vnd.oasis.opendocument.text': '.odt',
+  'application/vnd.oasis.opendocument.spreadsheet': '.ods',
+  'application/vnd.oasis.opendocument.presentation': '.odp',
 }
 
-const BINARY_MIME = /^(image\/|audio\/|video\/|application\/(pdf|zip|gzip|octet-stream))/
+const BINARY_MIME =
+  /^(image\/|audio\/|video\/|application\/(pdf|zip|gzip|octet-stream|msword|vnd\.(ms-|openxmlformats|oasis)))/
 
 const DATA_URL = /^data:([^;,]+);base64,([^]+)$/
 
@@ -71,7 +77,8 @@ export function detectExtensionFromMagic(bytes: Uint8Array): string {
   const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
   if (start.length === 12 && start.startsWith('RIFF')) return RIFF_FORMS[start.slice(8)] ?? ''
   const isStart = (signature: number[]) => signature.every((byte, i) => bytes[i] === byte)
-  return MAGIC_SIGNATURES.find(([signature]) => isStart(signature))?.[1] ?? ''
+  const extension = MAGIC_SIGNATURES.find(([signature]) => isStart(signature))?.[1] ?? ''
+  return extension === '.zip' ? detectZipExtension(bytes) : extension
 }
 
 export function getMimeExtension(mimeType?: string | null, bytes?: Uint8Array): string {
@@ -95,10 +102,11 @@ export interface Base64Binary {
 export function extractBase64Binary(text: string): Base64Binary | undefined {
   if (text.startsWith('data:')) return readDataUrl(text)
   if (text.length < MIN_BASE64_LENGTH) return undefined
-  const ext = detectExtensionFromMagic(Buffer.from(text.slice(0, 16), 'base64'))
-  if (!ext || !/^[A-Za-z0-9+/\r\n]+={0,2}\s*$/.test(text)) return undefined
+  const isFile = detectExtensionFromMagic(Buffer.from(text.slice(0, 16), 'base64')) !== ''
+  if (!isFile || !/^[A-Za-z0-9+/\r\n]+={0,2}\s*$/.test(text)) return undefined
   const buffer = Buffer.from(text, 'base64')
-  return buffer.length < MIN_DECODED_SIZE ? undefined : { buffer, ext, source: 'base64' }
+  if (buffer.length < MIN_DECODED_SIZE) return undefined
+  return { buffer, ext: detectExtensionFromMagic(buffer), source: 'base64' }
 }
 
 function readDataUrl(text: string): Base64Binary | undefined {

@@ -3,6 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { zipSync } from 'fflate'
 import { beforeEach, expect, test } from 'vitest'
 import { guardLargeResult } from './guard-large-result'
 import { formatByteSize, saveBinaryResponse } from './result-files'
@@ -39,6 +40,23 @@ test('a binary result becomes a file of its kind', async () => {
   expect(await guard(base64)).toContain('Type: PNG')
   const [first] = readdirSync(join(sessionPath, 'downloads')).filter((name) => name.endsWith('.png'))
   expect(readFileSync(join(sessionPath, 'downloads', first!))).toEqual(PNG)
+})
+
+test('an Office document keeps its kind, also among the files of an archive', async () => {
+  const zip = (...names: string[]) =>
+    zipSync(Object.fromEntries(names.map((name) => [name, randomBytes(200)])), { level: 0 })
+  const kinds = [
+    [zip('[Content_Types].xml', 'xl/workbook.xml'), 'XLSX'],
+    [zip('[Content_Types].xml', 'word/document.xml'), 'DOCX'],
+    [zip('[Content_Types].xml', 'ppt/presentation.xml'), 'PPTX'],
+    [
+      zipSync({ mimetype: Buffer.from('application/vnd.oasis.opendocument.spreadsheet') }, { level: 0 }),
+      'ODS',
+    ],
+    [zipSync({ 'a.docx': zip('[Content_Types].xml', 'word/document.xml') }, { level: 0 }), 'ZIP'],
+  ] as const
+  for (const [bytes, kind] of kinds) expect(await guard(bytes)).toContain(`Type: ${kind}\n`)
+  expect(await guard(Buffer.from(kinds[0][0]).toString('base64'))).toContain('Type: XLSX')
 })
 
 test('files in a JSON result are saved once and linked', async () => {
