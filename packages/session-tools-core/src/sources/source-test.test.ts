@@ -104,6 +104,9 @@ test('a program is started as a chat would start it and joins the chat, unless t
   vi.stubEnv('LUMET_LOCAL_MCP_ENABLED', 'false')
   expect((await testSource('tools')).content).toContain('switched off in this workspace')
   vi.unstubAllEnvs()
+  const args = ['-e', 'console.error(process.cwd()); process.exit(1)']
+  addSource('tools', { type: 'mcp', mcp: { ...mcp, args } })
+  expect((await testSource('tools')).content).toContain(`✗ Process error: ${workspace}`)
   addSource('tools', { type: 'mcp', mcp: { ...mcp, command: 'no-such-program' } })
   expect((await testSource('tools')).content).toContain('✗ Command not found: "no-such-program"')
   expect((await testSource('../tools')).content).toBe("[ERROR] Source '../tools' not found in workspace.")

@@ -43,14 +43,15 @@ export async function testMcpConnection(source: LoadedSource): Promise<Connectio
   )
 }
 
-async function testProgram({ config: { mcp }, workspaceRootPath }: LoadedSource): Promise<ConnectionOutcome> {
-  if (!mcp?.command) return failed('No command configured', '✗ No command configured for stdio MCP source')
-  if (!isLocalMcpEnabled(workspaceRootPath)) {
+async function testProgram(source: LoadedSource): Promise<ConnectionOutcome> {
+  const server = buildMcpServer({ source })
+  if (server?.type !== 'stdio')
+    return failed('No command configured', '✗ No command configured for stdio MCP source')
+  if (!isLocalMcpEnabled(source.workspaceRootPath)) {
     return unconfirmed('ℹ Local MCP servers are switched off in this workspace: the program was not started')
   }
-  const { command, args, env } = mcp
-  const about = `ℹ Testing stdio MCP: ${command}`
-  const result = await validateStdioMcpConnection({ command, args, env })
+  const about = `ℹ Testing stdio MCP: ${server.command}`
+  const result = await validateStdioMcpConnection(server)
   if (result.success) return connected(about, '✓ MCP server started successfully', ...describeTools(result))
   const error = result.error ?? 'MCP validation failed'
   return failed(error, about, `✗ ${error}`)

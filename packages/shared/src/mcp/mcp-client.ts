@@ -14,7 +14,7 @@ import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-req
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 
 export type McpClientConfig =
-  | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
+  | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string>; cwd?: string }
   | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
   | { transport: 'memory'; server: McpServer }
 
@@ -185,10 +185,11 @@ export class LumetMcpClient {
     }
   }
 
-  private startProgram({ command, args, env }: Extract<McpClientConfig, { transport: 'stdio' }>): Transport {
+  private startProgram(program: Extract<McpClientConfig, { transport: 'stdio' }>): Transport {
     const { onStderr } = this
     const stderr = onStderr ? 'pipe' : 'ignore'
-    const transport = createStdioTransport({ command, args, env: getChildEnv(env), stderr })
+    const { command, args, env, cwd } = program
+    const transport = createStdioTransport({ command, args, env: getChildEnv(env), cwd, stderr })
     transport.stderr?.on('data', (chunk: Buffer) => onStderr?.(chunk.toString()))
     return transport
   }

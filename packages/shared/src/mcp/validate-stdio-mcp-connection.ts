@@ -9,6 +9,7 @@ export interface StdioMcpSettings {
   command: string
   args?: string[]
   env?: Record<string, string>
+  cwd?: string
   /** Milliseconds. */
   timeout?: number
 }
@@ -17,11 +18,11 @@ const MAX_STDERR_LENGTH = 10_000
 
 /** Whether a program is an MCP server that offers tools that a model can use. Never fails. */
 export async function validateStdioMcpConnection(settings: StdioMcpSettings): Promise<McpValidationResult> {
-  const { command, args = [], env, timeout = 30_000 } = settings
+  const { command, args = [], env, cwd, timeout = 30_000 } = settings
   // The arguments may hold secrets.
   debug(`[stdio-validation] Starting ${command} with ${args.length} arguments`)
   let stderr = ''
-  const client = new LumetMcpClient({ transport: 'stdio', command, args, env }, (text) => {
+  const client = new LumetMcpClient({ transport: 'stdio', command, args, env, cwd }, (text) => {
     stderr = (stderr + text).slice(-MAX_STDERR_LENGTH)
   })
   const late = () => new Error(`Timeout: Process did not respond within ${timeout}ms`)

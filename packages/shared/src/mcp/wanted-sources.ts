@@ -5,7 +5,7 @@ import type { McpClientConfig, RenewHeaders } from './mcp-client'
 
 /** How an MCP source is reached. */
 export type SourceMcpServerConfig =
-  | { type: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
+  | { type: 'stdio'; command: string; args?: string[]; env?: Record<string, string>; cwd?: string }
   | { type: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
 
 /** The server of a REST source, in this process. Two of equal `key` work alike. */

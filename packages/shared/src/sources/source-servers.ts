@@ -40,7 +40,11 @@ export function buildMcpServer({
 }: SourceWithCredentials): SourceMcpServerConfig | null {
   const { config } = source
   const { transport, command, args, env, url, authType, headers, headerNames = [] } = config.mcp ?? {}
-  if (transport === 'stdio') return command ? { type: 'stdio', command, args, env: protect(args, env) } : null
+  if (transport === 'stdio') {
+    // Many programs leave files where they start.
+    const cwd = source.workspaceRootPath
+    return command ? { type: 'stdio', command, args, env: protect(args, env), cwd } : null
+  }
   if (!url) return null
   // Until its user has signed in, what lies there was left by a deleted source of that name, for another address.
   const isSignedIn = config.isAuthenticated === true
