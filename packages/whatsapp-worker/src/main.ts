@@ -47,6 +47,8 @@ async function obey(command: WhatsAppWorkerCommand): Promise<void> {
       }
       return
     }
+    case 'taken':
+      return account?.forget(command.messageId)
     case 'submit_pairing_phone':
       return account?.requestPairingCode(command.phoneNumber)
     case 'shutdown':

@@ -1,3 +1,4 @@
+import { OpenMessages } from '@lumet/messaging-gateway/open-messages'
 import type {
   WhatsAppWorkerCommand,
   WhatsAppWorkerEvent,
@@ -13,7 +14,7 @@ import {
   type WASocket,
 } from 'baileys'
 import { chmod, mkdir, rm } from 'node:fs/promises'
-import { isOneToOne, readIncoming } from './incoming-messages'
+import { isOneToOne, readIncoming, type IncomingEvent } from './incoming-messages'
 import { createMessageId } from './own-message-id'
 import { findProxyAgent } from './whatsapp-proxy'
 
@@ -45,13 +46,18 @@ export class WhatsAppAccount {
   private lastSave: Promise<void> = Promise.resolve()
   /** Of messages that were sent or taken, so that none comes in twice. */
   private readonly knownIds = new Set<string>()
+  /** WhatsApp knows these as delivered, and the app may end before its session has them. */
+  private readonly openMessages: OpenMessages<IncomingEvent>
 
   constructor(
     private readonly options: Command<'start'>,
     private readonly report: (event: WhatsAppWorkerEvent) => void,
-  ) {}
+  ) {
+    this.openMessages = new OpenMessages(options.openMessagesPath)
+  }
 
   async connect(): Promise<void> {
+    for (const event of this.openMessages.takeOld()) this.hand(event)
     const { authStateDir } = this.options
     await mkdir(authStateDir, { recursive: true, mode: 0o700 })
     await chmod(authStateDir, 0o700)
@@ -115,8 +121,19 @@ export class WhatsAppAccount {
   private takeMessage(message: WAMessage): void {
     const event = readIncoming(message, this.socket?.user ?? {}, this.options.selfChatMode)
     if (!event || this.knownIds.has(event.messageId)) return
+    // A command would come as a surprise later.
+    if (!event.text.startsWith('/')) this.openMessages.add(event)
+    this.hand(event)
+  }
+
+  private hand(event: IncomingEvent): void {
     this.remember(event.messageId)
     this.report(event)
+  }
+
+  /** The app has the message. */
+  forget(messageId: string): void {
+    this.openMessages.remove(this.openMessages.find((event) => event.messageId === messageId))
   }
 
   private remember(messageId: string): void {

@@ -219,7 +219,7 @@ export class WorkspaceMessaging {
   }
 
   async connectWhatsApp(reason: 'restore' | 'user_connect'): Promise<void> {
-    const { workspaceId, whatsapp: worker, log } = this.options
+    const { workspaceId, whatsapp: worker, folder, log } = this.options
     if (!worker) throw new Error('WhatsApp support is not configured on this server')
     const wish = ++this.wishes.whatsapp
     this.setRuntime('whatsapp', CONNECTING)
@@ -239,6 +239,7 @@ export class WorkspaceMessaging {
         ...worker,
         pairingMode: worker.pairingMode ?? 'code',
         authStateDir: this.whatsAppLoginFolder,
+        openMessagesPath: join(folder, 'open-whatsapp-messages.json'),
         selfChatMode,
         logger: log,
       })

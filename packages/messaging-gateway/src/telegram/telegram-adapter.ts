@@ -5,7 +5,7 @@ import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, InputFile, type Api, type Context } from 'grammy'
-import type { CallbackQuery, Message } from 'grammy/types'
+import type { CallbackQuery, Message, Update } from 'grammy/types'
 import type {
   AdapterCapabilities,
   ButtonPress,
@@ -16,10 +16,10 @@ import type {
   SentMessage,
 } from '../messaging-adapter'
 import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
+import { OpenMessages } from '../open-messages'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
-import { OpenUpdates } from './open-updates'
 import { downloadFile, FILE_PREFIX, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
 
 const START_TIMEOUT_MS = 10_000
@@ -72,7 +72,7 @@ export class TelegramAdapter implements MessagingAdapter {
     bot.api.config.use((call, method, payload, signal) =>
       sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal), this.end.signal),
     )
-    const openUpdates = new OpenUpdates(openUpdatesPath)
+    const openUpdates = new OpenMessages<Update>(openUpdatesPath)
     this.listen(bot, openUpdates)
     this.log.info('[telegram] initializing')
     void removeOldTemporaries(FILE_PREFIX)
@@ -172,7 +172,7 @@ export class TelegramAdapter implements MessagingAdapter {
     return { platform: 'telegram', channelId, messageId: String(message_id) }
   }
 
-  private listen(bot: Bot, openUpdates: OpenUpdates): void {
+  private listen(bot: Bot, openUpdates: OpenMessages<Update>): void {
     bot.use(async ({ update, message }, next) => {
       // Of others, nothing is kept, and a command would come as a surprise later.
       if (!message || message.text?.startsWith('/') || !this.isKnown(String(message.chat.id))) {

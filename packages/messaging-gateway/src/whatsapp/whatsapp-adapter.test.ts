@@ -52,6 +52,18 @@ test('broken and endless lines are dropped, and their neighbours arrive', async 
   ])
 })
 
+test('the worker hears that a message was taken once its session has it', async () => {
+  const taken = { type: 'pairing_code', code: 'taken: 1' }
+  let finish: (() => void) | undefined
+  adapter.onMessage(() => new Promise((resolve) => (finish = resolve)))
+  await adapter.sendText('ann', 'say it back')
+  await expect.poll(() => finish).toBeDefined()
+  await adapter.sendText('ann', 'hi')
+  expect(events).not.toContainEqual(taken)
+  finish!()
+  await expect.poll(() => events).toContainEqual(taken)
+})
+
 test('a worker that crashes fails what waits for it, and can be started again', async () => {
   const waiting = [adapter.sendText('ann', 'be silent'), adapter.sendText('ann', 'crash')]
   const ends = await Promise.allSettled(waiting)

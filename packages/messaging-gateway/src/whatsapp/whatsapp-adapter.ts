@@ -34,6 +34,8 @@ export interface WhatsAppOptions {
   nodeBin?: string
   /** Where the worker keeps the login. */
   authStateDir: string
+  /** Where messages are kept until their session has them. */
+  openMessagesPath?: string
   pairingMode?: PairingMode
   selfChatMode?: boolean
   responsePrefix?: string
@@ -63,6 +65,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
   }
   private worker: ChildProcessWithoutNullStreams | undefined
   private connected = false
+  private isEnding = false
   private log: MessagingLogger = SILENT_LOGGER
   private sendTimeoutMs = DEFAULT_SEND_TIMEOUT_MS
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
@@ -74,7 +77,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
   /** Completes when the worker runs; linking and connecting are reported later, as events. */
   async initialize(options: WhatsAppOptions): Promise<void> {
     const { workerEntry, nodeBin, authStateDir, pairingMode = 'qr', selfChatMode = false } = options
-    const { responsePrefix, sendTimeoutMs = 0, logger = SILENT_LOGGER } = options
+    const { openMessagesPath, responsePrefix, sendTimeoutMs = 0, logger = SILENT_LOGGER } = options
     if (!workerEntry) throw new Error('WhatsApp: workerEntry path is required')
     if (!authStateDir) throw new Error('WhatsApp: authStateDir is required')
     if (this.worker) throw new Error('WhatsApp adapter already initialized')
@@ -101,12 +104,14 @@ export class WhatsAppAdapter implements MessagingAdapter {
       this.worker = undefined
       throw new Error(`The WhatsApp worker could not be started: ${errorText(error)}`)
     }
-    this.sendCommand({ type: 'start', authStateDir, pairingMode, selfChatMode, responsePrefix })
+    const settings = { authStateDir, openMessagesPath, pairingMode, selfChatMode, responsePrefix }
+    this.sendCommand({ type: 'start', ...settings })
   }
 
   async destroy(): Promise<void> {
     const { worker } = this
     if (!worker) return
+    this.isEnding = true
     this.log.info('shutting down WhatsApp worker', { event: 'whatsapp_worker_shutdown' })
     const exited = worker.exitCode ?? worker.signalCode ?? once(worker, 'exit')
     try {
@@ -253,7 +258,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
         return this.tell(event)
       }
       case 'incoming':
-        return this.takeMessage(event)
+        return void this.takeMessage(event)
       case 'send_result': {
         const { id, ok, messageId, error } = event
         if (!ok) log.error('WhatsApp send failed', { event: 'whatsapp_send_failed', commandId: id, error })
@@ -270,12 +275,24 @@ export class WhatsAppAdapter implements MessagingAdapter {
     }
   }
 
-  private takeMessage({ type: _type, ...message }: Extract<WhatsAppWorkerEvent, { type: 'incoming' }>): void {
-    const { channelId, text } = message
+  private async takeMessage({
+    type: _type,
+    ...message
+  }: Extract<WhatsAppWorkerEvent, { type: 'incoming' }>): Promise<void> {
+    const { channelId, messageId, text } = message
     if (typeof channelId !== 'string' || typeof text !== 'string') return
-    this.messageHandler?.({ platform: 'whatsapp', ...message }).catch((error: unknown) => {
+    try {
+      await this.messageHandler?.({ platform: 'whatsapp', ...message })
+    } catch (error) {
       const meta = { event: 'whatsapp_message_failed', channelId, error }
       this.log.error('failed to handle WhatsApp message', meta)
-    })
+      // What the end of the app cuts short is still to be done.
+      if (this.isEnding) return
+    }
+    try {
+      this.sendCommand({ type: 'taken', messageId })
+    } catch {
+      // It comes once more, and the session knows it by its id.
+    }
   }
 }

@@ -11,6 +11,8 @@ export type WhatsAppWorkerCommand =
       pairingMode: PairingMode
       /** Whether the account's chat with itself counts, so that one phone is enough. */
       selfChatMode: boolean
+      /** Where messages are kept until the app has taken them. */
+      openMessagesPath?: string
       /** Put before every text that is sent. */
       responsePrefix?: string
     }
@@ -24,6 +26,8 @@ export type WhatsAppWorkerCommand =
       caption?: string
     }
   | { type: 'submit_pairing_phone'; phoneNumber: string }
+  /** The message need not be reported again. */
+  | { type: 'taken'; messageId: string }
   | { type: 'shutdown' }
 
 export type WhatsAppWorkerEvent =

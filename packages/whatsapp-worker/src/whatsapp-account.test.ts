@@ -1,0 +1,47 @@
+import type { WhatsAppWorkerEvent } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import { EventEmitter } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { WhatsAppAccount } from './whatsapp-account'
+
+let whatsapp: EventEmitter
+vi.mock('baileys', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('baileys')>()),
+  fetchLatestWaWebVersion: async () => ({ version: [2, 3000, 0] }),
+  makeWASocket: () => ({ ev: (whatsapp = new EventEmitter()), end() {} }),
+}))
+
+test('a message that the app has not taken is reported again by the next program', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'whatsapp-'))
+  const settings = { pairingMode: 'qr', selfChatMode: false, authStateDir: join(folder, 'login') } as const
+  async function start() {
+    const reported: string[] = []
+    const report = (event: WhatsAppWorkerEvent) => {
+      if (event.type === 'incoming') reported.push(event.text)
+    }
+    const openMessagesPath = join(folder, 'open.json')
+    const account = new WhatsAppAccount({ type: 'start', ...settings, openMessagesPath }, report)
+    await account.connect()
+    return { account, reported }
+  }
+  const write = (...texts: string[]) =>
+    whatsapp.emit('messages.upsert', {
+      messages: texts.map((text) => ({
+        key: { id: text, remoteJid: '222@s.whatsapp.net' },
+        message: { conversation: text },
+      })),
+    })
+
+  const first = await start()
+  write('one', '/new', 'two')
+  expect(first.reported).toEqual(['one', '/new', 'two'])
+  first.account.forget('one')
+  const second = await start()
+  // WhatsApp may bring it once more, too.
+  write('two')
+  expect(second.reported).toEqual(['two'])
+  second.account.forget('two')
+  expect((await start()).reported).toEqual([])
+})
