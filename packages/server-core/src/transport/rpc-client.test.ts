@@ -117,18 +117,21 @@ test('a call fails when the line breaks under it, and at once while the client w
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a server that goes away for good is not asked again, until the user does', () => {
+test('a server that announced its end is asked each half minute, and at once when the user does something', async () => {
   const { client, states } = start()
   FakeSocket.last.admit()
   FakeSocket.last.receive({ type: 'event', channel: 'server:shuttingDown', args: [{}], seq: 1 })
   FakeSocket.last.lose(1001)
-  expect(states.at(-1)).toMatchObject({ status: 'disconnected', lastError: { code: 'SERVER_SHUTDOWN' } })
-  expect(vi.getTimerCount()).toBe(0)
-  client.reconnectNow()
-  expect(states.at(-1)!.status).toBe('reconnecting')
+  const waits = { status: 'reconnecting', nextRetryInMs: 30_000 }
+  expect(states.at(-1)).toMatchObject({ ...waits, lastError: { code: 'SERVER_SHUTDOWN' } })
+  vi.advanceTimersByTime(30_000)
+  FakeSocket.last.lose(1006)
+  expect(states.at(-1)).toMatchObject(waits)
+  const call = client.invoke('echo')
   FakeSocket.last.admit()
   FakeSocket.last.lose(1006)
-  expect(states.at(-1)).toMatchObject({ status: 'reconnecting', nextRetryInMs: 1000 })
+  await expect(call).rejects.toThrow()
+  expect(states.at(-1)!.nextRetryInMs).toBeLessThan(30_000)
   client.destroy()
 })
 

@@ -99,7 +99,8 @@ export class WsRpcClient implements RpcClient {
   private connectTimer: ReturnType<typeof setTimeout> | undefined
   private backoffResetTimer: ReturnType<typeof setTimeout> | undefined
   private destroyed = false
-  private permanentlyClosed = false
+  /** It announced its end, and has not answered since. Most come back: after an update, or with the machine. */
+  private serverEnded = false
   private connectError: ConnectionError | undefined
   /** Calls that wait for the attempt in flight; undefined when there is none. */
   private waiting: ((error?: Error) => void)[] | undefined
@@ -340,8 +341,9 @@ export class WsRpcClient implements RpcClient {
   private async ensureConnected(channel: string): Promise<void> {
     if (this.destroyed) throw new Error(`Client destroyed (channel: ${channel})`)
     if (!this.waiting) {
-      // Calls are not held across the pause between two attempts.
-      if (this.reconnectTimer !== undefined) throw this.connectError ?? notConnected(channel)
+      // Calls are not held across the pause between two attempts. After a server's end that is long, so they try at once.
+      if (this.reconnectTimer !== undefined && !this.serverEnded)
+        throw this.connectError ?? notConnected(channel)
       this.connect()
     }
     await new Promise<void>((resolve, reject) => {
@@ -427,7 +429,7 @@ export class WsRpcClient implements RpcClient {
     this.serverVersion = ack.serverVersion
     this.serverChannels = ack.registeredChannels && new Set(ack.registeredChannels)
     this.connected = true
-    this.permanentlyClosed = false
+    this.serverEnded = false
     this.connectError = undefined
     if (!ack.reconnected) this.lastSeenSeq = 0
     this.stopTimers()
@@ -479,7 +481,7 @@ export class WsRpcClient implements RpcClient {
     }
     if (!channel) return
     if (channel === SERVER_INFO.onServerShuttingDown.channel) {
-      this.permanentlyClosed = true
+      this.serverEnded = true
       this.setConnectionState({
         status: 'disconnected',
         lastError: { kind: 'server', message: 'Server is shutting down', code: 'SERVER_SHUTDOWN' },
@@ -548,12 +550,14 @@ export class WsRpcClient implements RpcClient {
     // A listener of these changes may have destroyed the client or connected it anew.
     if (this.destroyed || this.ws) return
     if (manual) this.connect()
-    else if (!this.permanentlyClosed && this.options.autoReconnect !== false) this.scheduleReconnect()
+    else if (this.options.autoReconnect !== false) this.scheduleReconnect()
   }
 
   private scheduleReconnect(): void {
     const { maxReconnectDelay = 30_000 } = this.options
-    const delay = Math.min(1000 * 2 ** this.reconnectAttempt, maxReconnectDelay)
+    const delay = this.serverEnded
+      ? maxReconnectDelay
+      : Math.min(1000 * 2 ** this.reconnectAttempt, maxReconnectDelay)
     this.reconnectAttempt++
     this.reconnectTimer = setTimeout(() => this.connect(), delay)
     this.setConnectionState({ status: 'reconnecting', attempt: this.reconnectAttempt, nextRetryInMs: delay })
