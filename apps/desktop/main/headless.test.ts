@@ -123,3 +123,10 @@ test('a turn with a tool and a permission, and the sudden death of the server in
   expect(await server.end('SIGINT')).toBe(0)
   expect(server.output()).toContain('Cleanup complete')
 })
+
+test.each([
+  ['an unreadable certificate', { LUMET_RPC_TLS_CERT: '/no/cert.pem', LUMET_RPC_TLS_KEY: '/no/key.pem' }],
+  ['a certificate without its key', { LUMET_RPC_TLS_CERT: '/no/cert.pem' }],
+])('with %s the server ends, so that whoever watches over it notices', async (_what, env) => {
+  await expect(restart(env)).rejects.toThrow(/could not start: .*(no\/cert|only of use together)/)
+})

@@ -50,6 +50,8 @@ try {
   await applyConfiguredProxySettings()
   await checkWindows()
   const options = chooseServerOptions(getServerConfig())
+  // Nobody could reach it, and whoever watches over it would take it for sound.
+  if (options.problem) throw new Error(options.problem)
   logServerMode(options)
   instance = await startCoreServer({
     serverId: 'local',

@@ -39,6 +39,9 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
   const options: ServerOptions = { isServerMode, token, host, port, given }
   const certPath = LUMET_RPC_TLS_CERT || (isServerMode && stored.tlsCertPath)
   const keyPath = LUMET_RPC_TLS_KEY || (isServerMode && stored.tlsKeyPath)
+  if (!certPath !== !keyPath && (LUMET_RPC_TLS_CERT || LUMET_RPC_TLS_KEY)) {
+    return keepToThisMachine(options, 'LUMET_RPC_TLS_CERT and LUMET_RPC_TLS_KEY are only of use together')
+  }
   if (!certPath || !keyPath) return options
   try {
     const tls = readCertificate(certPath, keyPath)
@@ -47,7 +50,8 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
   } catch (error) {
     // Whoever asked for encryption must not get a network server without it.
     mainLog.error('[server-mode] Failed to load TLS certificates:', error)
-    return keepToThisMachine(options, errorText(error))
+    const reason = `The certificate ${certPath} with the key ${keyPath} can't be used: ${errorText(error)}`
+    return keepToThisMachine(options, reason)
   }
 }
 
@@ -71,7 +75,6 @@ export function readCertificate(certPath: string, keyPath: string): { cert: Buff
 
 /** The app works without its door to the network, and starts although that can't be opened. */
 function keepToThisMachine(options: ServerOptions, problem: string): ServerOptions {
-  mainLog.error(`[server-mode] The server listens on this machine alone: ${problem}`)
   return { ...options, host: '127.0.0.1', port: 0, tls: undefined, problem }
 }
 
@@ -95,8 +98,11 @@ export function isInsecureBind({ isServerMode, tls, host }: ServerOptions): bool
 /** Tells whoever runs the server who can reach it. */
 export function logServerMode(options: ServerOptions): void {
   const { isServerMode, host, port, tls, problem } = options
-  // The log may be a file that nobody reads.
-  if (problem) console.error(`Other machines can't connect to this server: ${problem}`)
+  if (problem) {
+    mainLog.error(`[server-mode] The server listens on this machine alone: ${problem}`)
+    // The log may be a file that nobody reads.
+    console.error(`Other machines can't connect to this server: ${problem}`)
+  }
   if (!isServerMode) return
   mainLog.info(`[server-mode] Enabled — binding ${host}:${port}${tls ? ' (TLS)' : ''}`)
   if (!isInsecureBind(options)) return
