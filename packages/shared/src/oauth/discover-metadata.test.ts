@@ -1,5 +1,8 @@
+import { lookup } from 'node:dns/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { discoverOAuthMetadata } from './discover-metadata'
+
+vi.mock('node:dns/promises', () => ({ lookup: vi.fn(() => Promise.resolve([])) }))
 
 const MCP = 'https://tools.example/mcp'
 const RESOURCE = 'https://tools.example/.well-known/oauth-protected-resource/mcp'
@@ -39,3 +42,24 @@ test.each([
     })
   },
 )
+
+test.each([
+  [['10.0.0.5'], true],
+  [['10.0.0.5', '203.0.113.5'], false],
+  [['203.0.113.5'], false],
+])('a server whose name stands for %j may have its sign-in inside: %s', async (addresses, isAllowed) => {
+  const list = addresses.map((address) => ({ address, family: 4 }))
+  vi.mocked(lookup as (name: string) => Promise<unknown>).mockImplementation(async () => list)
+  const inside = { authorization_endpoint: 'https://10.0.0.9/go', token_endpoint: 'https://10.0.0.9/t' }
+  const known: Record<string, unknown> = {
+    [RESOURCE]: { resource: MCP, authorization_servers: ['https://10.0.0.9'] },
+    'https://10.0.0.9/.well-known/oauth-authorization-server': inside,
+  }
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url)
+    return known[url] ? Response.json(known[url]) : new Response('', { status: 401 })
+  })
+  expect(await discoverOAuthMetadata(MCP)).toEqual(isAllowed ? expect.objectContaining(inside) : undefined)
+  expect(asked.some((url) => url.startsWith('https://10.'))).toBe(isAllowed)
+})

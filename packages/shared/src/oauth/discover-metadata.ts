@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { isUrlSafeToFetch } from './safe-url'
+import { checkLead, isInside, isInsideByAddress } from './safe-url'
 
 const DISCOVERY_TIMEOUT_MS = 5000
 const MAX_REDIRECTS = 5
@@ -46,7 +46,7 @@ async function discoverViaProtectedResource(
   try {
     const { authServer, ...wanted } = (await findResource(mcpUrl, log)) ?? {}
     if (!authServer) return void log('  ✗ No authorization_servers in protected resource metadata')
-    const check = isUrlSafeToFetch(authServer)
+    const check = await checkLead(mcpUrl, authServer)
     if (!check.safe) return void log(`  ✗ Unsafe authorization server URL rejected: ${check.reason}`)
     log('  ✓ Found authorization server')
     for (const url of listMetadataUrls(authServer)) {
@@ -68,8 +68,10 @@ async function findResource(mcpUrl: string, log: Log): Promise<ProtectedResource
     readResource(metadata, mcpUrl, /\bscope="([^"]+)"/.exec(header ?? '')?.[1])
   const hint = parseResourceMetadataFromHeader(header)
   if (hint) {
-    const response = await fetchFromServer(hint, 'resource_metadata', log)
-    return read(await response?.json())
+    const check = await checkLead(mcpUrl, hint)
+    if (!check.safe) return void log(`  ✗ Unsafe resource_metadata URL rejected: ${check.reason}`)
+    const response = await fetchWithTimeout(hint, {})
+    return response.ok ? read(await response.json()) : void log(`  ✗ ${response.status} at metadata endpoint`)
   }
   log('  ✗ No resource_metadata in WWW-Authenticate header')
   const { origin, pathname } = new URL(mcpUrl)
@@ -109,14 +111,7 @@ async function probe(url: string): Promise<Response> {
   return response!
 }
 
-async function fetchFromServer(url: string, what: string, log: Log): Promise<Response | undefined> {
-  const check = isUrlSafeToFetch(url)
-  if (!check.safe) return void log(`  ✗ Unsafe ${what} URL rejected: ${check.reason}`)
-  const response = await fetchWithTimeout(url, {})
-  return response.ok ? response : void log(`  ✗ ${response.status} at metadata endpoint`)
-}
-
-/** Also the configured server may lead on within its own origin or to a safe address only. */
+/** Also the configured server may lead on within its own origin, or where it may send the app, only. */
 async function fetchWithTimeout(url: string, init: RequestInit): Promise<Response> {
   const signal = AbortSignal.timeout(DISCOVERY_TIMEOUT_MS)
   let target = url
@@ -125,11 +120,12 @@ async function fetchWithTimeout(url: string, init: RequestInit): Promise<Respons
     const location = response.headers.get('location')
     if (response.status < 300 || response.status > 399 || !location) return response
     await response.body?.cancel()
-    target = new URL(location, target).href
-    const check = isUrlSafeToFetch(target)
-    if (new URL(target).origin !== new URL(url).origin && !check.safe) {
+    const next = new URL(location, target).href
+    const check = await checkLead(target, next)
+    if (new URL(next).origin !== new URL(url).origin && !check.safe) {
       throw new Error(`Unsafe redirect rejected: ${check.reason}`)
     }
+    target = next
   }
   throw new Error('Too many redirects')
 }
@@ -163,7 +159,7 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
     const response = await fetchWithTimeout(url, {})
     if (!response.ok) return void log(`  ✗ ${response.status} at ${url}`)
     const metadata: unknown = await response.json()
-    if (isRecord(metadata) && leadsInside(url, metadata))
+    if (isRecord(metadata) && (await leadsInside(url, metadata)))
       return void log(`  ✗ Metadata at ${url} lead into the local network`)
     if (isRecord(metadata) && metadata.authorization_endpoint && metadata.token_endpoint) {
       log(`  ✓ Found OAuth metadata at ${url}`)
@@ -175,10 +171,9 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
   }
 }
 
-/** The app posts to these addresses. A server outside may not choose one in the user's own network; a local server may. */
-function leadsInside(url: string, metadata: Record<string, unknown>): boolean {
+/** The app posts to these addresses. A server outside may not choose one in the user's own network; one inside may. */
+async function leadsInside(url: string, metadata: Record<string, unknown>): Promise<boolean> {
   const { authorization_endpoint: page, token_endpoint: tokens, registration_endpoint: clients } = metadata
   const endpoints = [page, tokens, clients].filter((endpoint) => typeof endpoint === 'string')
-  const isInside = (address: string) => !isUrlSafeToFetch(address.replace(/^http:/i, 'https:')).safe
-  return !isInside(url) && endpoints.some(isInside)
+  return endpoints.some(isInsideByAddress) && !(await isInside(url))
 }

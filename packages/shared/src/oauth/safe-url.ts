@@ -1,3 +1,4 @@
+import { lookup } from 'node:dns/promises'
 import { BlockList, isIP } from 'node:net'
 
 export type UrlSafety = { safe: true } | { safe: false; reason: string }
@@ -34,9 +35,28 @@ export function isUrlSafeToFetch(text: string): UrlSafety {
     return { safe: false, reason: 'Localhost not allowed' }
   }
   const address = hostname.replace(/^\[|\]$/g, '')
+  return isPrivateIp(address) ? { safe: false, reason: 'Private IP range not allowed' } : { safe: true }
+}
+
+function isPrivateIp(address: string): boolean {
   const family = isIP(address)
-  if (family === 6 ? PRIVATE_IPV6.check(address, 'ipv6') : family && PRIVATE_IPV4.check(address)) {
-    return { safe: false, reason: 'Private IP range not allowed' }
-  }
-  return { safe: true }
+  return family === 6 ? PRIVATE_IPV6.check(address, 'ipv6') : family === 4 && PRIVATE_IPV4.check(address)
+}
+
+/** Whether the address says by itself that it lies in the user's own network. */
+export function isInsideByAddress(url: string): boolean {
+  return !isUrlSafeToFetch(url.replace(/^http:/i, 'https:')).safe
+}
+
+/** Whether it lies there by its address, or by all that its name stands for. */
+export async function isInside(url: string): Promise<boolean> {
+  if (isInsideByAddress(url)) return true
+  const found = await lookup(new URL(url).hostname, { all: true }).catch(() => [])
+  return found.length > 0 && found.every(({ address }) => isPrivateIp(address))
+}
+
+/** Whether the app may go where a server sends it: one in the user's own network may send it elsewhere in there. */
+export async function checkLead(from: string, to: string): Promise<UrlSafety> {
+  const check = isUrlSafeToFetch(to)
+  return check.safe || ((await isInside(from)) && (await isInside(to))) ? { safe: true } : check
 }
