@@ -1,6 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any, @typescript-eslint/no-unsafe-call --
    each tool's answer has a form of its own */
-import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -300,6 +300,37 @@ test('an edited semantic model is saved to the rows with its text, with all that
   expect(await select(`${rows} FROM semantic.views`)).toEqual([
     { text, hash, description: "O'Neil $$ $& \\", tables: '[]' },
   ])
+})
+
+test('a renamed semantic model takes its row along, and what an earlier version read of it is read anew', async () => {
+  const sync = async (direction: string) =>
+    ((await call('sync_semantic_models', { direction, database: 'renamed' })) as { synced: unknown }).synced
+  const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/renamed`)
+  const file = (name: string) => join(folder, name)
+  await shop.db.exec('DELETE FROM semantic.views')
+  mkdirSync(folder)
+  writeFileSync(file('sales.yaml'), 'name: sales')
+  writeFileSync(file('plain.yaml'), 'code: 010')
+  await sync('push')
+  writeFileSync(file('sales.yaml'), 'name: 销售\nnote: edited, too')
+  renameSync(file('plain.yaml'), file('moved.yaml'))
+  expect(await sync('push')).toEqual([
+    { view: 'moved', action: 'renamed' },
+    { view: '销售', action: 'renamed' },
+  ])
+  const models = "SELECT view_name AS name, definition->>'code' AS code FROM semantic.views ORDER BY 1"
+  const renamed = [{ name: 'moved', code: '010' }, { name: '销售' }]
+  expect(await select(models)).toMatchObject(renamed)
+
+  await shop.db.exec(`UPDATE semantic.views SET definition = '{"code": 8}' WHERE view_name = 'moved'`)
+  await sync('push')
+  expect(await select(models)).toMatchObject(renamed)
+
+  // The file of its name holds another one.
+  await shop.db.exec("INSERT INTO semantic.views VALUES ('sales', null, null, '{}', 'name: sales')")
+  await sync('pull')
+  expect(readFileSync(file('sales.yaml'), 'utf8')).toContain('销售')
+  expect(readFileSync(file('sales-2.yaml'), 'utf8')).toBe('name: sales')
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -6,7 +6,8 @@ from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
-from .model_sync_tool import described, read_model
+from .model_files import read_model
+from .model_sync_tool import described
 
 UPDATE = b"""
 UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],

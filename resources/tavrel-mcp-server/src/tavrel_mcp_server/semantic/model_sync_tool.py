@@ -1,32 +1,24 @@
 """Carries semantic models between the YAML files of a database and its table `semantic.views`."""
 
-import hashlib
 import json
-import re
-from dataclasses import dataclass, field
+from itertools import count
 from pathlib import Path
 from typing import Any
 
 import yaml
 
 from ..call_context import CallContext
-from ..config_file import DataSource
 from ..database.connections import check, connect
 from ..database.reading import read_rows, session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
+from .model_files import ModelFile, keep_synced, model_folder, plain_name, read_folder, read_model, read_synced, replace_file
 
-ENDINGS = (".yaml", ".yml")
-NOT_A_MODEL = "spec.yaml"
-
-
-def _plain_name(name: str) -> str:
-    if not name or name in (".", "..") or re.search(r'[/\\:*?"<>|\x00-\x1f]', name):
-        raise ToolError(f"{name!r} can't be the name of a file.")
-    return name
-
-
-def model_folder(source: DataSource, database: str | None) -> Path:
-    return Path.home() / ".orvan" / "ontology" / _plain_name(source.model_folder) / _plain_name(database or "default")
+WRITE = b"""
+INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)
+VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET
+  description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,
+  yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()
+"""
 
 
 def _text_array(values: Any) -> bytes | None:
@@ -34,65 +26,6 @@ def _text_array(values: Any) -> bytes | None:
         return None
     quoted = ('"' + str(value).replace("\\", "\\\\").replace('"', '\\"') + '"' for value in values)
     return f"{{{','.join(quoted)}}}".encode()
-
-
-class _Loader(yaml.SafeLoader):
-    """Nothing in a file can stand for another part of it: a few lines of such references would become gigabytes as
-    soon as the model is written out."""
-
-    def compose_node(self, parent: Any, index: Any) -> Any:
-        if self.check_event(yaml.AliasEvent):
-            raise ToolError("A semantic model can't refer to parts of itself (&name, *name). Write them out.")
-        return super().compose_node(parent, index)
-
-
-# What is more than its text. Codes, times and dates are not: 010 would become 8, and NO, a country, false.
-_Loader.yaml_implicit_resolvers = {}
-for _kind, _pattern, _first in (
-    ("bool", r"(?:[Tt]rue|TRUE|[Ff]alse|FALSE|[Yy]es|[Nn]o|[Oo]n|[Oo]ff)$", "tTfFyYnNoO"),
-    ("null", r"(?:~|[Nn]ull|NULL|)$", ["~", "n", "N", ""]),
-    ("int", r"-?(?:0|[1-9][0-9]*)$", "-0123456789"),
-    ("float", r"-?(?:0|[1-9][0-9]{0,8})\.[0-9]{0,5}[1-9]$", "-0123456789"),
-):
-    _Loader.add_implicit_resolver(f"tag:yaml.org,2002:{_kind}", re.compile(_pattern), list(_first))
-
-
-def read_model(text: str) -> dict[str, Any]:
-    try:
-        model = yaml.load(text, _Loader)
-    except RecursionError:
-        raise ToolError("The semantic model is nested too deeply.") from None
-    if not isinstance(model, dict):
-        raise ToolError("The text holds no semantic model.")
-    return model
-
-
-@dataclass(frozen=True)
-class ModelFile:
-    path: Path
-    text: str = ""
-    model: dict[str, Any] = field(default_factory=dict)
-    error: str | None = None
-
-    @property
-    def name(self) -> str:
-        return str(self.model.get("name") or self.path.stem)
-
-
-def _read_file(path: Path) -> ModelFile:
-    try:
-        text = path.read_text(encoding="utf-8")
-        return ModelFile(path, text, read_model(text))
-    except (ToolError, OSError, ValueError, yaml.YAMLError) as error:
-        return ModelFile(path, error=str(error))
-
-
-def _read_folder(folder: Path) -> tuple[list[ModelFile], dict[str, ModelFile]]:
-    """All files, and by each model's name the one that holds it: of several the one that was changed last."""
-    paths = sorted(folder.iterdir()) if folder.is_dir() else []
-    files = [_read_file(path) for path in paths if path.suffix in ENDINGS and path.name != NOT_A_MODEL]
-    readable = [file for file in files if not file.error]
-    return files, {file.name: file for file in sorted(readable, key=lambda file: file.path.stat().st_mtime_ns)}
 
 
 def described(model: dict[str, Any]) -> list[bytes | None]:
@@ -104,62 +37,87 @@ def described(model: dict[str, Any]) -> list[bytes | None]:
     ]
 
 
+def _push_model(context: CallContext, file: ModelFile, stored: dict[str, dict[str, Any]], former: str | None) -> str:
+    row = stored.get(file.name) or (stored[former] if former else None)
+    is_known = row is not None and row["yaml_hash"] == file.digest
+    # What was edited in the database since the last push stays.
+    text = (is_known and row["yaml_source"]) or file.text
+    values = described({"name": file.name, **read_model(text)})
+    # An earlier version may have made something else of the same text.
+    if is_known and not former and json.loads(values[-1]) == json.loads(row["definition"]):
+        return "unchanged"
+    with connect(context.data_source()) as connection:
+        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+            check(connection.exec_params(WRITE, [file.name.encode(), text.encode(), file.digest.encode(), *values]))
+            if former:
+                check(connection.exec_params(b"DELETE FROM semantic.views WHERE view_name = $1", [former.encode()]))
+    return "renamed" if former else "updated" if row else "created"
+
+
 def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
-    known = {row["view_name"]: row["yaml_hash"] for row in read_rows(context, "SELECT view_name, yaml_hash FROM semantic.views")}
-    synced = []
-    files, holding = _read_folder(folder)
+    rows = read_rows(context, "SELECT view_name, yaml_hash, yaml_source, definition::text AS definition FROM semantic.views")
+    stored = {row["view_name"]: row for row in rows}
+    files, holding = read_folder(folder)
+    synced = read_synced(folder)
+    # Models that were in this folder. Others may belong to whoever else works on the database.
+    left = set(synced.values()) & set(stored) - set(holding)
+    answers: list[dict[str, Any]] = []
     for file in files:
         name = file.name
         if file.error:
-            synced.append({"view": name, "action": "error", "error": file.error})
+            answers.append({"view": name, "action": "error", "error": file.error})
             continue
         if holding[name] is not file:
-            synced.append({"view": name, "action": "skipped", "reason": f"{holding[name].path.name} is newer than {file.path.name}"})
+            answers.append({"view": name, "action": "skipped", "reason": f"{holding[name].path.name} is newer than {file.path.name}"})
             continue
-        digest = hashlib.md5(file.text.encode()).hexdigest()
-        if known.get(name) == digest:
-            synced.append({"view": name, "action": "unchanged"})
-            continue
+        # The name stood in the text, or was that of the file.
+        names = [synced.get(file.path.name), *(each for each in left if stored[each]["yaml_hash"] == file.digest)]
+        former = next((each for each in names if each in left), None)
         try:
-            with connect(context.data_source()) as connection:
-                with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
-                    check(
-                        connection.exec_params(
-                            b"INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)"
-                            b" VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET"
-                            b" description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,"
-                            b" yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()",
-                            [name.encode(), file.text.encode(), digest.encode(), *described({"name": name, **file.model})],
-                        )
-                    )
-            synced.append({"view": name, "action": "updated" if name in known else "created"})
-        except ToolError as error:
-            synced.append({"view": name, "action": "error", "error": str(error)})
-    return synced
+            answers.append({"view": name, "action": _push_model(context, file, stored, former)})
+            synced[file.path.name] = name
+            left.discard(former)
+        except (ToolError, yaml.YAMLError) as error:
+            answers.append({"view": name, "action": "error", "error": str(error)})
+    there = {file.path.name for file in files}
+    keep_synced(folder, {file: name for file, name in synced.items() if file in there})
+    return answers
 
 
 def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
-    synced = []
-    _, holding = _read_folder(folder)
-    for row in read_rows(context, "SELECT view_name, yaml_source, definition::text AS definition FROM semantic.views ORDER BY 1"):
+    rows = read_rows(context, "SELECT view_name, yaml_source, definition::text AS definition FROM semantic.views ORDER BY 1")
+    stored = {row["view_name"] for row in rows}
+    files, holding = read_folder(folder)
+    synced = read_synced(folder)
+    models = {file.path: file.name for file in files if not file.error}
+
+    def find_place(name: str) -> Path:
+        if name in holding:
+            return holding[name].path
+        for path, model in models.items():
+            # Renamed here, and not in the database.
+            if synced.get(path.name) == name and model not in stored:
+                return path
+        names = (f"{plain_name(name)}{f'-{number}' if number > 1 else ''}.yaml" for number in count(1))
+        return next(folder / file for file in names if folder / file not in models)
+
+    answers: list[dict[str, Any]] = []
+    for row in rows:
         name = row["view_name"]
         try:
             text = row["yaml_source"] or yaml.safe_dump(json.loads(row["definition"]), allow_unicode=True, sort_keys=False)
             text = text.replace("\r\n", "\n")
-            held = holding.get(name)
-            if held and held.text == text:
-                synced.append({"view": name, "action": "unchanged"})
-                continue
-            target = held.path if held else folder / f"{_plain_name(name)}.yaml"
-            folder.mkdir(parents=True, exist_ok=True)
-            line_end = "\r\n" if held and b"\r\n" in target.read_bytes() else "\n"
-            part = target.with_suffix(".part")
-            part.write_text(text, encoding="utf-8", newline=line_end)
-            part.replace(target)
-            synced.append({"view": name, "action": "written"})
+            target = find_place(name)
+            is_same = name in holding and holding[name].text == text
+            if not is_same:
+                folder.mkdir(parents=True, exist_ok=True)
+                replace_file(target, text, "\r\n" if target.exists() and b"\r\n" in target.read_bytes() else "\n")
+            models[target] = synced[target.name] = name
+            answers.append({"view": name, "action": "unchanged" if is_same else "written"})
         except (ToolError, OSError, ValueError) as error:
-            synced.append({"view": name, "action": "error", "error": str(error)})
-    return synced
+            answers.append({"view": name, "action": "error", "error": str(error)})
+    keep_synced(folder, synced)
+    return answers
 
 
 @tool("在 YAML 语义模型文件与 semantic.views 之间同步", WRITES, direction={**TEXT, "enum": ["push", "pull"]})

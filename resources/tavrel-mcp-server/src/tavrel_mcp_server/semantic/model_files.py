@@ -1,0 +1,110 @@
+"""The YAML files of a database's semantic models."""
+
+import hashlib
+import json
+import re
+from dataclasses import dataclass, field
+from pathlib import Path
+from typing import Any
+
+import yaml
+
+from ..config_file import DataSource
+from ..tool_registry import ToolError
+
+ENDINGS = (".yaml", ".yml")
+NOT_A_MODEL = "spec.yaml"
+# Says which model each file held when it last met the database: by that, a renamed one is known.
+SYNCED = ".synced.json"
+
+
+def plain_name(name: str) -> str:
+    if not name or name in (".", "..") or re.search(r'[/\\:*?"<>|\x00-\x1f]', name):
+        raise ToolError(f"{name!r} can't be the name of a file.")
+    return name
+
+
+def model_folder(source: DataSource, database: str | None) -> Path:
+    return Path.home() / ".orvan" / "ontology" / plain_name(source.model_folder) / plain_name(database or "default")
+
+
+class _Loader(yaml.SafeLoader):
+    """Nothing in a file can stand for another part of it: a few lines of such references would become gigabytes as
+    soon as the model is written out."""
+
+    def compose_node(self, parent: Any, index: Any) -> Any:
+        if self.check_event(yaml.AliasEvent):
+            raise ToolError("A semantic model can't refer to parts of itself (&name, *name). Write them out.")
+        return super().compose_node(parent, index)
+
+
+# What is more than its text. Codes, times and dates are not: 010 would become 8, and NO, a country, false.
+_Loader.yaml_implicit_resolvers = {}
+for _kind, _pattern, _first in (
+    ("bool", r"(?:[Tt]rue|TRUE|[Ff]alse|FALSE|[Yy]es|[Nn]o|[Oo]n|[Oo]ff)$", "tTfFyYnNoO"),
+    ("null", r"(?:~|[Nn]ull|NULL|)$", ["~", "n", "N", ""]),
+    ("int", r"-?(?:0|[1-9][0-9]*)$", "-0123456789"),
+    ("float", r"-?(?:0|[1-9][0-9]{0,8})\.[0-9]{0,5}[1-9]$", "-0123456789"),
+):
+    _Loader.add_implicit_resolver(f"tag:yaml.org,2002:{_kind}", re.compile(_pattern), list(_first))
+
+
+def read_model(text: str) -> dict[str, Any]:
+    try:
+        model = yaml.load(text, _Loader)
+    except RecursionError:
+        raise ToolError("The semantic model is nested too deeply.") from None
+    if not isinstance(model, dict):
+        raise ToolError("The text holds no semantic model.")
+    return model
+
+
+@dataclass(frozen=True)
+class ModelFile:
+    path: Path
+    text: str = ""
+    model: dict[str, Any] = field(default_factory=dict)
+    error: str | None = None
+
+    @property
+    def name(self) -> str:
+        return str(self.model.get("name") or self.path.stem)
+
+    @property
+    def digest(self) -> str:
+        return hashlib.md5(self.text.encode()).hexdigest()
+
+
+def _read_file(path: Path) -> ModelFile:
+    try:
+        text = path.read_text(encoding="utf-8")
+        return ModelFile(path, text, read_model(text))
+    except (ToolError, OSError, ValueError, yaml.YAMLError) as error:
+        return ModelFile(path, error=str(error))
+
+
+def read_folder(folder: Path) -> tuple[list[ModelFile], dict[str, ModelFile]]:
+    """All files, and by each model's name the one that holds it: of several the one that was changed last."""
+    paths = sorted(folder.iterdir()) if folder.is_dir() else []
+    files = [_read_file(path) for path in paths if path.suffix in ENDINGS and path.name != NOT_A_MODEL]
+    readable = [file for file in files if not file.error]
+    return files, {file.name: file for file in sorted(readable, key=lambda file: file.path.stat().st_mtime_ns)}
+
+
+def replace_file(target: Path, text: str, line_end: str = "\n") -> None:
+    part = target.with_suffix(".part")
+    part.write_text(text, encoding="utf-8", newline=line_end)
+    part.replace(target)
+
+
+def read_synced(folder: Path) -> dict[str, str]:
+    try:
+        synced = json.loads((folder / SYNCED).read_text(encoding="utf-8"))
+        return synced if isinstance(synced, dict) else {}
+    except (OSError, ValueError):
+        return {}
+
+
+def keep_synced(folder: Path, synced: dict[str, str]) -> None:
+    if synced:
+        replace_file(folder / SYNCED, json.dumps(synced, ensure_ascii=False))
