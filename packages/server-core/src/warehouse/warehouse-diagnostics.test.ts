@@ -100,13 +100,17 @@ test('a table in partitions has about as many rows as they have', async () => {
   expect(tables).toMatchObject([{ table: 'sold', estimated_rows: 30 }])
 })
 
-test('a table that is being rebuilt holds no diagnosis up', async () => {
+test('a table that is being rebuilt holds up neither a diagnosis nor its description', async () => {
   const close = keepOpen('BEGIN', 'LOCK TABLE stock')
   const locks = "SELECT count(*) FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND granted"
   await vi.waitFor(() => expect(postgres.sql(locks)).toBe('1'))
   for (const tool of ['check_table_bloat', 'get_index_usage']) {
     expect(JSON.parse(await call(tool, { table_name: 'stock' }))).toMatchObject([{ size: null }])
   }
+  expect(JSON.parse(await call('describe_table', { table_name: 'stock' }))).toMatchObject({
+    columns: [{ name: 'id' }, { name: 'amount' }],
+    indexes: ['stock_pkey'],
+  })
   close()
 })
 

@@ -14,8 +14,8 @@ from .exact_values import column_names
 from .reading import prepared_query, send_prepared
 
 LINE_END = b"\r\n"
-# What the database says of statements that it doesn't copy.
-NOT_COPIED = (b"42601", b"0A000")
+# The kinds of faults by which databases refuse to copy what they would read. Those of the query's own come again.
+NOT_COPIED = (b"0A", b"42", b"XX")
 _NEEDS_QUOTES = re.compile(rb'^$|[",\r\n]')
 
 
@@ -38,7 +38,7 @@ def _copied(connection: pq.abc.PGconn, query: str) -> Iterator[bytes] | None:
     prefix = "COPY (\n"
     statement = f"{prefix}{query.rstrip().rstrip(';')}\n) TO STDOUT (FORMAT csv)"
     start = connection.exec_params(statement.encode(), [])
-    if start.error_field(pq.DiagnosticField.SQLSTATE) in NOT_COPIED:
+    if (start.error_field(pq.DiagnosticField.SQLSTATE) or b"").startswith(NOT_COPIED):
         run_script(connection, "ROLLBACK TO copying")
         # The copy has taken its place.
         check(connection.prepare(b"", query.encode()), query)

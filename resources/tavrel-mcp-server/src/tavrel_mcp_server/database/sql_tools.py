@@ -5,6 +5,7 @@ from pathlib import Path
 
 from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
+from .busy_tables import BUSY
 from .csv_rows import csv_line, read_csv
 from .part_files import written_in_part
 from .reading import read_json, read_rows
@@ -52,7 +53,8 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
 def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
-        "SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment"
+        f"{BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
+        " c.oid IN (SELECT id FROM busy) AS is_busy"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
         " n.nspname || '.' || c.relname IN ($1, $2) OR c.relname IN ($1, $2))"
@@ -63,17 +65,20 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     if not found:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
     table, *others = found
+    default, index = "pg_get_expr(d.adbin, d.adrelid)", "pg_get_indexdef(indexrelid)"
+    if table["is_busy"]:
+        default, index = "NULL", "indexrelid::regclass::text"
     columns = read_rows(
         context,
         "SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,"
-        " pg_get_expr(d.adbin, d.adrelid) AS default, col_description(a.attrelid, a.attnum) AS comment,"
+        f" {default} AS default, col_description(a.attrelid, a.attnum) AS comment,"
         " coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key"
         " FROM pg_attribute a LEFT JOIN pg_attrdef d ON d.adrelid = a.attrelid AND d.adnum = a.attnum"
         " WHERE a.attrelid = $1::oid AND a.attnum > 0 AND NOT a.attisdropped ORDER BY a.attnum",
         (table["id"],),
     )
     indexes = read_rows(
-        context, "SELECT pg_get_indexdef(indexrelid) AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1", (table["id"],)
+        context, f"SELECT {index} AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1", (table["id"],)
     )
     foreign_keys = read_rows(
         context,
@@ -86,6 +91,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         "table": table["table"],
         # Whoever gave no schema may have meant one of these.
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
+        **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
         "comment": table["comment"],
         # Without what a column doesn't have: of a wide table, the model would not get to see them all.
         "columns": [{key: value for key, value in column.items() if value not in (None, False)} for column in columns],

@@ -1,17 +1,11 @@
 """Tools that judge the state of tables and indexes."""
 
 from ..call_context import CallContext
+from ..database.busy_tables import BUSY
 from ..database.reading import read_json
 from ..database.sql_tools import OWN_SCHEMAS
 from ..tool_registry import INTEGER, TEXT, tool
 from .single_node import ANSWER
-
-
-# Whoever asks for the size of a table that another session rebuilds waits until that is done. What is locked has none.
-BUSY = """
-WITH locked AS (SELECT relation FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND relation IS NOT NULL),
-busy AS (SELECT relation AS id FROM locked UNION SELECT indrelid FROM pg_index JOIN locked ON relation = indexrelid)
-"""
 
 
 @tool("检查数据倾斜", table_name=TEXT)
