@@ -1,7 +1,9 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { expect, test } from 'vitest'
+import { createTestContext } from '../fixtures/test-context'
 import { addAnnotation, removeAnnotation, updateAnnotation, type AnnotationResult } from './annotations'
+import { addMessageAnnotation, removeMessageAnnotation } from './message-edits'
 
 function annotation(id: string, fields: Partial<AnnotationV1> = {}): AnnotationV1 {
   return {
@@ -76,4 +78,26 @@ test.each<[string, AnnotationResult]>([
   ['remove annotation: annotation x not found on message m', removeAnnotation(messagesWith(), 's', 'm', 'x')],
 ])('Cannot %s', (reason, result) => {
   expect(result).toEqual({ refusal: `Cannot ${reason}` })
+})
+
+test('a note that is refused, or could not be stored, is told as such, and takes no other with it', async () => {
+  const saveSession = async () => {}
+  const context = createTestContext({ ensureMessagesLoaded: async () => {}, saveSession })
+  const managed = context.addSession('s', { messages: messagesWith(annotation('a')) })
+  const addNote = (note: AnnotationV1) => addMessageAnnotation(context, 's', 'm', note)
+  const remove = () => removeMessageAnnotation(context, 's', 'm', 'a')
+  /** Another change is made before it is known that the first can't be stored. */
+  const failToStore = async (change: () => Promise<void>, meanwhile: () => Promise<void>) => {
+    context.operations.saveSession = async (_managed, undo) => {
+      context.operations.saveSession = saveSession
+      await meanwhile()
+      undo()
+      throw new Error('The disk was full')
+    }
+    await expect(change()).rejects.toThrow('full')
+    return managed.messages[0]!.annotations!.map(({ id }) => id)
+  }
+  await expect(addNote(large(32_769))).rejects.toThrow('too large')
+  expect(await failToStore(remove, () => addNote(annotation('b')))).toEqual(['b', 'a'])
+  expect(await failToStore(() => addNote(annotation('c')), remove)).toEqual(['b'])
 })

@@ -6,7 +6,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 const MAX_ANNOTATIONS_PER_MESSAGE = 200
 const MAX_ANNOTATION_JSON_BYTES = 32 * 1024
 
-/** What changes, or why nothing may change: a warning for the log. */
+/** What changes, or why nothing may change. */
 export type AnnotationResult = EventOf<'message_annotations_updated'> | { refusal: string }
 
 /** The message's new list of annotations, or a refusal. */
@@ -114,6 +114,18 @@ function changeAnnotations(
     : `message ${messageId} not found in session ${sessionId}`
   if (typeof annotations === 'string') return { refusal: `Cannot ${verb} annotation: ${annotations}` }
   return { type: 'message_annotations_updated', messageId, annotations }
+}
+
+/** Of the one annotation that a change was about. Whatever was changed beside it since stays. */
+export function takeBackChange(
+  present: readonly AnnotationV1[],
+  before: readonly AnnotationV1[],
+  after: readonly AnnotationV1[],
+): AnnotationV1[] {
+  const former = before.filter((annotation) => !after.includes(annotation))
+  const changed = after.find((annotation) => !before.includes(annotation))
+  if (!changed) return [...present, ...former]
+  return present.flatMap((annotation) => (annotation === changed ? former : annotation))
 }
 
 function refuseSize(annotation: AnnotationV1): string | undefined {

@@ -15,6 +15,7 @@ import { checkMessageEdit, editUserMessage } from '../turns/user-messages'
 import {
   addAnnotation,
   removeAnnotation,
+  takeBackChange,
   updateAnnotation,
   type AnnotationPatch,
   type AnnotationResult,
@@ -187,14 +188,16 @@ async function annotate(
   change: (managed: ManagedSession) => AnnotationResult,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
-  if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
+  if (!managed) throw new Error(`Cannot ${verb} annotation: session ${sessionId} not found`)
   // A window may show the chat since before the server let go of its messages.
   await context.operations.ensureMessagesLoaded(managed)
   const result = change(managed)
-  if ('refusal' in result) return context.log.warn(result.refusal)
-  const { annotations } = managed.messages.find(({ id }) => id === result.messageId) ?? {}
+  if ('refusal' in result) throw new Error(result.refusal)
+  const listAnnotations = () => managed.messages.find(({ id }) => id === result.messageId)?.annotations ?? []
+  const before = listAnnotations()
   const undo = (): void => {
-    managed.messages = foldEvent(managed.messages, { ...result, annotations: annotations ?? [] })
+    const annotations = takeBackChange(listAnnotations(), before, result.annotations)
+    managed.messages = foldEvent(managed.messages, { ...result, annotations })
   }
   managed.messages = foldEvent(managed.messages, result)
   await saveAndTell(context, managed, undo, result)
