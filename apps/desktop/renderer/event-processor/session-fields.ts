@@ -4,8 +4,8 @@ import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 
 const AT_REST = { isProcessing: false, currentStatus: undefined }
 
-/** What an event says about the session itself; nothing for one that says something else. */
-export function getChangedFields(session: Session, event: DadudEvent): Partial<Session> | undefined {
+/** What an event says about the session itself. Every event is named: the compiler asks about a new one. */
+export function getChangedFields(session: Session, event: DadudEvent): Partial<Session> | null {
   switch (event.type) {
     case 'user_message': {
       const said = { lastMessageAt: Date.now(), lastMessageRole: 'user' } as const
@@ -20,13 +20,13 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
       }
     case 'text_delta':
     case 'tool_start':
-      return session.currentStatus?.statusType === 'waiting' ? { currentStatus: undefined } : undefined
+      return session.currentStatus?.statusType === 'waiting' ? { currentStatus: undefined } : null
     case 'text_complete':
-      return event.isIntermediate ? undefined : { lastMessageAt: Date.now() }
+      return event.isIntermediate ? null : { lastMessageAt: Date.now() }
     case 'status':
       return { currentStatus: { message: event.message, statusType: event.statusType } }
     case 'info':
-      return event.statusType === 'compaction_complete' ? { currentStatus: undefined } : undefined
+      return event.statusType === 'compaction_complete' ? { currentStatus: undefined } : null
     case 'auth_request':
       // The agent waits for a sign-in; a new message lets it go on.
       return { isProcessing: false }
@@ -85,5 +85,26 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
       const { availableCommands, availableSkills, availableSkillDetails } = event
       return { availableCommands, availableSkills, availableSkillDetails }
     }
+    case 'permission_request':
+      return { isAsking: true }
+    case 'permission_answered':
+      return { isAsking: false }
+
+    // Messages alone change: see `foldEvent`.
+    case 'tool_result':
+    case 'message_annotations_updated':
+    case 'plan_submitted':
+    case 'auth_completed':
+    case 'task_backgrounded':
+    case 'shell_backgrounded':
+    case 'task_progress':
+    case 'task_completed':
+      return null
+    // They ask for something else: see `getEffects`.
+    case 'credential_request':
+    case 'permission_mode_changed':
+    case 'working_directory_error':
+    case 'draft_returned':
+      return null
   }
 }
