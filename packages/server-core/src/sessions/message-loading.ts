@@ -11,6 +11,7 @@ import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-
 import { isEngineHistoryId } from './engine-sessions/own-messages'
 import { flushDelta, pushEvents } from './event-push'
 import { getAnsweringModel, isEngineCanonical, type ManagedSession } from './managed-session'
+import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { releaseRestingMessages } from './message-release'
@@ -37,6 +38,7 @@ export async function getSession(
     llmConnection: managed.llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),
+    ...(isAskingUser(context, managed.id) && { isAsking: true }),
   })
 }
 

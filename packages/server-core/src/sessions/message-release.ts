@@ -1,6 +1,7 @@
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { getActivityTime, type ManagedSession } from './managed-session'
+import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { getListFields } from './session-projection'
 
@@ -26,7 +27,7 @@ export async function releaseRestingMessages(context: SessionContext): Promise<v
 const lastUse = (managed: ManagedSession): number =>
   Math.max(managed.messagesUsedAt ?? 0, getActivityTime(managed))
 
-function isAtRest({ viewedSessions, pendingPermissions }: SessionContext, managed: ManagedSession): boolean {
+function isAtRest(context: SessionContext, managed: ManagedSession): boolean {
   const { id, workspace, backgroundShellCommands, backgroundTaskOutputs, authAnswers } = managed
   const isBusy =
     managed.isProcessing ||
@@ -46,8 +47,8 @@ function isAtRest({ viewedSessions, pendingPermissions }: SessionContext, manage
     !isBusy &&
     waiting.every((count) => count === 0) &&
     Date.now() - lastUse(managed) > REST_MS &&
-    viewedSessions.get(workspace.id) !== id &&
-    ![...pendingPermissions.values()].some(({ sessionId }) => sessionId === id)
+    context.viewedSessions.get(workspace.id) !== id &&
+    !isAskingUser(context, id)
   )
 }
 

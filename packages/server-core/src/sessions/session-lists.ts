@@ -3,6 +3,7 @@ import { getSessionPath as getFolder } from '@lumet/shared/sessions/session-fold
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
 import { followWorkspaces } from './followed-workspaces'
+import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { compareByActivity, managedToSession } from './session-projection'
 
@@ -10,12 +11,11 @@ import { compareByActivity, managedToSession } from './session-projection'
 export function getSessions(context: SessionContext, workspaceId?: string): Session[] {
   followWorkspaces(context)
   const { unreachable } = context.engineMirror
-  const asking = new Set([...context.pendingPermissions.values()].map(({ sessionId }) => sessionId))
   return [...context.sessions.values()]
     .filter(({ workspace }) => !workspaceId || workspace.id === workspaceId)
     .filter((managed) => unreachable.has(managed.workspace.id) || !isUnresolvedMirror(managed))
     .sort(compareByActivity)
-    .map((managed) => managedToSession(managed, asking.has(managed.id) ? { isAsking: true } : {}))
+    .map((managed) => managedToSession(managed, isAskingUser(context, managed.id) ? { isAsking: true } : {}))
 }
 
 export function getSessionPath({ sessions }: SessionContext, sessionId: string): string | null {

@@ -47,6 +47,7 @@ test('a permission that two windows answer is used once, and the turn goes on', 
   const isAsking = () => manager.getSessions().find(({ id }) => id === managed.id)?.isAsking
   const requestId = await askFor(managed)
   expect(isAsking()).toBe(true)
+  await expect(manager.getSession(managed.id)).resolves.toMatchObject({ isAsking: true })
   expect(manager.respondToPermission(managed.id, requestId, true, false)).toBe(true)
   manager.respondToPermission(managed.id, requestId, false, false)
   await isIdle(managed)

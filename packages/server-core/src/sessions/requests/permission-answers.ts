@@ -63,6 +63,14 @@ function resolveAdminApproval(
   return true
 }
 
+/** Says whether the session's agent waits for an answer of the user's. */
+export function isAskingUser(
+  { pendingPermissions }: Pick<SessionContext, 'pendingPermissions'>,
+  id: string,
+): boolean {
+  return getPermissionRequests(pendingPermissions, id).length > 0
+}
+
 /** A page that loads a session in the middle of a turn has missed what the agent asked before. */
 export function pushOpenPermissionRequests(
   { sessions, pendingPermissions, eventSink }: SessionContext,
