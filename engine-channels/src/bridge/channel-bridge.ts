@@ -68,9 +68,14 @@ export interface SessionOptions {
   approvalMode?: string
 }
 
+export interface PromptImage {
+  /** In Base64. */
+  data: string
+  mimeType: string
+}
+
 export interface PromptOptions {
-  imageBase64?: string
-  imageMimeType?: string
+  images?: PromptImage[]
 }
 
 export type LoopToolResult = string | { text: string; isError?: boolean }

@@ -56,9 +56,6 @@ export function toAvailableCommand(entry: Record<string, unknown>): AvailableCom
   }
 }
 
-export function toPromptBlocks(text: string, { imageBase64, imageMimeType }: PromptOptions = {}) {
-  return [
-    ...(imageBase64 && imageMimeType ? [{ type: 'image', data: imageBase64, mimeType: imageMimeType }] : []),
-    { type: 'text', text },
-  ]
+export function toPromptBlocks(text: string, { images = [] }: PromptOptions = {}) {
+  return [...images.map((image) => ({ type: 'image', ...image })), { type: 'text', text }]
 }

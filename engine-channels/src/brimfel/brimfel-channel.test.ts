@@ -104,8 +104,7 @@ test('media come with their message, and what does not come leaves its name', as
     .poll(() => bridge.prompts[2])
     .toMatchObject({
       text: '[Replying to: " image "]\n\nsee',
-      imageBase64: Buffer.from('image').toString('base64'),
-      imageMimeType: 'image/jpeg',
+      images: [{ data: Buffer.from('image').toString('base64'), mimeType: 'image/jpeg' }],
     })
   await expect.poll(answers).toHaveLength(3)
 })

@@ -157,12 +157,14 @@ test('collected messages become one turn, which is no command though it may read
   await asked(1)
   Object.assign(bridge, { shellCommand })
   await say('!', { imageBase64: 'x', imageMimeType: 'image/png' })
-  await say('rm x')
+  const attachments = [{ type: 'image' as const, data: 'y', mimeType: 'image/png' }]
+  await say('rm x', { attachments })
   answers[0]!('')
   await first
   await asked(2)
   expect(shellCommand).not.toHaveBeenCalled()
-  expect(bridge.prompts[1]).toEqual({ sessionId: 'session-1', text: '!\n\nrm x' })
+  const images = ['x', 'y'].map((data) => ({ data, mimeType: 'image/png' }))
+  expect(bridge.prompts[1]).toEqual({ sessionId: 'session-1', text: '!\n\nrm x', images })
   answers[1]!('Done.')
   await expect
     .poll(() => channel.hooks)

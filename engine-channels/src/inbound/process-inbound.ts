@@ -13,7 +13,7 @@ import { createPromptState } from '../turns/prompt-state'
 import { runTurn } from '../turns/run-turn'
 import { generationOf, queueTurn } from '../turns/turn-queue'
 import { parseCommand } from './parse-command'
-import { buildPromptText, findImage, STEER_NOTE } from './prompt-text'
+import { buildPromptText, findImages, STEER_NOTE } from './prompt-text'
 import { readSessionContext } from './session-context'
 import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
 
@@ -190,7 +190,7 @@ async function runChatTurn(
     sessionId,
     state,
     label: `turn ${logId(envelope.messageId)}`,
-    ask: (bridge) => bridge.prompt(sessionId, prompt, findImage(envelope)),
+    ask: (bridge) => bridge.prompt(sessionId, prompt, { images: findImages(envelope) }),
     onChunk: (chunk) => streamer?.push(chunk),
     async deliver(answer, hasStreamed) {
       if (!streamer) return channel.onResponseComplete(chatId, answer, sessionId)

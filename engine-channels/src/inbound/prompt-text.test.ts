@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { anEnvelope } from '../testing/try-channel'
 import { parseCommand } from './parse-command'
-import { buildPromptText, findImage } from './prompt-text'
+import { buildPromptText, findImages } from './prompt-text'
 
 test('a prompt quotes what a message answers, and tells where its files are', () => {
   const envelope = anEnvelope({
@@ -24,7 +24,7 @@ test('a prompt quotes what a message answers, and tells where its files are', ()
       'User sent a audio. It has been saved to: /tmp/c.ogg',
     ].join('\n'),
   )
-  expect(findImage(envelope)).toEqual({ imageBase64: 'abc', imageMimeType: 'image/png' })
+  expect(findImages(envelope)).toEqual([{ data: 'abc', mimeType: 'image/png' }])
 })
 
 test('a command may name its bot and span lines', () => {

@@ -1,4 +1,4 @@
-import type { PromptOptions } from '../bridge/channel-bridge'
+import type { PromptImage } from '../bridge/channel-bridge'
 import type { ChannelEnvelope, EnvelopeAttachment } from '../envelope'
 import {
   sanitizePromptPath,
@@ -20,8 +20,7 @@ export function senderLabel({
 /** The prompt that a message becomes. `namesSender`: others can write into the same session. */
 export function buildPromptText(envelope: ChannelEnvelope, namesSender: boolean): string {
   const { text, referencedText, attachments = [] } = envelope
-  const image = findImageAttachment(envelope)
-  const files = attachments.filter((one) => one.filePath && one !== image).map(describeFile)
+  const files = attachments.filter((one) => one.filePath && !toImage(one)).map(describeFile)
   return [
     ...(referencedText ? [`[Replying to: "${sanitizeQuotedText(referencedText, 500)}"]`] : []),
     namesSender ? `[${senderLabel(envelope)}] ${sanitizePromptText(text)}` : text,
@@ -34,17 +33,12 @@ function describeFile({ type, fileName, filePath }: EnvelopeAttachment): string 
   return `User sent a ${type}${name}. It has been saved to: ${sanitizePromptPath(filePath!)}`
 }
 
-/** The one image that can go with the prompt. */
-export function findImage(envelope: ChannelEnvelope): PromptOptions {
-  if (envelope.imageBase64)
-    return { imageBase64: envelope.imageBase64, imageMimeType: envelope.imageMimeType }
-  const image = findImageAttachment(envelope)
-  return image ? { imageBase64: image.data, imageMimeType: image.mimeType } : {}
+/** The images that go with the prompt. */
+export function findImages({ imageBase64, imageMimeType, attachments = [] }: ChannelEnvelope): PromptImage[] {
+  const own = toImage({ type: 'image', data: imageBase64, mimeType: imageMimeType })
+  return [own, ...attachments.map(toImage)].filter((image) => image !== undefined)
 }
 
-function findImageAttachment({
-  imageBase64,
-  attachments = [],
-}: ChannelEnvelope): EnvelopeAttachment | undefined {
-  return imageBase64 ? undefined : attachments.find(({ type, data }) => type === 'image' && data)
+function toImage({ type, data, mimeType }: EnvelopeAttachment): PromptImage | undefined {
+  return type === 'image' && data && mimeType ? { data, mimeType } : undefined
 }

@@ -99,7 +99,7 @@ test('photos and files come with their message, and a file that does not come is
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })
   expect(await prompted()).toMatchObject([
-    { text: '(image)', imageBase64: Buffer.from('photo').toString('base64'), imageMimeType: 'image/jpeg' },
+    { text: '(image)', images: [{ data: Buffer.from('photo').toString('base64'), mimeType: 'image/jpeg' }] },
   ])
   telegram.write({ document: { file_id: 'doc', file_name: '../../a.txt' }, caption: 'see' })
   const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec((await prompted(2))[1]!.text)![1]!
@@ -201,7 +201,7 @@ test('all requests take the way through a proxy, files too', async () => {
   await behind.channel.connect()
   await telegram.listening()
   telegram.write({ photo: [{ file_id: 'big' }] })
-  await expect.poll(() => behind.bridge.prompts).toMatchObject([{ imageMimeType: 'image/jpeg' }])
+  await expect.poll(() => behind.bridge.prompts).toMatchObject([{ images: [{ mimeType: 'image/jpeg' }] }])
   await behind.channel.disconnect()
   expect([...wanted]).toEqual(['telegram.test:80'])
   proxy.close()

@@ -1,5 +1,6 @@
 import type { ChannelBase } from '../base/channel-base'
 import type { ChannelEnvelope } from '../envelope'
+import { findImages } from '../inbound/prompt-text'
 import { errorLine, logChannel, logId } from '../text/channel-log'
 import { callHook } from './task-events'
 
@@ -63,10 +64,12 @@ export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occa
     ...last.envelope,
     text: buffer.map(({ text }) => text).join('\n\n'),
     alreadyPrefixed: true,
+    // Their texts speak of the files already.
+    attachments: buffer.flatMap((entry) =>
+      findImages(entry.envelope).map((image) => ({ type: 'image' as const, ...image })),
+    ),
   }
-  // Their texts speak of these already.
-  for (const field of ['referencedText', 'attachments', 'imageBase64', 'imageMimeType'] as const)
-    delete envelope[field]
+  for (const field of ['referencedText', 'imageBase64', 'imageMimeType'] as const) delete envelope[field]
   channel.markPreflighted(envelope)
   // Each part has been tried as a command. Joined, they could read as one that nobody wrote.
   channel.coalescedEnvelopes.add(envelope)

@@ -91,7 +91,7 @@ test('images and files are decrypted, and what does not come leaves its message 
   write(fromAnn({ type: 2, image_item: { media: media('picture', KEY.toString('hex')) } }))
   await expect
     .poll(() => bridge.prompts)
-    .toMatchObject([{ text: '(image)', imageBase64: PNG.toString('base64'), imageMimeType: 'image/png' }])
+    .toMatchObject([{ text: '(image)', images: [{ data: PNG.toString('base64'), mimeType: 'image/png' }] }])
   write(fromAnn({ type: 4, file_item: { media: media('letter'), file_name: '../../letter.txt' } }))
   await expect.poll(() => bridge.prompts).toHaveLength(2)
   const path = /saved to: (.*\/channel-files\/.*\/letter\.txt)$/.exec(bridge.prompts[1]!.text)![1]!
