@@ -39,7 +39,6 @@ export interface MainRequests {
   /** False for a protected or unknown workspace. */
   'workspace:remove': (workspaceId: string) => boolean
   'workspace:setPinned': (workspaceId: string, pinned: boolean) => boolean
-  'workspace:reorder': (orderedIds: string[]) => boolean
 
   /** One call over a connection of its own. */
   'server:invokeOnServer': (url: string, token: string, channel: string, ...args: unknown[]) => unknown

@@ -48,7 +48,6 @@ function bridgeOperations(
     performOAuth: (request) => performOAuth(request, client, main),
     removeWorkspace: (workspaceId) => main.call('workspace:remove', workspaceId),
     setWorkspacePinned: (workspaceId, pinned) => main.call('workspace:setPinned', workspaceId, pinned),
-    reorderWorkspaces: (orderedIds) => main.call('workspace:reorder', orderedIds),
     invokeOnServer: (url, token, channel, ...args) =>
       main.call('server:invokeOnServer', url, token, channel, ...args),
     importResourcesHere: (workspaceId, bundle) => main.call('resources:importHere', workspaceId, bundle),

@@ -72,7 +72,6 @@ export interface BridgeOperations {
   performOAuth: (request: OAuthRequest) => Promise<OAuthResult>
   removeWorkspace: (workspaceId: string) => Promise<boolean>
   setWorkspacePinned: (workspaceId: string, pinned: boolean) => Promise<boolean>
-  reorderWorkspaces: (orderedIds: string[]) => Promise<boolean>
   invokeOnServer: (url: string, token: string, channel: string, ...args: unknown[]) => Promise<unknown>
   /** Into a workspace of this machine, whatever server the window uses. What it has already stays. */
   importResourcesHere: (workspaceId: string, bundle: ResourceBundle) => Promise<ResourceImportResult>

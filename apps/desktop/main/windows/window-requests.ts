@@ -1,10 +1,6 @@
 import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import { updateWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
-import {
-  getWorkspaceByNameOrId,
-  removeWorkspace,
-  reorderWorkspaces,
-} from '@lumet/shared/config/workspaces/workspace-registry'
+import { getWorkspaceByNameOrId, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
@@ -110,7 +106,6 @@ export function answerWorkspaceRequests(
         config.pinned = Boolean(pinned)
       })
     },
-    'workspace:reorder': (_window, orderedIds) => reorderWorkspaces(orderedIds),
     'server:invokeOnServer': (_window, url, token, channel, ...args) =>
       withRemoteServer({ url, token }, (client) => client.invoke(channel, ...args)),
     'resources:importHere': async (_window, workspaceId, bundle) => {

@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { getConfigPath } from '@lumet/shared/config/global-config'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
@@ -82,26 +84,22 @@ test('the statuses are places of the list, in an order of the user’s own', asy
   expect(pageErrors).toEqual([])
 })
 
-test('workspaces keep the order into which they are moved, unless it can’t be stored', async () => {
-  let isStored = false
-  const { page, asked } = await openAppPage({
-    server,
-    workspaceId,
-    answers: { 'workspace:reorder': () => isStored },
-  })
-  const names = () => page.locator('[data-workspace]').allTextContents()
+test('workspaces keep the order into which they are moved, in all windows, unless it can’t be stored', async () => {
+  const [{ page }, other] = [
+    await openAppPage({ server, workspaceId }),
+    await openAppPage({ server, workspaceId }),
+  ]
+  const isOrder = (page: Page, ...names: string[]) =>
+    expect.poll(() => page.locator('[data-workspace]').allTextContents()).toEqual(names)
+  await isOrder(other.page, 'Sales', 'Stock')
+  const config = readFileSync(getConfigPath())
+  writeFileSync(getConfigPath(), '{ "half a ')
   await moveUp(page, 'Stock')
   await page.getByText('Could not save: Workspaces').waitFor()
-  await expect.poll(names).toEqual(['Sales', 'Stock'])
-  isStored = true
+  await isOrder(page, 'Sales', 'Stock')
+  writeFileSync(getConfigPath(), config)
   await moveUp(page, 'Stock')
-  await expect.poll(names).toEqual(['Stock', 'Sales'])
-  const orders = asked
-    .filter(({ name }) => name === 'workspace:reorder')
-    .map(({ args }) => args[0] as string[])
-  expect(orders).toEqual([orders[0], orders[0]])
-  expect(orders[0]).toHaveLength(2)
-  expect(orders[0]![1]).toBe(workspaceId)
+  for (const each of [page, other.page]) await isOrder(each, 'Stock', 'Sales')
 })
 
 test('automations have a place for each type, and a chat begun beside its workspace gets the list’s room', async () => {

@@ -10,6 +10,7 @@ import {
   findWorkspaceOfFolder,
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
+  reorderWorkspaces,
   setActiveWorkspace,
   updateWorkspaceRemoteServer,
 } from '@lumet/shared/config/workspaces/workspace-registry'
@@ -73,6 +74,11 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       // Sources and permissions are read for each turn.
       sessionManager.notifyConfigFileChange(rootPath, AUTOMATIONS_CONFIG_FILE)
       server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
+    },
+    reorderWorkspaces: (_ctx, orderedIds) => {
+      const isStored = reorderWorkspaces(orderedIds)
+      if (isStored) server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
+      return isStored
     },
     updateWorkspaceRemoteServer: (_ctx, workspaceId, remoteServer) => {
       if (!updateWorkspaceRemoteServer(workspaceId, remoteServer)) {

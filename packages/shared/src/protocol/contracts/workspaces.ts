@@ -18,6 +18,8 @@ export const WORKSPACES = {
   decideOnWorkspaceContent: localCall<(workspaceId: string, isUsed: boolean) => Promise<void>>(
     'workspaces:decideOnContent',
   ),
+  /** False when it can't be stored. */
+  reorderWorkspaces: localCall<(orderedIds: string[]) => Promise<boolean>>('workspace:reorder'),
   updateWorkspaceRemoteServer:
     localCall<(workspaceId: string, server: RemoteServerConfig) => Promise<SuccessResult>>(
       'workspaces:updateRemote',

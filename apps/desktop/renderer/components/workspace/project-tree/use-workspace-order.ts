@@ -4,14 +4,12 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { workspacesAtom } from '@/atoms/window-state'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { groupWorkspaces, orderAfterDrop, type SortableGroup } from './workspace-groups'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 
 /** The workspaces in their groups. A new order shows at once, and goes again when it can't be stored. */
 export function useWorkspaceOrder() {
   const { t } = useTranslation()
-  const { onRefreshWorkspaces } = useAppShellContext()
   const workspaces = useAtomValue(workspacesAtom)
   const stored = workspaces.map(({ id }) => id).join()
   const [dropped, setDropped] = useState<{ stored: string; order: string[] }>()
@@ -26,8 +24,7 @@ export function useWorkspaceOrder() {
       toast.error(t('toast.failedToSaveSetting', { setting: t('sidebar.projects') }), { description })
     }
     try {
-      if (await window.desktopApi.reorderWorkspaces(order)) onRefreshWorkspaces?.()
-      else fail()
+      if (!(await window.desktopApi.reorderWorkspaces(order))) fail()
     } catch (error) {
       fail(errorText(error))
     }
