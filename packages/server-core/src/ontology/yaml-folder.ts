@@ -1,8 +1,8 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { readdirSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { loadDataSources } from '../warehouse/data-source-store'
+import { getModelsRoot } from '../warehouse/model-folders'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
 
 const DEFAULT = 'default'
@@ -26,7 +26,7 @@ function resolveModelFolder(workspaceId: string): string {
 
 export function getYamlDir(modelFolder: string, database?: string): string {
   const names = [modelFolder || DEFAULT, database || DEFAULT].map(checkFolderName)
-  return join(homedir(), '.orvan', 'ontology', ...names)
+  return join(getModelsRoot(), ...names)
 }
 
 export function resolveYamlDir(workspaceId: string, database?: string): string {

@@ -1,6 +1,7 @@
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createDataSource, loadDataSources, updateDataSource } from './data-source-store'
@@ -47,4 +48,20 @@ test('each server has a folder of its own for its models, and keeps the one it h
   expect(folders().at(-1)).toBe('--1')
   await updateDataSource(local.id, { host: 'new.example' })
   expect(folders().at(-1)).toBe('new.example+5499')
+})
+
+test('models go along to the new address of their server, and stay for whoever stays', async () => {
+  const folder = (name: string) => join(homedir(), '.orvan/ontology', name)
+  const add = (name: string, database: string) =>
+    createDataSource({ name, user: 'me', port: 5432, host: 'old.example', database })
+  const [shop, stock, reader] = [await add('a', 'shop'), await add('b', 'stock'), await add('c', 'stock')]
+  for (const name of ['shop', 'stock', 'logs']) mkdirSync(folder(`old.example/${name}`), { recursive: true })
+  writeFileSync(folder('old.example/stock/a.yaml'), 'name: a')
+  for (const { id } of [shop, stock]) await updateDataSource(id, { host: 'new.example' })
+  expect(readFileSync(folder('new.example/stock/a.yaml'), 'utf8')).toBe('name: a')
+  expect(readdirSync(folder('new.example'))).toEqual(['shop', 'stock'])
+  expect(readdirSync(folder('old.example'))).toEqual(['logs', 'stock'])
+  await updateDataSource(reader.id, { host: 'newer.example' })
+  expect(readdirSync(folder('newer.example'))).toEqual(['logs', 'stock'])
+  expect(existsSync(folder('old.example'))).toBe(false)
 })

@@ -11,7 +11,7 @@ import type {
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { chooseModelFolder, withModelFolders } from './model-folders'
+import { chooseModelFolder, moveModels, withModelFolders } from './model-folders'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
   password: string
@@ -120,10 +120,12 @@ export async function updateDataSource(
     const record = records.find((one) => one.id === id)
     if (!record) return null
     const isElsewhere = given.host !== undefined && given.host !== record.host
+    const former = { ...record }
     Object.assign(record, given, { updatedAt: Date.now() })
     if (isElsewhere) {
       const others = records.filter((one) => one !== record)
       record.modelFolder = chooseModelFolder(record, others)
+      moveModels(former, record.modelFolder, others)
     }
     return record
   })

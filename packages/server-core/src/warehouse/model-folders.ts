@@ -1,10 +1,19 @@
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+
+/** Holds a folder for each server, with one for each of its databases. */
+export const getModelsRoot = () => join(homedir(), '.orvan', 'ontology')
 
 type Server = Pick<TavrelDataSourceRecord, 'host' | 'port'>
 
 const USUAL_PORT = 5432
 
-const nameByHost = ({ host }: Server) => host.replaceAll(':', '-')
+/** What can't stand in a folder's name. Some hosts are the folder of a socket. */
+const UNFIT = /[/\\:*?"<>|\0-\x1f]|^\.+$/g
+
+const nameByHost = ({ host }: Server) => host.replace(UNFIT, '-')
 /** No host's name holds a "+". */
 const nameByPort = (server: Server) => `${nameByHost(server)}+${server.port}`
 
@@ -25,6 +34,26 @@ export function withModelFolders(
     const ofHost = records.filter(({ host }) => host === record.host)
     const owner = ofHost.find(({ port }) => port === USUAL_PORT) ?? ofHost[0]
     const name = owner?.port === record.port ? nameByHost(record) : nameByPort(record)
-    return { ...record, modelFolder: record.modelFolder ?? name }
+    const isStored = record.modelFolder?.search(UNFIT) === -1
+    return { ...record, modelFolder: isStored ? record.modelFolder! : name }
   })
+}
+
+/** A data source takes its models along to its server's new address. What others at the old one use stays there, too. */
+export function moveModels(
+  { modelFolder, database }: Pick<TavrelDataSourceRecord, 'modelFolder' | 'database'>,
+  newFolder: string,
+  others: TavrelDataSourceRecord[],
+): void {
+  const [from, to] = [modelFolder, newFolder].map((name) => join(getModelsRoot(), name)) as [string, string]
+  if (from === to || !existsSync(from)) return
+  mkdirSync(to, { recursive: true })
+  const staying = others.filter((other) => other.modelFolder === modelFolder)
+  for (const name of readdirSync(from)) {
+    const [source, target] = [join(from, name), join(to, name)]
+    if (existsSync(target) || (staying.length > 0 && name !== database)) continue
+    if (staying.some((other) => other.database === name)) cpSync(source, target, { recursive: true })
+    else renameSync(source, target)
+  }
+  if (readdirSync(from).length === 0) rmdirSync(from)
 }
