@@ -1,6 +1,6 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { MessageRange } from '@lumet/shared/protocol/session-requests'
-import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -183,7 +183,7 @@ function tellOfKilledTurn(
   const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
-  if (turn.some(({ role, content }) => role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE)) {
+  if (turn.some(isInterruptionNote)) {
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true })
   } else if (
     isCompactCommand(managed.messages[start]!.content) &&

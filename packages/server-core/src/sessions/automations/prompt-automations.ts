@@ -4,7 +4,10 @@ import type { PendingPrompt } from '@lumet/shared/automations/events/pending-pro
 import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { ensureLabelsExist } from '@lumet/shared/labels/label-operations'
-import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import {
+  isInterruptionNote,
+  ORVAN_RESPONSE_INTERRUPTED_MESSAGE,
+} from '@lumet/shared/sessions/interruption-note'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import type { ManagedSession } from '../managed-session'
@@ -67,11 +70,11 @@ export async function executePromptAutomation(
 export function findTurnError({ messages, isDeleted }: ManagedSession): string | undefined {
   if (isDeleted) return ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   const last = messages.findLast(
-    ({ role, content, isIntermediate }) =>
-      role === 'error' ||
-      role === 'plan' ||
-      (role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE) ||
-      (role === 'assistant' && !isIntermediate),
+    (message) =>
+      message.role === 'error' ||
+      message.role === 'plan' ||
+      isInterruptionNote(message) ||
+      (message.role === 'assistant' && !message.isIntermediate),
   )
   const hasFailed = last?.role === 'error' || last?.role === 'info'
   return hasFailed ? last.content || 'Unknown error' : undefined

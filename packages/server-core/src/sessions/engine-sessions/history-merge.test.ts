@@ -59,6 +59,12 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['Done', 'Compacted', 'Response interrupted'],
   ],
   [
+    'of two stops, the engine tells the second',
+    [engine('user', 'One', 0), engine('user', 'Two', 20), engine('info', 'Response interrupted', 31)],
+    [message('info', 'Response interrupted', 5), message('info', 'Response interrupted', 30)],
+    ['One', 'Response interrupted', 'Two', 'Response interrupted'],
+  ],
+  [
     'an image without a text joins by its time',
     [engine('user', '[Attached file: i.png]', 0)],
     [message('user', '', 1, { attachments: [image] })],
@@ -110,6 +116,7 @@ test('the file keeps what the engine cannot give back, and that returns around t
     message('assistant', 'Answer', 1),
     message('status', 'Thinking', 2),
     message('user', 'Never answered', 3),
+    message('info', 'Response interrupted', 3.5),
     message('error', 'The engine died', 4),
   ]
   managed.recordedMessageIds.add('answered')
@@ -119,6 +126,7 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'Answer of the parent',
     'Never heard',
     'Never answered',
+    'Response interrupted',
     'The engine died',
   ])
 
@@ -132,6 +140,7 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'Never heard',
     'Answer',
     'Never answered',
+    'Response interrupted',
     'The engine died',
   ])
   expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))

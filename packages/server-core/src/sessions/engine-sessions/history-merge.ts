@@ -119,6 +119,8 @@ function normalize(content: string): string {
     .trim()
 }
 
+const SAME_MOMENT_MS = 30_000
+
 type Normalized = ReadonlyMap<Message, string>
 
 function scoreMatch(message: Message, overlay: Message, normalized: Normalized): number {
@@ -126,13 +128,15 @@ function scoreMatch(message: Message, overlay: Message, normalized: Normalized):
   const [a, b] = [normalized.get(message)!, normalized.get(overlay)!]
   const [shorter, longer] = a.length < b.length ? [a, b] : [b, a]
   const distance = Math.abs(message.timestamp - overlay.timestamp)
+  // Every stop is told in the same words.
+  if (message.role === 'info' && distance > SAME_MOMENT_MS) return 0
   let score = 0
   if (message.content === overlay.content) score += 500
   if (a && a === b) score += 400
   if (shorter.length >= 16 && longer.includes(shorter)) score += 250
   // Two different texts that the user sent are two messages, however close in time. So are two notices.
   const isOtherText = score === 0 && ['user', 'info'].includes(message.role) && b !== ''
-  if (distance <= 30_000 && !isOtherText) score += 100 - Math.floor(distance / 1000)
+  if (distance <= SAME_MOMENT_MS && !isOtherText) score += 100 - Math.floor(distance / 1000)
   return score
 }
 

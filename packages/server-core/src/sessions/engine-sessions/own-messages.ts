@@ -1,3 +1,4 @@
+import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import { hasImagePreview } from '../turns/image-previews'
@@ -16,7 +17,10 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
       // The engine tells of it only when it happens.
       message.statusType === 'compaction_complete' ||
       (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
-        (!ENGINE_ROLES.includes(message.role) || !isRecorded(managed, message))),
+        (!ENGINE_ROLES.includes(message.role) ||
+          // Of a stop that came before the engine was at work, or after it, nothing stands there.
+          isInterruptionNote(message) ||
+          !isRecorded(managed, message))),
   )
 }
 

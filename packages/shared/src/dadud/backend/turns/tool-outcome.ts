@@ -1,4 +1,4 @@
-import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
+import { isInterruptionNote } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { USER_INTERRUPT_TEXT } from '../../engine-transcript'
 
@@ -16,9 +16,6 @@ export function isToolFailureStatus(status: unknown): boolean {
 
 /** Several records of one turn tell of the same stop. */
 export function isInterruptionTold(messages: Message[]): boolean {
-  const last = messages.findLast(
-    ({ role, content }) =>
-      role === 'user' || (role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE),
-  )
+  const last = messages.findLast((message) => message.role === 'user' || isInterruptionNote(message))
   return last?.role === 'info'
 }
