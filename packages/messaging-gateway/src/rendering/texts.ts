@@ -51,13 +51,14 @@ export function extractErrorMessage(error: unknown): string {
 }
 
 export function formatPermissionText(request: PermissionRequest): string {
-  const { toolName, command, directory, description, change, toolInput = change } = request
+  const { toolName, command, directory, description, replacesFile, change, toolInput = change } = request
   const lines = [
     '⚡ Permission required',
     `Tool: ${toolName}`,
     ...(command ? [`Command: ${command}`] : []),
     ...(directory ? [`Folder: ${directory}`] : []),
     ...(description && description !== command ? [description] : []),
+    ...(replacesFile ? ['The file exists already and will be replaced.'] : []),
     // Nobody should agree to a query, or to a file's new content, that they can't see.
     ...(toolInput ? [formatToolInput(toolInput)] : []),
   ]

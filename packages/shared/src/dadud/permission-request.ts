@@ -28,6 +28,8 @@ export interface PermissionRequest {
   questions?: UserQuestion[]
   /** All that a tool is given which is neither a command nor a change of a file. */
   toolInput?: Record<string, unknown>
+  /** The file that it writes is there already. */
+  replacesFile?: boolean
   /** What a change of a file is given. The app shows it in the conversation; elsewhere it belongs to the question. */
   change?: Record<string, unknown>
   metadata?: { source?: string }

@@ -198,6 +198,14 @@ test('"always allow" for one export covers no file outside of the working folder
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
 })
 
+test('who is asked about an export learns that its file exists', async () => {
+  setPermissionMode('s1', 'ask')
+  const ask = (name: string) =>
+    gate.judge({ toolName: EXPORT_TOOL, input: { file_path: join(root, 'sources/crm', name) } })
+  expect(await ask('guide.md')).toEqual({ type: 'prompt', request: { replacesFile: true } })
+  expect(await ask('new.csv')).toEqual({ type: 'prompt' })
+})
+
 test('who is asked about a link sees where it leads', async () => {
   setPermissionMode('s1', 'ask')
   const ask = (path: string) => gate.judge({ toolName: 'Write', input: { file_path: join(project, path) } })

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { isAbsolute, join, relative } from 'node:path'
 import { FEATURE_FLAGS } from '../../config/feature-flags'
 import { followLinks } from '../../utils/path-containment'
@@ -74,7 +75,7 @@ export class ToolGate {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) {
       const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
       if (isFree && !this.isGuarded(input)) return ALLOW
-      if (toolName !== EXPORT_TOOL) return this.askForFile(input)
+      return toolName === EXPORT_TOOL ? this.judgeExport(call) : this.askForFile(input)
     }
     return this.judgeInAskMode(call, this.getConfig())
   }
@@ -88,6 +89,13 @@ export class ToolGate {
     return isPlain || target === path
       ? PROMPT
       : { type: 'prompt', request: { description: `${path} → ${target}` } }
+  }
+
+  private async judgeExport(call: ToolCall): Promise<ToolVerdict> {
+    const { file_path: path } = call.input
+    const verdict = await this.judgeInAskMode(call, this.getConfig())
+    const replacesFile = typeof path === 'string' && existsSync(path)
+    return verdict.type === 'prompt' && replacesFile ? { type: 'prompt', request: { replacesFile } } : verdict
   }
 
   /** What an agent may write while it plans, it may write in any mode. */
