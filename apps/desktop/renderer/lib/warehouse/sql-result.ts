@@ -33,7 +33,11 @@ export function parseSqlResult(text: string): SqlResult {
   }
   if (Array.isArray(value)) {
     const rows = value as SqlRow[]
-    const note = text.slice(text.indexOf(json) + json.length).trim()
+    // The lines after it advise agents.
+    const [note] = text
+      .slice(text.indexOf(json) + json.length)
+      .trim()
+      .split('\n')
     return { rows, columns: readColumnOrder(json), ...(note && { note }) }
   }
   const { success, message } = value as SqlRow

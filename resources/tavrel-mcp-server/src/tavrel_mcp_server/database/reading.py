@@ -146,8 +146,12 @@ def _cut_result(rows: list[str], wished: int) -> str:
     if len(rows) < wished:
         reason = f"an answer holds at most {LARGEST_RESULT >> 20} MB"
     else:
-        reason = f"name a LIMIT to get up to {MOST_ROWS}" if wished < MOST_ROWS else "an answer holds no more"
-    return f"{join_rows(rows)}\nOnly the first {len(rows)} rows are here, there are more: {reason}."
+        reason = f"a LIMIT gives up to {MOST_ROWS}" if wished < MOST_ROWS else "an answer holds no more"
+    # Pages show their user the first line only.
+    return (
+        f"{join_rows(rows)}\nOnly the first {len(rows)} rows are here, there are more: {reason}.\n"
+        "Let the query sum them up, or write them all into a file with query_to_csv."
+    )
 
 
 def read_rows(context: CallContext, query: str, values: Sequence[Any] = (), prefix: str = "") -> list[dict[str, Any]]:
