@@ -28,6 +28,7 @@ import { errorLine, logChannel } from '../text/channel-log'
 import { requestActivePromptCancellation } from '../turns/cancel-turn'
 import type { CollectBufferEntry } from '../turns/collect-buffer'
 import type { PromptState } from '../turns/prompt-state'
+import { UnansweredMessages } from '../turns/unanswered-messages'
 import { runWebhookTask } from '../webhooks/run-webhook-task'
 import type { WebhookTask } from '../webhooks/webhook-task'
 import type { ChannelOptions } from './channel-options'
@@ -68,6 +69,7 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   /** Sessions that were told what they must know. */
   readonly instructedSessions = new Set<string>()
   readonly arrivals = new ArrivalOrder()
+  readonly unanswered: UnansweredMessages
   /** Messages that were let in and not yet taken. */
   readonly preflightedEnvelopes = new WeakSet<ChannelEnvelope>()
   /** Those among them that were made of several. */
@@ -92,6 +94,7 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     this.groupHistory = new GroupHistoryStore(
       options.groupHistoryPath ?? getChannelFile(name, '-group-history.jsonl'),
     )
+    this.unanswered = new UnansweredMessages(getChannelFile(name, '-unanswered.json'))
     const { senderPolicy, allowedUsers, cwd, sessionScope } = config
     this.groupGate = new GroupGate(config.groupPolicy, config.groups)
     this.dmGate = new DmGate(config.dmPolicy)

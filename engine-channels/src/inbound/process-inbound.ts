@@ -8,7 +8,7 @@ import { logChannel, logId } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { BlockStreamer } from '../turns/block-streamer'
 import { abandonTurn, CLEAR_CANCEL_TIMEOUT_MS } from '../turns/cancel-turn'
-import { bufferMessage } from '../turns/collect-buffer'
+import { bufferMessage, isBuffered } from '../turns/collect-buffer'
 import { createPromptState } from '../turns/prompt-state'
 import { runTurn } from '../turns/run-turn'
 import { generationOf, queueTurn } from '../turns/turn-queue'
@@ -21,10 +21,12 @@ import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
 export async function processInbound(channel: ChannelBase, envelope: ChannelEnvelope): Promise<void> {
   if (!channel.preflightedEnvelopes.delete(envelope))
     throw new Error('processInbound called without a successful preflightInbound check.')
+  channel.unanswered.add(envelope)
   try {
     await handOver(channel, envelope)
   } finally {
     channel.arrivals.pass(envelope)
+    if (!isBuffered(channel, envelope)) channel.unanswered.remove(envelope)
   }
 }
 

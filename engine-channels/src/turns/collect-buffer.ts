@@ -24,10 +24,15 @@ export function bufferMessage(channel: ChannelBase, sessionId: string, entry: Co
   )
 }
 
+export function isBuffered({ collectBuffers }: ChannelBase, envelope: ChannelEnvelope): boolean {
+  return [...collectBuffers.values()].flat().some((entry) => entry.envelope === envelope)
+}
+
 export function dropCollectBuffer(channel: ChannelBase, sessionId: string): void {
   const buffer = channel.collectBuffers.get(sessionId)
   if (!buffer) return
   channel.collectBuffers.delete(sessionId)
+  for (const { envelope } of buffer) channel.unanswered.remove(envelope)
   callHook(
     channel,
     () => channel.onPromptBufferDropped(buffer[0]?.envelope.chatId ?? '', sessionId, messageIdsOf(buffer)),
@@ -80,4 +85,6 @@ export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occa
     )
     channel.apologize(envelope)
   })
+  // Their turn waits for the answer in their place.
+  for (const entry of buffer) channel.unanswered.remove(entry.envelope)
 }

@@ -1,7 +1,10 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { ChannelBase } from '../base/channel-base'
 import { errorLine, logChannel } from '../text/channel-log'
 import { abandonTurn } from './cancel-turn'
-import { waitAtMost } from '@lumet/core/time-limit'
+import { dropCollectBuffer } from './collect-buffer'
+import { generationOf } from './turn-queue'
+import { onePerChat } from './unanswered-messages'
 
 const LONGEST_WAIT_MS = 3000
 const ENDED =
@@ -9,16 +12,25 @@ const ENDED =
 
 /** Before the program ends: whoever waits for an answer hears that none will come. An answer on its way arrives. */
 export async function endTurns(channel: ChannelBase): Promise<void> {
-  const turns = [...channel.activePrompts].map(async ([sessionId, state]) => {
-    if (state.cancelled || state.deliveryStarted) return state.done
-    abandonTurn(channel, state, sessionId, 'stop')
-    // Nobody waits for what runs by itself.
-    if (state.envelope) await channel.reply(state, ENDED)
-    await state.done
-  })
-  await waitAtMost(Promise.allSettled(turns), LONGEST_WAIT_MS).then((outcomes = []) => {
-    for (const outcome of outcomes)
-      if (outcome.status === 'rejected')
-        logChannel(channel, `the end of a turn could not be told: ${errorLine(outcome.reason)}`)
-  })
+  const turns = [...channel.activePrompts]
+  const ending = turns.filter(([, state]) => state.cancelled || state.deliveryStarted)
+  const waiting = channel.unanswered
+    .all()
+    .filter((envelope) => !ending.some(([, state]) => state.envelope === envelope))
+
+  for (const sessionId of channel.sessionQueues.keys()) {
+    // What is queued behind drops itself.
+    channel.sessionGenerations.set(sessionId, generationOf(channel, sessionId) + 1)
+    dropCollectBuffer(channel, sessionId)
+  }
+  for (const turn of turns) {
+    const [sessionId, state] = turn
+    if (!ending.includes(turn)) abandonTurn(channel, state, sessionId, 'stop')
+  }
+  const replies = onePerChat(waiting).map((place) => channel.reply(place, ENDED))
+  const ends = turns.map(([, { done }]) => done)
+  const outcomes = (await waitAtMost(Promise.allSettled([...replies, ...ends]), LONGEST_WAIT_MS)) ?? []
+  for (const outcome of outcomes)
+    if (outcome.status === 'rejected')
+      logChannel(channel, `the end of a turn could not be told: ${errorLine(outcome.reason)}`)
 }

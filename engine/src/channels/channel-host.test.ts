@@ -123,7 +123,9 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   model.answers = [{ text: 'Happy new year!' }]
   const sent = telegram.sent.length
   await startHost('channel', 'start')
-  expect(await nextMessage(sent)).toBe('Happy new year!')
+  const news = [await nextMessage(sent), await nextMessage(sent + 1)]
+  expect(news).toContain('Happy new year!')
+  expect(news).toContainEqual(expect.stringContaining('stopped before it could answer'))
   model.answers = [{ text: 'We were there.' }]
   expect(await say('where were we?')).toBe('We were there.')
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('It says so.')

@@ -1,5 +1,6 @@
 import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
+import { tellOfKilledTurns } from '@lumet/engine-channels/turns/unanswered-messages'
 import { waitAtMost } from '@lumet/core/time-limit'
 
 const FIRST_PAUSE_MS = 5000
@@ -16,7 +17,8 @@ export function keepConnected(channel: ChannelBase): () => Promise<void> {
     for (let pause = FIRST_PAUSE_MS; !signal.aborted; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
       try {
         await channel.connect()
-        return logChannel(channel, 'connected')
+        logChannel(channel, 'connected')
+        return await tellOfKilledTurns(channel)
       } catch (error) {
         if (signal.aborted) return
         logChannel(channel, `connecting failed, next try in ${pause / 1000} s: ${errorLine(error)}`)

@@ -1,8 +1,8 @@
-import { OpenMessages } from '@lumet/messaging-gateway/open-messages'
 import type {
   WhatsAppWorkerCommand,
   WhatsAppWorkerEvent,
 } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import {
   DisconnectReason,
   fetchLatestWaWebVersion,

@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { atomicWriteFileSync, readJsonFileSync } from './json-files'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 
