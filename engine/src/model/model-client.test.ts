@@ -55,6 +55,17 @@ test('an answer counts also as a whole and in parts, and half of one does not', 
   await expect(ask()).rejects.toThrow('broke off')
 })
 
+test('an answer without an end is cut', async () => {
+  const piece = { content: 'on and on '.repeat(100) }
+  answers = [{ body: stream(...Array<object>(1500).fill(piece)).body }]
+  const { parts, finishReason } = await ask()
+  expect([parts[0]!.text!.length, finishReason]).toEqual([1_000_000, 'length'])
+  answers = [{ body: 'x'.repeat(11_000_000) }]
+  await expect(ask()).rejects.toThrow('without an end')
+  answers = [{ status: 400, body: 'No. '.repeat(1_000_000) }]
+  await expect(ask()).rejects.toThrow('No. No.')
+})
+
 test('an answer is whole also where its endpoint says that all is well', async () => {
   const { body } = stream({ content: 'Yes' })
   answers = [{ body: `${body}\n\ndata: {"choices":[],"error":"","msg":"success"}\n\n` }]

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { cutText } from '@lumet/core/cut-text'
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { isRecord } from '@lumet/core/is-record'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
@@ -84,7 +85,7 @@ function findReason(answer: unknown): string | undefined {
 }
 
 async function readFailure(response: Response): Promise<string> {
-  const body = await response.text().catch(() => '')
+  const body = await response.text()
   try {
     return findReason(JSON.parse(body)) ?? body.slice(0, 500)
   } catch {
@@ -92,15 +93,40 @@ async function readFailure(response: Response): Promise<string> {
   }
 }
 
+/** Far more than any model says at once, in letters. One that repeats itself may never end. */
+const MAX_ANSWER_LENGTH = 1_000_000
+/** Of an answer that comes in one line, with all that stands around it. */
+const MAX_LINE_LENGTH = 10 * MAX_ANSWER_LENGTH
+const MAX_REFUSAL_LENGTH = 100_000
+
 async function* readLines(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
   let rest = ''
   for await (const bytes of body) {
-    const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
-    rest = lines.pop() ?? ''
+    const [first = '', ...lines] = decoder.decode(bytes, { stream: true }).split('\n')
+    rest += first
+    if (rest.length > MAX_LINE_LENGTH) throw new Error('it has a line without an end')
+    if (lines.length === 0) continue
+    yield rest
+    rest = lines.pop()!
     yield* lines
   }
   yield rest
+}
+
+/** Also what an endpoint says against a request may never end. */
+async function readRefusal(response: Response, signal: AbortSignal): Promise<Response> {
+  const decoder = new TextDecoder()
+  let text = ''
+  try {
+    for await (const bytes of response.body ?? []) {
+      text += decoder.decode(bytes, { stream: true })
+      if (text.length > MAX_REFUSAL_LENGTH) break
+    }
+  } catch {
+    signal.throwIfAborted()
+  }
+  return new Response(text || null, response)
 }
 
 async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<StreamChunk | 'end'> {
@@ -110,6 +136,7 @@ async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<Stre
     if (data === '[DONE]') yield 'end'
     else if (data) yield JSON.parse(data) as StreamChunk
     else plain += line
+    if (plain.length > MAX_LINE_LENGTH) throw new Error('it has no end')
   }
   // Some endpoints give the whole answer at once, or say in this way why they give none.
   if (plain.trimStart().startsWith('{')) yield JSON.parse(plain) as StreamChunk
@@ -170,8 +197,9 @@ function addChunk(
 
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
+  let response: Response
   try {
-    return await fetchUrl(`${model.baseUrl}/chat/completions`, {
+    response = await fetchUrl(`${model.baseUrl}/chat/completions`, {
       method: 'POST',
       signal,
       headers: {
@@ -196,6 +224,7 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
     signal.throwIfAborted()
     throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
   }
+  return response.ok ? response : readRefusal(response, signal)
 }
 
 /** How long an endpoint that is busy is left alone before it is asked again. */
@@ -269,7 +298,14 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
     throw toError(text, response.status === 413 || IS_TOO_LONG.test(reason))
   }
-  const add = (text: string, isThought: boolean) => addText(answer, text, isThought, onText)
+  let room = MAX_ANSWER_LENGTH
+  const add = (text: string, isThought: boolean) => {
+    const kept = cutText(text, Math.max(room, 0))
+    room -= text.length
+    addText(answer, kept, isThought, onText)
+  }
+  const isEndless = () =>
+    room < 0 || answer.toolCalls.some((call) => call.arguments.length > MAX_ANSWER_LENGTH)
   const content = readTaggedThoughts(add)
   let failure: string | undefined
   try {
@@ -288,6 +324,11 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
         failure = findReason(event.choices ? error : event) ?? (error ? 'no reason given' : undefined)
       }
       if (failure !== undefined) break
+      if (isEndless()) {
+        answer.finishReason = 'length'
+        answer.toolCalls = []
+        break
+      }
     }
   } catch (error) {
     signal.throwIfAborted()
