@@ -1,14 +1,18 @@
 import { isMissingFileError } from '@lumet/shared/utils/stored-json'
-import { existsSync, readdirSync } from 'node:fs'
+import { closeSync, existsSync, fstatSync, readdirSync, readSync } from 'node:fs'
 import { join } from 'node:path'
+import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
 import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
-import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { openRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { getMemoryPaths, readMemorySettings } from './settings/memory-settings'
 
 /** What a prompt can hold of the notes; of the rest it names the files. */
 const MAX_SHOWN_LENGTH = 16_000
+
+/** Far more than a prompt can hold, also beside a long guide that is left out of it. */
+const MAX_READ_BYTES = 1024 * 1024
 
 function getNotesFolder(cwd: string): string | undefined {
   return readMemorySettings(cwd).enableManagedAutoMemory ? getMemoryPaths(cwd).autoMemoryDir : undefined
@@ -20,6 +24,18 @@ export function isOwnNote(path: string | undefined, cwd: string): boolean {
   return Boolean(folder && path?.endsWith('.md') && isPathInsideOrEqual(folder, path))
 }
 
+function readStart(path: string): string {
+  const file = openRegularFileSync(path)
+  try {
+    const { size } = fstatSync(file)
+    const bytes = Buffer.alloc(Math.min(size, MAX_READ_BYTES))
+    const count = readSync(file, bytes, 0, bytes.length, 0)
+    return decodeText(bytes.subarray(0, count), { isCut: size > count })
+  } finally {
+    closeSync(file)
+  }
+}
+
 /**
  * Empty when there is none. One that can't be read must not keep the agent from its work. Notes that came with a folder
  * are read within it only: a link could lead to files that the model must not see.
@@ -28,7 +44,7 @@ export function readNote(path: string, folder?: string): string {
   try {
     if (folder && existsSync(path) && !isPathWithinDirectory(path, folder))
       throw new Error(`${path} leads out of its folder`)
-    return readRegularFileSync(path).toString().trim()
+    return readStart(path).trim()
   } catch (error) {
     if (!isMissingFileError(error)) console.error(`A note is left out: ${errorText(error)}`)
     return ''

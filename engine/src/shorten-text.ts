@@ -24,6 +24,12 @@ export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string
   return cutText(text, half) + cutNotice(text.length - 2 * half) + endOfText(text, half)
 }
 
+/** For what stands in each prompt: of a longer file its beginning, and where the model finds the rest. */
+export function shortenFile(text: string, path: string): string {
+  if (text.length <= MAX_RESULT_LENGTH) return text
+  return `${cutText(text, MAX_RESULT_LENGTH)}\n\n[... The rest is left out here; read it in ${path} when your task may need it ...]`
+}
+
 /** For what is said beside an output. Cut once more, a result would tell of the second cut only. */
 const ROOM_FOR_REMARKS = 200
 

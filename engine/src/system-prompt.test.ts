@@ -38,7 +38,7 @@ test('commits and pull requests name the app unless the user is against it', () 
   expect(prompt()).not.toMatch(/Co-Authored-By|Made with/)
 })
 
-test('notes that came with the folder are files in it', () => {
+test('notes that came with the folder are files in it, of which long ones are cut', () => {
   const notes = join(cwd, 'ORVAN.md')
   const secret = join(homedir(), 'keys.json')
   writeFileSync(secret, 'a secret key')
@@ -50,6 +50,9 @@ test('notes that came with the folder are files in it', () => {
   }
   writeFileSync(notes, 'Totals are net.')
   expect(prompt()).toContain('Totals are net.')
+  writeFileSync(notes, `Totals are net.\n${'One more row. '.repeat(200_000)}`)
+  expect(prompt()).toMatch(/Totals are net\.[^]*The rest is left out here; read it in .*ORVAN\.md/)
+  expect(prompt().length).toBeLessThan(50_000)
 })
 
 test('in the app the agent knows its own notes, long ones by name, until that is switched off', () => {

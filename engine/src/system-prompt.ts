@@ -6,6 +6,7 @@ import { describeNotes, readNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
 import { asRecord, readMergedSettings } from './settings/settings-file'
+import { shortenFile } from './shorten-text'
 import { nameTools } from './tools/tool-search'
 
 const IDENTITY = `You are Orvan Code, an agent that works for the user on their files and data by means of its tools.`
@@ -21,7 +22,7 @@ const PLAN_MODE = `This is plan mode: change nothing. Answer at once what needs 
 function readMemory(path: string, folder?: string, withoutGuide = false): string {
   const note = readNote(path, folder)
   const text = withoutGuide ? placeGuideBlock(note, null).trim() : note
-  return text && `Notes that the user keeps in ${path}:\n\n${text}`
+  return text && `Notes that the user keeps in ${path}:\n\n${shortenFile(text, path)}`
 }
 
 function attributionRules(session: EngineSession): string[] {

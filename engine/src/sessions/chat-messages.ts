@@ -1,6 +1,8 @@
+import { join } from 'node:path'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import type { ChatContent, ChatMessage } from '../model/model-client'
+import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
 import { isInterruption, readImage, textOfRecord, type EngineRecord } from './transcript'
 
@@ -57,7 +59,8 @@ function findShownPictures(records: EngineRecord[]): EngineRecord[] {
 function userMessage(record: EngineRecord, { skills, turnContexts }: ChatExtras): ChatMessage {
   const text = textOfRecord(record)
   const instructions = findMentionedSkills(text, skills).map(
-    (skill) => `<skill name="${skill.slug}" folder="${skill.path}">\n${skill.content.trim()}\n</skill>`,
+    (skill) =>
+      `<skill name="${skill.slug}" folder="${skill.path}">\n${shortenFile(skill.content.trim(), join(skill.path, 'SKILL.md'))}\n</skill>`,
   )
   const context = turnContexts?.get(record.uuid) ?? ''
   const fullText = [text, ...instructions, context].filter(Boolean).join('\n\n')
