@@ -124,9 +124,11 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const session = requireSession(params)
     const blocks = readPromptBlocks(params.prompt)
     const text = promptText(blocks)
-    const messageId = optionalText(asRecord(params._meta).messageId)
+    const { messageId: givenId, isStopped } = asRecord(params._meta)
+    const messageId = optionalText(givenId)
     const stopReason = await enqueuePrompt(session, (signal) => {
-      const turn = beginTurn(session, client, signal)
+      // The user stopped it on its way: it is recorded as such, and nothing else.
+      const turn = beginTurn(session, client, isStopped === true ? AbortSignal.abort() : signal)
       return isCompactCommand(text) ? compactSession(turn, text, messageId) : runTurn(turn, blocks, messageId)
     })
     return { stopReason }

@@ -95,6 +95,8 @@ export interface ManagedSession extends SessionFields {
   takenMessageIds: Set<string>
   /** Messages of the user that certainly stand in the engine's transcript. */
   recordedMessageIds: Set<string>
+  /** Until the agent has the running turn's message: lets it know what was said, after a stop. */
+  tellAgentOfMessage?: () => void
   /** It waited or was changed, and the engine has shown no sign yet that it is at work on it. */
   unheardMessageId?: string
   backgroundShellCommands: Map<string, string>
@@ -220,6 +222,7 @@ export function leaveEngineSession(managed: ManagedSession): void {
   const { sdkSessionId, formerSdkSessionIds = [] } = managed
   if (sdkSessionId) managed.formerSdkSessionIds = [...formerSdkSessionIds, sdkSessionId]
   managed.sdkSessionId = undefined
+  managed.recordedMessageIds.clear()
 }
 
 /**

@@ -55,6 +55,8 @@ export function buildAgentCallbacks(
   return {
     describeTurn: () => describeTurn(managed),
     onSdkSessionIdUpdate(engineSessionId, folder) {
+      // What is still said in it would bring the session back.
+      if (managed.isDeleted) throw new Error(`Session ${managed.id} was deleted`)
       adoptEngineSession(managed, engineSessionId)
       managed.engineToldAt = performance.now()
       if (managed.workingDirectory === folder) managed.isFolderNew = false
@@ -91,10 +93,10 @@ export function buildAgentCallbacks(
       // Nobody chose it, so only the agent knows which answers.
       pushEvents(context, managed, { type: 'session_model_changed', model })
     },
-    getRecoveryMessages: () =>
+    getRecoveryMessages: (messageId) =>
       seededTurn === managed.processingGeneration
         ? []
-        : getUnknownMessages(managed).slice(-RECOVERY_MESSAGES),
+        : getUnknownMessages(managed, messageId).slice(-RECOVERY_MESSAGES),
     getBranchFallbackMessages: () =>
       managed.branchFromMessageId ? getContextMessages(managed.messages) : undefined,
     getBranchSeedMessages: () =>
@@ -113,9 +115,11 @@ export function buildAgentCallbacks(
 }
 
 /** What was said before the engine session began, as long as that has heard nothing else. */
-function getUnknownMessages(managed: ManagedSession): ContextMessage[] {
-  const said = getMessagesBeforeTurn(managed)
-  if (!said.every((message) => isOlderThanEngineSession(managed, message))) return []
+function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
+  const said = getMessagesBeforeTurn(managed, messageId)
+  const isUnknown = (message: Message): boolean =>
+    isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
+  if (!said.every(isUnknown)) return []
   // One with nothing between it and the next was never sent: a stop gave it back to the composer.
   const isReturned = ({ role }: Message, index: number): boolean =>
     role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
@@ -123,12 +127,10 @@ function getUnknownMessages(managed: ManagedSession): ContextMessage[] {
 }
 
 /** The running turn's own message follows by itself, and those that wait do so later. */
-function getMessagesBeforeTurn({ messages }: ManagedSession): Message[] {
+function getMessagesBeforeTurn({ messages }: ManagedSession, messageId?: string): Message[] {
   const said = messages.filter(({ isQueued }) => !isQueued)
-  const before = said.slice(
-    0,
-    said.findLastIndex(({ role }) => role === 'user'),
-  )
+  const start = said.findIndex(({ id }) => id === messageId)
+  const before = said.slice(0, start < 0 ? said.findLastIndex(({ role }) => role === 'user') : start)
   return before.map(nameFiles)
 }
 

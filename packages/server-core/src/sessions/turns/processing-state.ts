@@ -13,6 +13,7 @@ export function setProcessing(context: SessionContext, managed: ManagedSession, 
 export function claimTurn(context: SessionContext, managed: ManagedSession): number {
   setProcessing(context, managed, true)
   managed.stopRequested = false
+  managed.tellAgentOfMessage = undefined
   managed.streamingText = ''
   managed.processingGeneration += 1
   return managed.processingGeneration

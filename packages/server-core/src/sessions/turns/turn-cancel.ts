@@ -80,6 +80,7 @@ export async function cancelProcessing(
     const timer = setTimeout(() => void tell(), LAST_WORDS_MS)
     managed.tellOfStop = () => void tell()
   })
+  managed.tellAgentOfMessage?.()
   managed.dadud?.forceAbort('user_stop')
 
   const watchdog = setTimeout(() => {

@@ -250,6 +250,17 @@ async function playTurn(
     managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
   if (!isAuthRetry) managed.authRetryAttempted = false
   noteTurnStart(managed)
+  const prompt = buildPrompt(managed, entry)
+  const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
+  managed.tellAgentOfMessage = () => {
+    managed.tellAgentOfMessage = undefined
+    context.operations
+      .getOrCreateDadud(managed)
+      .then((agent) => agent.recordStoppedMessage?.(prompt, readAttachments(entry), options))
+      .catch((error: unknown) => context.log.warn(`Session ${managed.id} lost a stopped message:`, error))
+  }
+  // It was, before the message had its place in the conversation.
+  if (managed.stopRequested) managed.tellAgentOfMessage()
   // A server that is killed from here on still knows what the user said.
   context.persist(managed)
   await context.operations.flushSession(managed.id)
@@ -265,13 +276,11 @@ async function playTurn(
   if (isStopped()) return 'interrupted'
 
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
-  const prompt = buildPrompt(managed, entry)
+  managed.tellAgentOfMessage = undefined
   managed.wasInterrupted = false
   const { nextModel } = managed
-  const attachments = entry.attachments ?? rehydrateStoredAttachments(entry.storedAttachments)
   span.mark('chat.starting')
-  const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
-  for await (const event of agent.chat(prompt, attachments, options)) {
+  for await (const event of agent.chat(prompt, readAttachments(entry), options)) {
     const isCurrent = isCurrentTurn(managed, turn)
     if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
@@ -291,6 +300,10 @@ async function playTurn(
     return 'complete'
   }
   return 'interrupted'
+}
+
+function readAttachments({ attachments, storedAttachments }: QueuedMessageEntry) {
+  return attachments ?? rehydrateStoredAttachments(storedAttachments)
 }
 
 const SLASH_COMMAND = /^\s*\/[a-z][\w-]*(\s|$)/i

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
@@ -179,6 +180,36 @@ test('after a stop the agent hears of it once, and the user has read the answer 
     await isOver()
   }
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
+})
+
+test('what was said is known after a stop, however early it came', async () => {
+  const { manager } = server
+  const stopWhen = async (isDue: () => boolean, managed: Awaited<ReturnType<typeof open>>) => {
+    void manager.sendMessage(managed.id, 'Drop table x')
+    await vi.waitFor(() => expect(isDue()).toBe(true), { interval: 1 })
+    await manager.cancelProcessing(managed.id)
+    await isOver()
+    await manager.sendMessage(managed.id, 'Do it now')
+    await isOver()
+    const told = JSON.stringify(server.model.requests.findLast(({ tools }) => tools)!.messages)
+    expect(told.split('Drop table x')).toHaveLength(2)
+    expect(told.indexOf('Do it now')).toBeGreaterThan(told.indexOf('Drop table x'))
+  }
+  const { operations } = manager.context
+  // Before there is an agent, before that has its sources, and before the engine has the prompt.
+  const create = vi.spyOn(operations, 'getOrCreateDadud')
+  const chat = vi.spyOn(OrvanDadud.prototype, 'chat')
+  for (const isDue of [() => true, () => create.mock.calls.length > 0, () => chat.mock.calls.length > 0]) {
+    for (const isNew of [true, false]) {
+      const managed = await open()
+      if (!isNew) await manager.sendMessage(managed.id, 'Hello')
+      if (!isNew) await isOver()
+      server.events.length = 0
+      vi.clearAllMocks()
+      await stopWhen(isDue, managed)
+    }
+  }
+  vi.restoreAllMocks()
 })
 
 test('an empty chat has nothing to sum up, and says no more than that', async () => {

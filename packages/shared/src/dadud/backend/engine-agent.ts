@@ -38,7 +38,10 @@ import { buildOrvanAcpSpawnCommand, type SharedAcpProcessOptions } from './proce
 export abstract class EngineAgent
   extends BaseDadud
   implements
-    Omit<EngineCapabilities, 'enqueueMidTurnMessage' | 'settleMidTurnMessages' | 'setExtraSystemPrompt'>
+    Omit<
+      EngineCapabilities,
+      'enqueueMidTurnMessage' | 'recordStoppedMessage' | 'settleMidTurnMessages' | 'setExtraSystemPrompt'
+    >
 {
   private sourceMcpServers: Record<string, SourceMcpServer> = {}
   private extraMcpServers: AcpMcpServer[] = []

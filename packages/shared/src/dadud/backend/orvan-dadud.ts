@@ -56,8 +56,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     connection: this.connection,
     session: this.session,
     isCommand: (message, attachments) => this.isCommand(message, attachments),
-    buildPrompt: (message, attachments) => this.buildPrompt(message, attachments),
-    buildRecoveryContext: () => buildRecoveryContext(this.config.getRecoveryMessages?.()),
+    buildPrompt: (...prompt) => this.buildPrompt(...prompt),
+    buildRecoveryContext: (messageId) => buildRecoveryContext(this.config.getRecoveryMessages?.(messageId)),
     getContextWindow: () => this.settings.getContextWindow(),
     onMessageRecorded: (engineSessionId, options, isCertain) => {
       if (isCertain && options.messageId) this.config.onMessageRecorded?.(options.messageId)
@@ -88,6 +88,20 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     this.usageTracker.recordTurnComplete()
   }
 
+  recordStoppedMessage(
+    message: string,
+    attachments: PromptAttachment[] = [],
+    options: ChatOptions = {},
+  ): void {
+    this.turns.record(this.addKnowledge(this.resolveMentions(message)), attachments, options)
+  }
+
+  /** A stopped message that is still on its way would come back behind it. */
+  override async rewindToUserTurn(messageId: string): Promise<void> {
+    await this.turns.waitForStoppedPrompt()
+    return super.rewindToUserTurn(messageId)
+  }
+
   /** The engine finds its own skills, so none has to be read ahead of the turn. */
   protected resolveMentions(message: string): string {
     const withSkills = resolveEngineSkillMentions(message)
@@ -106,8 +120,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     return !isSkill && isSlashCommandPrompt(message, attachments)
   }
 
-  private buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[] {
-    const needsContext = this.extraSystemPrompt !== '' && !this.isCommand(message, attachments)
+  private buildPrompt(message: string, attachments: PromptAttachment[], isToAnswer: boolean): ContentBlock[] {
+    const needsContext = isToAnswer && this.extraSystemPrompt !== '' && !this.isCommand(message, attachments)
     const context = needsContext ? this.buildContext() : undefined
     return buildPromptBlocks(message, attachments, context, this.debugLine)
   }
@@ -165,21 +179,21 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   async abort(reason?: string): Promise<void> {
     this.debug(`Orvan abort requested${reason ? `: ${reason}` : ''}`)
-    await orvanAcpWithTimeout(this.stopTurn(), 'session/cancel', ABORT_WAIT_MS).catch((error: Error) =>
-      this.debug(error.message),
+    await orvanAcpWithTimeout(this.stopTurn('user_stop'), 'session/cancel', ABORT_WAIT_MS).catch(
+      (error: Error) => this.debug(error.message),
     )
   }
 
   forceAbort(reason: AbortReason): void {
-    void this.stopTurn(HANDOVERS.includes(reason))
+    void this.stopTurn(reason)
   }
 
-  private stopTurn(isHandover = false): Promise<void> {
+  private stopTurn(reason: AbortReason): Promise<void> {
     this.emitAutomationEvent('Stop', {})
-    this.turns.stop()
+    this.turns.stop(reason === 'user_stop')
     this.midTurnQueue.clear()
     this.permissions.cancelAll()
-    return this.turns.cancelPrompt(isHandover)
+    return this.turns.cancelPrompt(HANDOVERS.includes(reason))
   }
 
   enqueueMidTurnMessage(

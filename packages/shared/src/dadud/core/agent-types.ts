@@ -169,8 +169,8 @@ export interface DadudBackendConfig {
   onMidTurnMessagesDrained?: (messageIds: string[], isCertain: boolean) => void
   onImageResize?: (path: string, maxSizeBytes: number) => Promise<string | undefined>
 
-  /** Asked before each prompt: what the agent's session in the engine has missed of the conversation. */
-  getRecoveryMessages?: () => ContextMessage[] | undefined
+  /** Asked before each prompt: what the agent's session in the engine has missed of the conversation before it. */
+  getRecoveryMessages?: (messageId?: string) => ContextMessage[] | undefined
   getBranchFallbackMessages?: () => ContextMessage[] | undefined
   getBranchSeedMessages?: () => ContextMessage[] | undefined
   markBranchSeedApplied?: () => void
@@ -382,6 +382,8 @@ export interface EngineCapabilities {
     attachments?: PromptAttachment[],
     options?: ChatOptions & { optimisticMessageId?: string },
   ): boolean
+  /** For a message that the user stopped before `chat` was called with it: the engine learns what was said. */
+  recordStoppedMessage(message: string, attachments?: PromptAttachment[], options?: ChatOptions): void
   /** Counts those that the engine was given as taken: it may have recorded them already. */
   settleMidTurnMessages(): void
 

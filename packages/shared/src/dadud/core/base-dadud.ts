@@ -94,16 +94,20 @@ export abstract class BaseDadud implements DadudBackend {
     options: ChatOptions = {},
   ): AsyncGenerator<DadudBackendEvent> {
     const cleanMessage = this.resolveMentions(message)
-    // Behind anything else it would be no command. What the agent knows from elsewhere comes with the next message.
-    const parts = isCompactCommand(cleanMessage)
-      ? [cleanMessage]
-      : [this.takeBranchSeed(), this.takeTransferredSummary(), cleanMessage]
+    const fullMessage = this.addKnowledge(cleanMessage)
     this.currentTurnUserMessage = cleanMessage
     try {
-      yield* this.chatImpl(parts.filter(Boolean).join('\n\n'), attachments, options)
+      yield* this.chatImpl(fullMessage, attachments, options)
     } finally {
       this.currentTurnUserMessage = undefined
     }
+  }
+
+  /** Puts what the agent has to know from elsewhere in front of the first message. */
+  protected addKnowledge(message: string): string {
+    // Behind anything else it would be no command. Then it comes with the next message.
+    if (isCompactCommand(message)) return message
+    return [this.takeBranchSeed(), this.takeTransferredSummary(), message].filter(Boolean).join('\n\n')
   }
 
   /** Marked as applied before the turn runs, so that a failed turn does not repeat it. */

@@ -23,6 +23,8 @@ interface Turn {
   readonly mapping: TurnMapping
   /** From then on the engine's updates belong to this turn, not to a stopped one before it. */
   isPrompting: boolean
+  /** Before the engine had its prompt: that is still recorded, since the message stays in the conversation. */
+  isStoppedEarly: boolean
   hasUsage: boolean
   onUsage: () => void
 }
@@ -34,9 +36,9 @@ export interface TurnLoopParts {
   session: EngineSession
   /** Known once the engine has told its commands. */
   isCommand(message: string, attachments: PromptAttachment[]): boolean
-  buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[]
-  /** What the engine session that was opened doesn't know of the conversation. */
-  buildRecoveryContext(): string | undefined
+  buildPrompt(message: string, attachments: PromptAttachment[], isToAnswer: boolean): ContentBlock[]
+  /** What the engine session that was opened doesn't know of the conversation before that message. */
+  buildRecoveryContext(messageId: string | undefined): string | undefined
   getContextWindow(): number | undefined
   /** Told once the engine has recorded the user's message; a turn that failed may have done so before. */
   onMessageRecorded(engineSessionId: string, options: ChatOptions, isCertain: boolean): void
@@ -48,10 +50,23 @@ export interface TurnLoopParts {
   debug(text: string): void
 }
 
+function createTurn(number: number): Turn {
+  return {
+    queue: new EventQueue(),
+    mapping: createTurnMapping(`orvan-turn-${number}`),
+    isPrompting: false,
+    isStoppedEarly: false,
+    hasUsage: false,
+    onUsage: () => {},
+  }
+}
+
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
   private current: Turn | undefined
   private lastNumber = 0
+  /** Of the turn that was begun last. */
+  private lastSending: Promise<void> = Promise.resolve()
   /** The engine's answer to the last prompt, also when that turn was stopped. */
   private lastPrompt: Promise<unknown> = Promise.resolve()
   private isPromptOpen = false
@@ -78,16 +93,9 @@ export class TurnLoop {
     options: ChatOptions,
   ): AsyncGenerator<DadudBackendEvent> {
     if (this.current) this.parts.stop('internal_error')
-    const turnId = `orvan-turn-${++this.lastNumber}`
-    const turn: Turn = {
-      queue: new EventQueue(),
-      mapping: createTurnMapping(turnId),
-      isPrompting: false,
-      hasUsage: false,
-      onUsage: () => {},
-    }
+    const turn = createTurn(++this.lastNumber)
     this.current = turn
-    void this.send(turn, message, attachments, options).catch((error: unknown) => {
+    this.lastSending = this.send(turn, message, attachments, options).catch((error: unknown) => {
       this.finish(turn, { type: 'error', message: formatOrvanAcpErrorMessage(error) }, { type: 'complete' })
     })
     // A reader who leaves early would not see what the engine still does.
@@ -111,7 +119,15 @@ export class TurnLoop {
     }
   }
 
-  /** Every wait may see the turn stopped; then nothing more goes out. */
+  /** Lets the engine know of a message that the user stopped before its turn began here. */
+  record(message: string, attachments: PromptAttachment[], options: ChatOptions): void {
+    const turn = { ...createTurn(++this.lastNumber), isStoppedEarly: true }
+    this.lastPrompt = this.send(turn, message, attachments, options).catch((error: Error) =>
+      this.parts.debug(`A stopped message could not be recorded: ${error.message}`),
+    )
+  }
+
+  /** Every wait may see the turn stopped; then the message is recorded at most. */
   private async send(
     turn: Turn,
     message: string,
@@ -119,18 +135,21 @@ export class TurnLoop {
     options: ChatOptions,
   ): Promise<void> {
     const { connection } = this.parts
+    const isGivenUp = () => this.current !== turn && !turn.isStoppedEarly
     await this.waitForStoppedPrompt()
-    if (this.current !== turn) return
+    if (isGivenUp()) return
     await connection.ensure()
-    if (this.current !== turn) return
+    if (isGivenUp()) return
     const sessionId = await this.openSession()
-    if (this.current !== turn) return
+    if (isGivenUp()) return
 
+    const { messageId } = options
+    const isStopped = turn.isStoppedEarly
     turn.mapping.isSlashCommand = this.parts.isCommand(message, attachments)
-    const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext()
-    const prompt = this.parts.buildPrompt((recovery ?? '') + message, attachments)
+    const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext(messageId)
+    const prompt = this.parts.buildPrompt((recovery ?? '') + message, attachments, !isStopped)
     turn.isPrompting = this.isPromptOpen = true
-    const _meta = { messageId: options.messageId }
+    const _meta = { messageId, isStopped }
     const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
     let hasAnswered = false
     let hasSucceeded = false
@@ -142,6 +161,7 @@ export class TurnLoop {
       .then(() => (this.isPromptOpen = false))
     this.lastPrompt = settled
     await settled
+    if (isStopped && hasSucceeded) this.parts.onMessageRecorded(sessionId, options, true)
     if (this.current !== turn) return
     // An engine that died may have recorded nothing.
     if (hasAnswered) this.parts.onMessageRecorded(sessionId, options, hasSucceeded)
@@ -169,7 +189,7 @@ export class TurnLoop {
     }
   }
 
-  private async waitForStoppedPrompt(): Promise<void> {
+  async waitForStoppedPrompt(): Promise<void> {
     await waitAtMost(this.lastPrompt, STOPPED_PROMPT_WAIT_MS)
     if (this.isPromptOpen) {
       throw new Error('The agent engine is still busy with the turn that was stopped. Try again in a moment.')
@@ -203,9 +223,14 @@ export class TurnLoop {
   }
 
   /** The sequence ends without a word of its own; the text so far is kept. */
-  stop(): void {
+  stop(isByUser: boolean): void {
     const turn = this.current
-    if (turn) this.finish(turn)
+    if (!turn) return
+    if (isByUser && !turn.isPrompting) {
+      turn.isStoppedEarly = true
+      this.lastPrompt = this.lastSending
+    }
+    this.finish(turn)
   }
 
   /** Completes when the engine has taken note, or has been killed because it hangs. */
