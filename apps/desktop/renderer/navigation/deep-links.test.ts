@@ -20,7 +20,7 @@ test('a link changes a chat only once its user has read which one, and hides not
     openDeepLink(root, { action, actionParams })
 
   open('delete-session', { id: 's1' })
-  expect(api.showDeleteSessionConfirmation).toHaveBeenCalledWith('A year of work')
+  expect(api.showDeleteSessionConfirmation).toHaveBeenCalledWith('A year of work', 'en')
   open('set-mode', { id: 's1', mode: 'allow-all' })
   expect(vi.mocked(toast).mock.calls[0]![1]).toMatchObject({
     description: 'set-mode “A year of work” allow-all',

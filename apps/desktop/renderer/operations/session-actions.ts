@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -6,6 +7,7 @@ import { updateSessionAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { serverNow } from '@/lib/server-clock'
 import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
@@ -63,7 +65,7 @@ export function createSessionActions(root: Root) {
     onFlagSession: (id: string) => change(id, { type: 'flag' }, { isFlagged: true }),
     onUnflagSession: (id: string) => change(id, { type: 'unflag' }, { isFlagged: false }),
     onArchiveSession: (id: string) =>
-      change(id, { type: 'archive' }, { isArchived: true, archivedAt: Date.now() }),
+      change(id, { type: 'archive' }, { isArchived: true, archivedAt: serverNow() }),
     onUnarchiveSession: (id: string) =>
       change(id, { type: 'unarchive' }, { isArchived: false, archivedAt: undefined }),
     /** None while the user is on another page. */
@@ -101,7 +103,9 @@ export function createSessionActions(root: Root) {
     },
 
     async onDeleteSession(id: string, skipConfirmation = false, displayTitle = ''): Promise<boolean> {
-      if (!skipConfirmation && !(await api.showDeleteSessionConfirmation(displayTitle))) return false
+      const { language } = i18n
+      if (!skipConfirmation && !(await api.showDeleteSessionConfirmation(displayTitle, language)))
+        return false
       const wasSelected = view.getSelectedSessionId() === id
       root.deletingSessionIds.add(id)
       await api.deleteSession(id).finally(() => root.deletingSessionIds.delete(id))

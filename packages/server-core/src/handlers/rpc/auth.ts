@@ -28,8 +28,9 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
         detail:
           'This removes the saved credentials and the app’s settings. Workspaces and their sessions stay on this computer.',
       }),
-    showDeleteSessionConfirmation: ({ clientId }, name) => {
-      const { t } = setupI18n()
+    showDeleteSessionConfirmation: ({ clientId }, name, language) => {
+      // Each window of a shared server has a language of its own.
+      const t = setupI18n().getFixedT(language)
       return confirm(clientId, {
         buttons: [t('common.cancel'), t('common.delete')],
         title: t('dialog.deleteSession.title'),

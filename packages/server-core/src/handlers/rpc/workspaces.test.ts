@@ -144,13 +144,15 @@ test('an address opens where the user sits, and one of the app moves the window'
 })
 
 test('signing out takes the configuration along and leaves the workspaces', async () => {
-  invokeClient.mockResolvedValueOnce({ response: 0 }).mockResolvedValueOnce({ response: 1 })
+  invokeClient.mockResolvedValueOnce({ response: 0 }).mockResolvedValue({ response: 1 })
   expect(await call('auth:showLogoutConfirmation')).toBe(false)
   expect(await call('auth:showDeleteSessionConfirmation', 'Q3')).toBe(true)
   expect(invokeClient.mock.lastCall![2]).toMatchObject({
     message: 'Delete "Q3"?',
     buttons: ['Cancel', 'Delete'],
   })
+  await call('auth:showDeleteSessionConfirmation', 'Q3', 'de')
+  expect(invokeClient.mock.lastCall![2]).toMatchObject({ buttons: ['Abbrechen', 'Löschen'] })
   await call('auth:logout')
   await call('auth:logout')
   expect(existsSync(join(homedir(), '.lumet-dadud', 'config.json'))).toBe(false)
