@@ -3,6 +3,7 @@ import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import { buildNote } from '@lumet/shared/sessions/fold-event'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { serverNow } from '@/lib/server-clock'
 
 // What only a page has of a conversation: text that still streams in, a message just sent, and passing notes.
 
@@ -49,7 +50,7 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
     case 'text_delta':
       return addStreamedText(messages, event)
     case 'status': {
-      const { message, statusType, timestamp = Date.now() } = event
+      const { message, statusType, timestamp = serverNow() } = event
       // The line below the conversation says it, as long as it lasts.
       if (statusType === 'waiting') return messages
       const id = generateMessageId()
@@ -83,7 +84,7 @@ function addStreamedText(messages: Message[], event: EventOf<'text_delta'>): Mes
     id: generateMessageId(),
     role: 'assistant',
     content: delta,
-    timestamp: Date.now(),
+    timestamp: serverNow(),
     isStreaming: true,
     isPending: true,
     ...(intermediateKind && { isIntermediate: true, intermediateKind }),

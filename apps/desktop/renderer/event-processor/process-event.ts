@@ -2,6 +2,7 @@ import type { DadudEvent } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { getListedRole } from '@lumet/shared/sessions/listed-role'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { serverNow } from '@/lib/server-clock'
 import { getEffects, type Effect } from './effects'
 import { addPageMessages, nameAsServer } from './page-messages'
 import { getChangedFields } from './session-fields'
@@ -31,7 +32,7 @@ export function createEmptySession(id: string, workspaceId: string): Session {
     workspaceId,
     workspaceName: '',
     workspaceRootPath: '',
-    lastMessageAt: Date.now(),
+    lastMessageAt: serverNow(),
     messages: [],
     isProcessing: true,
   }

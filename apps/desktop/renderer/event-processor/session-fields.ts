@@ -1,6 +1,7 @@
 import type { DadudEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
+import { serverNow } from '@/lib/server-clock'
 
 const AT_REST = { isProcessing: false, currentStatus: undefined }
 
@@ -8,7 +9,7 @@ const AT_REST = { isProcessing: false, currentStatus: undefined }
 export function getChangedFields(session: Session, event: DadudEvent): Partial<Session> | null {
   switch (event.type) {
     case 'user_message': {
-      const said = { lastMessageAt: Date.now(), lastMessageRole: 'user' } as const
+      const said = { lastMessageAt: serverNow(), lastMessageRole: 'user' } as const
       return event.status === 'queued' ? said : { ...said, isProcessing: true }
     }
     case 'message_content_updated':
@@ -22,7 +23,7 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     case 'tool_start':
       return session.currentStatus?.statusType === 'waiting' ? { currentStatus: undefined } : null
     case 'text_complete':
-      return event.isIntermediate ? null : { lastMessageAt: Date.now() }
+      return event.isIntermediate ? null : { lastMessageAt: serverNow() }
     case 'status':
       return { currentStatus: { message: event.message, statusType: event.statusType } }
     case 'info':
@@ -56,7 +57,7 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     case 'session_unflagged':
       return { isFlagged: false }
     case 'session_archived':
-      return { isArchived: true, archivedAt: Date.now() }
+      return { isArchived: true, archivedAt: serverNow() }
     case 'session_unarchived':
       return { isArchived: false, archivedAt: undefined }
     case 'sources_changed':

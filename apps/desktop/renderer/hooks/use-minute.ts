@@ -1,15 +1,16 @@
 import { useSyncExternalStore } from 'react'
+import { serverNow } from '@/lib/server-clock'
 
 const readers = new Set<() => void>()
 let timer: ReturnType<typeof setInterval> | undefined
-let now = Date.now()
+let now = serverNow()
 
 function subscribe(reader: () => void): () => void {
   readers.add(reader)
   // Nobody kept it while there was no reader.
-  if (!timer) now = Date.now()
+  if (!timer) now = serverNow()
   timer ??= setInterval(() => {
-    now = Date.now()
+    now = serverNow()
     readers.forEach((read) => read())
   }, 60_000)
   return () => {

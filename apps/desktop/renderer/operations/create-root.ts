@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
+import { setServerClock } from '@/lib/server-clock'
 import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
 import { followLlmConnections } from './llm-connections'
@@ -74,6 +75,7 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(readWorkspaces),
+    api.onTransportConnectionStateChanged(({ serverAheadMs = 0 }) => setServerClock(serverAheadMs)),
     api.onTavrelDataSourcesChanged(readDataSources),
     api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),

@@ -21,6 +21,7 @@ import { findBadgeIcon } from '@/lib/icons/entity-icon-cache'
 import { onPageEvent } from '@/lib/page-events'
 import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
+import { serverNow } from '@/lib/server-clock'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
 
@@ -45,7 +46,7 @@ export async function sendMessage(
     id,
     role: 'user',
     content: text,
-    timestamp: Date.now(),
+    timestamp: serverNow(),
     ...(attachments.length > 0 && {
       attachments: attachments.map((file, i) => toPreview(file, `${id}-${i}`)),
     }),
@@ -55,7 +56,7 @@ export async function sendMessage(
   const isQueued = store.get(sessionAtomFamily(sessionId))?.isProcessing === true
   changeSession(store, sessionId, ({ messages }) => ({
     isProcessing: true,
-    lastMessageAt: Date.now(),
+    lastMessageAt: serverNow(),
     lastMessageRole: 'user',
     messages: [...messages, { ...message, isPending: true, ...(isQueued && { isQueued }) }],
   }))
@@ -237,7 +238,7 @@ function addPageMessage(
   fields: Partial<Message> = {},
   beforeId?: string,
 ): void {
-  const message: Message = { id: generateMessageId(), role, content, timestamp: Date.now(), ...fields }
+  const message: Message = { id: generateMessageId(), role, content, timestamp: serverNow(), ...fields }
   changeSession(store, sessionId, ({ messages }) => {
     const place = messages.findIndex(({ id }) => id === beforeId)
     return { messages: messages.toSpliced(place < 0 ? messages.length : place, 0, message) }

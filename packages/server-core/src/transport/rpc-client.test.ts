@@ -117,9 +117,10 @@ test('a call fails when the line breaks under it, and at once while the client w
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a server that announced its end is asked each half minute, and at once when the user does something', async () => {
+test('a server tells its time; after it has announced its end, it is asked each half minute, and at once when the user does something', async () => {
   const { client, states } = start()
-  FakeSocket.last.admit()
+  FakeSocket.last.admit({ serverTime: Date.now() + 600_000 })
+  expect(states.at(-1)).toMatchObject({ status: 'connected', serverAheadMs: 600_000 })
   FakeSocket.last.receive({ type: 'event', channel: 'server:shuttingDown', args: [{}], seq: 1 })
   FakeSocket.last.lose(1001)
   const waits = { status: 'reconnecting', nextRetryInMs: 30_000 }

@@ -441,6 +441,7 @@ export class WsRpcClient implements RpcClient {
     this.setConnectionState({
       status: 'connected',
       attempt: 0,
+      ...(ack.serverTime && { serverAheadMs: ack.serverTime - Date.now() }),
       nextRetryInMs: undefined,
       lastError: undefined,
       lastClose: undefined,

@@ -344,6 +344,7 @@ export class WsRpcServer implements RpcServer {
       type: 'handshake_ack',
       protocolVersion: PROTOCOL_VERSION,
       serverVersion: this.options.serverVersion || undefined,
+      serverTime: Date.now(),
       clientId: client.id,
       registeredChannels: [...this.handlers.keys()],
       ...outcome,

@@ -27,6 +27,8 @@ export interface TransportConnectionState {
   nextRetryInMs?: number
   lastError?: TransportConnectionError
   lastClose?: TransportCloseInfo
+  /** How far the server's clock is ahead of this machine's, once it has said so. */
+  serverAheadMs?: number
   updatedAt: number
 }
 

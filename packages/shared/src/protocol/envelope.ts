@@ -40,6 +40,7 @@ export interface MessageEnvelope {
   seq?: number
   protocolVersion?: string
   serverVersion?: string
+  serverTime?: number
   workspaceId?: string
   webContentsId?: number
   token?: string

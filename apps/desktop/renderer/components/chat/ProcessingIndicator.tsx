@@ -3,6 +3,7 @@ import { CirclePause } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { serverNow } from '@/lib/server-clock'
 import { PROCESSING_MESSAGE_KEYS, formatElapsed, pickPhrase } from './processing-phrases'
 
 const PHRASE_MS = 10_000
@@ -50,10 +51,10 @@ export const ProcessingIndicator = memo(function ProcessingIndicator({
 })
 
 function ElapsedTime({ startTime }: { startTime?: number }) {
-  const [start] = useState(startTime ?? Date.now())
-  const [now, setNow] = useState(Date.now)
+  const [start] = useState(startTime ?? serverNow())
+  const [now, setNow] = useState(serverNow)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
+    const timer = setInterval(() => setNow(serverNow()), 1000)
     return () => clearInterval(timer)
   }, [])
   const seconds = Math.floor((now - start) / 1000)
