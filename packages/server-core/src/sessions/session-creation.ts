@@ -18,11 +18,15 @@ import { managedToSession } from './session-projection'
 import { removeSession } from './session-removal'
 import { copyBranchHistory, findBranchPoint } from './sharing/session-branches'
 
-/** Tells no client: whoever creates a session for somebody else does that. */
+/**
+ * Tells no client: whoever creates a session for somebody else does that. `onId` hears the session's id before anything
+ * of it is stored.
+ */
 export async function createSession(
   context: SessionContext,
   workspaceNameOrId: string,
   options: CreateSessionOptions = {},
+  onId?: (id: string) => void,
 ): Promise<Session> {
   const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
@@ -37,15 +41,8 @@ export async function createSession(
   const { warehouse } = branchPoint ?? {}
   const workingDirectory = chooseWorkingDirectory(options.workingDirectory, defaults)
   const model = chooseModel({ ...options, model: options.model || branchPoint?.model }, defaults)
-  const stored = await createStoredSession(rootPath, {
-    name,
-    slugHint,
-    workingDirectory,
-    hidden,
-    sessionStatus,
-    labels,
-    isFlagged,
-  })
+  const fields = { name, slugHint, workingDirectory, hidden, sessionStatus, labels, isFlagged }
+  const stored = await createStoredSession(rootPath, fields, onId)
   const managed = createManagedSession(stored, workspace, {
     workingDirectory,
     llmConnection,

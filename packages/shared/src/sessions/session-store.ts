@@ -58,15 +58,18 @@ export interface CreatedSession extends PersistedSessionFields {
   llmConnection?: string
 }
 
+/** `onId` hears the id before anything of the session is stored. */
 export async function createSession(
   workspaceRoot: string,
   options: CreateStoredSessionOptions = {},
+  onId?: (id: string) => void,
 ): Promise<CreatedSession> {
   const { slugHint, ...fields } = options
   ensureSessionsDir(workspaceRoot)
   const id = generateSessionId(workspaceRoot, slugHint ?? options.name)
   // The folder takes the id before anyone else can be given it.
   const folder = ensureSessionDir(workspaceRoot, id)
+  onId?.(id)
   const now = Date.now()
   const session: CreatedSession = {
     ...fields,

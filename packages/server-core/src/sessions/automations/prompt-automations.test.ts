@@ -49,8 +49,9 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     context.sessions.get(id)!.messages = answers.shift()!
   })
   const context = createTestContext({
-    createSession: async (_workspaceId, options = {}) => {
+    createSession: async (_workspaceId, options = {}, onId) => {
       created.push(options)
+      onId?.(`s${created.length}`)
       return { id: context.addSession(`s${created.length}`).id } as never
     },
     sendMessage,

@@ -17,7 +17,7 @@ import type { SessionContext } from '../session-context'
 export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName' | 'changedSessionId'> & {
   automationName?: string
   automationIds?: string[]
-  /** Called with the new session before it hears the prompt, which a server that is killed then may go on with. */
+  /** Called with the new session's id before anything of it is stored: a server that is killed then leaves a trace. */
   onSession?: (sessionId: string) => void
 }
 
@@ -43,7 +43,7 @@ export async function executePromptAutomation(
   }
   const mentioned = resolveAutomationMentions(context, rootPath, mentions)
   const automationName = automation.automationName || undefined
-  const { id } = await operations.createSession(workspaceId, {
+  const session = {
     name: automationName ?? `Automation: ${cutText(prompt, 50)}${prompt.length > 50 ? '...' : ''}`,
     slugHint: automationName ?? prompt,
     labels: labels?.length ? ensureLabelsExist(rootPath, labels) : labels,
@@ -51,11 +51,11 @@ export async function executePromptAutomation(
     enabledSourceSlugs: mentioned?.sourceSlugs,
     llmConnection,
     model,
-  })
+  }
+  const { id } = await operations.createSession(workspaceId, session, automation.onSession)
   const managed = context.sessions.get(id)!
   const { automationIds } = automation
   managed.triggeredBy = { automationName, timestamp: Date.now(), timezone, automationIds }
-  automation.onSession?.(id)
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
   const options = { skillSlugs: mentioned?.skillSlugs }

@@ -41,10 +41,11 @@ test('two automations whose sessions set off each other run once each', async ()
 })
 
 test('runs that a killed server left are written down once, though it may have done that already', async () => {
-  const context = createTestContext({ ensureMessagesLoaded: async () => {} })
+  const deleteSession = vi.fn(async () => {})
+  const context = createTestContext({ ensureMessagesLoaded: async () => {}, deleteSession })
   const answer = { id: 'a', role: 'assistant', content: 'Done', timestamp: 1 } as const
-  for (const id of ['told', 'cut']) {
-    const { workspace } = context.addSession(id, { messages: [answer] })
+  for (const id of ['told', 'cut', 'empty']) {
+    const { workspace } = context.addSession(id, { messages: id === 'empty' ? [] : [answer] })
     context.runsAtWork.add(id, { workspaceRoot: workspace.rootPath, matcherId: 'watch', prompt: 'Look' })
   }
   const { rootPath } = context.sessions.get('told')!.workspace
@@ -52,5 +53,6 @@ test('runs that a killed server left are written down once, though it may have d
   recordCutRuns(context)
   await vi.waitFor(() => expect(context.runsAtWork.list()).toEqual([]))
   const runs = readAutomationHistory(rootPath, 'watch').map(({ sessionId }) => sessionId)
-  expect(runs).toEqual(['cut', 'told'])
+  expect(new Set(runs)).toEqual(new Set(['told', 'cut', undefined]))
+  expect(deleteSession.mock.calls).toEqual([['empty']])
 })

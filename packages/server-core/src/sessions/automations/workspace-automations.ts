@@ -115,6 +115,11 @@ async function findCutRunOutcome(
   while (managed.isProcessing || managed.messageQueue.length > 0) {
     await wait(CUT_RUN_CHECK_MS, undefined, { ref: false })
   }
+  if (managed.messages.length === 0 && !managed.sdkSessionId) {
+    // The server was killed before it had said the prompt.
+    await operations.deleteSession(managed.id)
+    return { error: ORVAN_RESPONSE_INTERRUPTED_MESSAGE }
+  }
   const isAnswered = managed.messages.some(({ role }) => role === 'assistant')
   const error = isAnswered ? findTurnError(managed) : ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   return { sessionId: managed.id, error }
