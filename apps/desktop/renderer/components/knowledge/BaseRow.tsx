@@ -8,8 +8,8 @@ import { isOfficial, type KbBase } from '@/lib/warehouse/kb-tools'
 export interface BaseRowProps {
   base: KbBase
   isSelected: boolean
-  /** Names of data sources by their ids. */
-  sourceNames: ReadonlyMap<string, string>
+  /** Names of data sources by their ids, once they are known. */
+  sourceNames: ReadonlyMap<string, string> | undefined
   onSelect: () => void
   onBind: () => void
   onDelete: () => void
@@ -18,7 +18,9 @@ export interface BaseRowProps {
 export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDelete }: BaseRowProps) {
   const isBuiltIn = isOfficial(base)
   const Icon = isBuiltIn ? BookOpen : Library
-  const bound = (base.datasource_keys ?? []).map((key) => sourceNames.get(key) ?? key)
+  // One that is added anew has another id.
+  const nameSource = (key: string) => (sourceNames ? (sourceNames.get(key) ?? '已删除的数据源') : key)
+  const bound = new Set((base.datasource_keys ?? []).map(nameSource))
   return (
     <li className="group relative">
       <button
@@ -46,7 +48,7 @@ export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDel
           </span>
           {!isBuiltIn && (
             <span className="block truncate">
-              {bound.length > 0 ? `绑定：${bound.join('、')}` : '全局可见（未绑定数据源）'}
+              {bound.size > 0 ? `绑定：${[...bound].join('、')}` : '全局可见（未绑定数据源）'}
             </span>
           )}
         </span>

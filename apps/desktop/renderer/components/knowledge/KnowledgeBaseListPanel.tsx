@@ -15,7 +15,8 @@ import { useKbBases } from './use-kb-bases'
 /** The list beside the page of a knowledge base. */
 export function KnowledgeBaseListPanel() {
   const { bases, error, isLoading, selectedId, select, refresh } = useKbBases()
-  const sourceNames = new Map(useDataSources()?.map(({ id, name }) => [id, name]))
+  const dataSources = useDataSources()
+  const sourceNames = dataSources && new Map(dataSources.map(({ id, name }) => [id, name]))
   const [isCreating, setIsCreating] = useState(false)
   const [bound, setBound] = useState<KbBase>()
   const [deleted, setDeleted] = useState<KbBase>()
