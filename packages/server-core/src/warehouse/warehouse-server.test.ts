@@ -339,10 +339,14 @@ test('a renamed semantic model takes its row along, and what an earlier version 
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
-    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数。\n\n##留存\n\n次日再次访问的用户占比。'
+    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (AOV)。\n\n##留存\n\n次日再次访问的用户占比。'
   expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 2 })
-  const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
-  expect(refused.error).toContain('a password')
+  const refused = await call('kb_add_document', {
+    base_id,
+    title: 'x',
+    content: 'a\npassword: hunter2secret',
+  })
+  expect(refused.error).toContain('a password in line 2')
   expect(refused.error).not.toContain('hunter2')
   const path = join(homedir(), 'letters only.pdf')
   writeFileSync(path, '%PDF-1.4\nstream\nGasc]95OEV*J~>\nendstream')
@@ -374,7 +378,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect(ofWiki.size).toBe(2)
   for (const document_id of ofWiki) await call('kb_delete_document', { document_id })
   const columns =
-    '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
+    '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\nhttp://user:pass@proxy:8080\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({
     chunks: 2,
   })
@@ -385,8 +389,8 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect((await call('kb_search', { query: 'max_connections 上限' })).hits[0]).toMatchObject({
     base_kind: 'official',
   })
-  // One sign alone finds it too, wherever it stands in a word.
-  for (const query of ['单', '价']) {
+  // One sign alone finds it too, wherever it stands in a word, and letters as a Chinese input method types them.
+  for (const query of ['单', '价', 'ａｏｖ']) {
     expect((await call('kb_search', { query, base_id })).hits).toMatchObject([{ title: '指标口径' }])
   }
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })

@@ -33,7 +33,7 @@ OFFICIAL = "official"
 # A base that is bound to data sources exists for these only. Takes whether all are seen, and the data source.
 VISIBLE = "(? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
 # Counts up when texts are cut into other terms than before.
-TERMS_VERSION = 2
+TERMS_VERSION = 3
 
 
 def open_knowledge(folder: Path):
@@ -135,17 +135,21 @@ def _add_passages(store, document_id: str, title: str, tags: str, content: str) 
     return len(passages)
 
 
-def refuse_secrets(*texts: str) -> None:
-    found = find_secret("\n".join(texts))
-    if found:
-        raise ToolError(f"The document holds {found}; remove it first. Nothing was stored. 文档包含凭据，已拒绝。")
+def refuse_secrets(content: str, about: str = "") -> None:
+    for text, place, place_name in ((about, "its title or source", "标题或来源"), (content, "line {}", "第 {} 行")):
+        if found := find_secret(text):
+            kind, line = found
+            raise ToolError(
+                f"The document holds {kind} in {place.format(line)}; remove it first. Nothing was stored."
+                f" 文档包含凭据（{place_name.format(line)}），已拒绝。"
+            )
 
 
 def add_document(
     store, base_id: str, title: str, content: str, source: str = "", tags: list[str] | None = None,
     doc_kind: str = "text", verified_at: str | None = None,
 ) -> dict[str, Any]:
-    refuse_secrets(title, source, content)
+    refuse_secrets(content, f"{title}\n{source}")
     document_id = new_id()
     tags_text = json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
     store.execute(

@@ -107,6 +107,8 @@ def _read_file(path: Path) -> str:
         raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）；PDF、Word、Excel 文件请先另存为其中一种")
     kind = path.suffix.lower()
     if kind in (".csv", ".tsv"):
+        # Here its lines are still those of the file.
+        knowledge.refuse_secrets(text)
         return repeat_column_names(text)
     return html_to_text(text)[1] if kind in (".html", ".htm") else text
 

@@ -4,7 +4,7 @@ import json
 from typing import Any
 
 from .knowledge_store import VISIBLE
-from .terms import is_single_sign, terms
+from .terms import fold, is_single_sign, terms
 
 # Of the passage, its document's tags, and the title with the headings.
 WEIGHTS = (10.0, 2.0, 12.0)
@@ -16,8 +16,8 @@ def _snippet(content: str, wanted: set[str]) -> str:
     """The stretch around the first term that the passage holds."""
     if len(content) <= SNIPPET:
         return content
-    lower = content.lower()
-    places = [place for place in (lower.find(term) for term in wanted) if place >= 0]
+    folded = fold(content)
+    places = [place for place in (folded.find(term) for term in wanted) if place >= 0]
     start = max(0, min(places, default=0) - SNIPPET // 4)
     end = min(len(content), start + SNIPPET)
     return ("…" if start else "") + content[start:end] + ("…" if end < len(content) else "")

@@ -7,9 +7,11 @@ _PLACEHOLDER = (
     r"(?![<\[{$*]|your|example|xxx|\.\.\.|changeme|password\b|null\b|none\b"
     r"|[a-z_][\w.]*\([^()]*\)(?:[\s\"',;，。；]|$))"
 )
+# As addresses are explained.
+_EXAMPLE = r"(?!(?:my)?(?:pass(?:word|wd)?|pwd|pw|secret|密码|口令)@)"
 PATTERNS = {
     "a private key": re.compile(r"-----BEGIN [A-Z ]*PRIVATE KEY-----"),
-    "a password in an address": re.compile(rf"\b[a-z][a-z0-9+]*://[^\s:/@]+:{_PLACEHOLDER}[^\s:/@]+@", re.IGNORECASE),
+    "a password in an address": re.compile(rf"\b[a-z][a-z0-9+]*://[^\s:/@]+:{_EXAMPLE}{_PLACEHOLDER}[^\s:/@]+@", re.IGNORECASE),
     "a password": re.compile(
         rf"(?:password|passwd|pwd|密码|口令)[\"']?\s*[:=：]\s*[\"']?{_PLACEHOLDER}(?=[^\s\"']*\d)[^\s\"',;，。；\u4e00-\u9fff]{{6,}}", re.IGNORECASE
     ),
@@ -22,6 +24,9 @@ PATTERNS = {
 }
 
 
-def find_secret(text: str) -> str | None:
-    """Says what kind of credential the text holds, never the credential itself."""
-    return next((name for name, pattern in PATTERNS.items() if pattern.search(text)), None)
+def find_secret(text: str) -> tuple[str, int] | None:
+    """The kind of credential that the text holds, never the credential itself, and its line."""
+    for kind, pattern in PATTERNS.items():
+        if found := pattern.search(text):
+            return kind, text.count("\n", 0, found.start()) + 1
+    return None

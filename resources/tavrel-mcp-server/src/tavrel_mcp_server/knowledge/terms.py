@@ -8,13 +8,22 @@ _RUNS = re.compile(rf"[{_UNPARTED}]+|[^\W_{_UNPARTED}]+")
 _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 
 
+# Letters, digits and signs as a Chinese input method types them.
+_WIDE = {code: code - 0xFEE0 for code in range(0xFF01, 0xFF5F)}
+
+
+def fold(text: str) -> str:
+    """One form for all ways to write the same letters; each sign keeps its place."""
+    return text.translate(_WIDE).lower()
+
+
 def is_single_sign(term: str) -> bool:
     return len(term) == 1 and bool(_IS_UNPARTED.match(term))
 
 
 def terms(text: str) -> list[str]:
     found: list[str] = []
-    for run in _RUNS.findall(text.lower()):
+    for run in _RUNS.findall(fold(text)):
         if _IS_UNPARTED.match(run) and len(run) > 1:
             found.extend(run[start : start + 2] for start in range(len(run) - 1))
         else:
@@ -24,5 +33,5 @@ def terms(text: str) -> list[str]:
 
 def terms_to_find(text: str) -> list[str]:
     """Each sign of a run also begins a term, so that one sign alone finds it."""
-    lasts = [run[-1] for run in _RUNS.findall(text.lower()) if _IS_UNPARTED.match(run) and len(run) > 1]
+    lasts = [run[-1] for run in _RUNS.findall(fold(text)) if _IS_UNPARTED.match(run) and len(run) > 1]
     return terms(text) + lasts
