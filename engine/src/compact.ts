@@ -1,6 +1,6 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
-import type { ChatMessage } from './model/model-client'
+import { ChatTooLong, type ChatMessage, type ModelAnswer } from './model/model-client'
 import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'
@@ -92,21 +92,29 @@ export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean
   return true
 }
 
-/** A conversation that no longer fits is just what shall be summed up. A sign of Chinese can be a token. */
+/** In tokens. A conversation that no longer fits is just what shall be summed up. */
 function roomForConversation({ cwd, modelId }: Turn['session']): number {
   return Math.floor((chooseModel(readMergedSettings(cwd), modelId)?.contextWindow ?? 128_000) * 0.7)
 }
 
 /** The summary is no message of the conversation: it is neither shown nor recorded as one. */
 async function summarize(turn: Turn, messages: ChatMessage[]): Promise<string> {
-  const conversation = writeConversation(messages, roomForConversation(turn.session))
-  const content = `<conversation>\n${conversation}\n</conversation>\n\n${COMPACT_REQUEST}`
   const silent: Turn = {
     ...turn,
     transcript: openMemoryTranscript(turn.session.id),
     sendUpdate: () => {},
   }
-  const answer = await askModel(silent, [{ role: 'user', content }], [])
+  const ask = (room: number): Promise<ModelAnswer> => {
+    const conversation = writeConversation(messages, room)
+    const content = `<conversation>\n${conversation}\n</conversation>\n\n${COMPACT_REQUEST}`
+    return askModel(silent, [{ role: 'user', content }], [])
+  }
+  const room = roomForConversation(turn.session)
+  // Tokens are only guessed, and the settings may say more of the model's context than there is.
+  const answer = await ask(room).catch((error: unknown) => {
+    if (error instanceof ChatTooLong) return ask(Math.floor(room / 4))
+    throw error
+  })
   const summary = answer.parts.map((part) => (part.thought ? '' : part.text)).join('')
   if (!summary.trim()) throw new Error('The model gave no summary; the conversation stays as it is.')
   return summary

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '../model/model-client'
 import { buildChatMessages } from './chat-messages'
-import { writeConversation } from './written-conversation'
+import { countTokens, writeConversation } from './written-conversation'
 
 it('keeps an earlier summary whole where all else has to be shortened', () => {
   const summary = Array.from({ length: 100 }, (_, i) => `Decision ${i}: so and so.`).join('\n')
@@ -11,7 +11,18 @@ it('keeps an earlier summary whole where all else has to be shortened', () => {
     role: 'assistant',
     content: 'Long answer. '.repeat(200),
   }))
-  const text = writeConversation([...buildChatMessages([record], { skills: [] }), ...answers], 40_000)
+  const text = writeConversation([...buildChatMessages([record], { skills: [] }), ...answers], 15_000)
   expect(text).toContain(summary)
-  expect(text.length).toBeLessThan(41_000)
+  expect(countTokens(text)).toBeLessThan(15_500)
+})
+
+it.each([
+  ['An answer in English. ', 3000],
+  ['用中文回答。', 900],
+])('takes as much of "%s" as a model can read', (sentence, length) => {
+  const say = (count: number) => {
+    const content = sentence.repeat(count / sentence.length)
+    return writeConversation([{ role: 'assistant', content }], 1000).includes(content)
+  }
+  expect([say(length), say(2 * length)]).toEqual([true, false])
 })

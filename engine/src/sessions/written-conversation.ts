@@ -18,18 +18,29 @@ function writeMessage(message: ChatMessage): string[] {
   ]
 }
 
+/** Roughly: four letters make a token, but hardly more than one digit or sign of Chinese. */
+export function countTokens(text: string): number {
+  const others = text.replace(/[A-Za-z\s]+/g, '').length
+  return others + (text.length - others) / 4
+}
+
 /**
  * A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it, but hardly an
  * earlier summary: nothing else tells of all that was said before it.
  */
-export function writeConversation(messages: ChatMessage[], maxLength: number): string {
+export function writeConversation(messages: ChatMessage[], maxTokens: number): string {
   const passages = messages.flatMap((message) => {
-    const least = isSummary(message) ? maxLength / 3 : 0
+    const least = isSummary(message) ? maxTokens / 3 : 0
     return writeMessage(message).map((text) => ({ text, least }))
   })
   const write = (longest: number) =>
     passages.map(({ text, least }) => shortenText(text, Math.max(longest, least))).join('\n\n')
-  let longest = maxLength
-  while (write(longest).length > maxLength && longest > SHORTEST_PASSAGE) longest = Math.floor(longest / 2)
-  return shortenText(write(longest), maxLength)
+  let longest = 4 * maxTokens
+  let text = write(longest)
+  while (countTokens(text) > maxTokens && longest > SHORTEST_PASSAGE) {
+    longest = Math.floor(longest / 2)
+    text = write(longest)
+  }
+  const surplus = countTokens(text) / maxTokens
+  return surplus <= 1 ? text : shortenText(text, Math.floor(text.length / surplus))
 }
