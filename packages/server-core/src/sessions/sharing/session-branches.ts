@@ -1,4 +1,5 @@
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { readSummary } from '@lumet/shared/dadud/backend/history/transcript-records'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
@@ -16,6 +17,8 @@ interface BranchPoint {
   model: string | undefined
   parentFolder: string
   messages: Message[]
+  /** Of what was said long before. */
+  summary: string | undefined
   branchFromMessageId: string
 }
 
@@ -39,20 +42,24 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
-  const { dataSourceId, database } = parent
+  const { dataSourceId, database, sdkSessionId, transferredSessionSummary } = parent
+  const { timestamp } = parent.messages[index]!
   return {
     warehouse: { dataSourceId, database },
     model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     // What waits there for its turn will be said there alone.
     messages: parent.messages.slice(0, index + 1).filter(({ isQueued }, i) => !isQueued || i === index),
+    summary:
+      (sdkSessionId && readSummary(sdkSessionId, timestamp, (text) => context.log.warn(text))) ||
+      transferredSessionSummary,
     branchFromMessageId,
   }
 }
 
 /** The files go along, so that the branch keeps its images when the parent is deleted. */
 export async function copyBranchHistory(managed: ManagedSession, point: BranchPoint): Promise<void> {
-  const { parentFolder, messages, branchFromMessageId } = point
+  const { parentFolder, messages, summary, branchFromMessageId } = point
   const folder = getSessionPath(managed.workspace.rootPath, managed.id)
   const isCopied = (path: string): boolean => !['session.jsonl', 'session.jsonl.tmp'].includes(basename(path))
   await cp(parentFolder, folder, { recursive: true, filter: isCopied })
@@ -61,7 +68,9 @@ export async function copyBranchHistory(managed: ManagedSession, point: BranchPo
     .map(({ isQueued: _queued, ...rest }) => rest)
   managed.branchFromMessageId = branchFromMessageId
   managed.branchFromSessionPath = parentFolder
-  // The agent gets the copied messages with the first turn.
+  // The agent gets the summary and the copied messages with the first turn.
+  managed.transferredSessionSummary = summary
+  managed.transferredSessionSummaryApplied = false
   managed.branchContextStrategy = 'seeded-fresh-session'
   managed.branchSeedApplied = false
 }

@@ -135,6 +135,24 @@ test('a branch knows of its parent after /compact, and when its first message is
   expect(asked()).toEqual([expect.stringContaining('Fact 0'), expect.stringContaining('Fact 0')])
 })
 
+test('a branch of a compacted chat knows the summary', async () => {
+  const { manager, workspace } = server
+  const managed = await open()
+  for (const text of ['One', '/compact']) {
+    await manager.sendMessage(managed.id, text)
+    await isOver()
+  }
+  const from = { branchFromSessionId: managed.id, branchFromMessageId: managed.messages.at(-1)!.id }
+  const { id } = await manager.createSession(workspace.id, from)
+  // So does a branch of that.
+  const again = { branchFromSessionId: id, branchFromMessageId: from.branchFromMessageId }
+  for (const branch of [id, (await manager.createSession(workspace.id, again)).id]) {
+    await manager.sendMessage(branch, 'And now?')
+    await isOver()
+    expect(asked().at(-1)).toContain(`\\n\\nA title\\n</session_transfer_summary>`)
+  }
+})
+
 test('a failed turn that is tried again goes on from what was done in it', async () => {
   const { manager } = server
   const managed = await open()

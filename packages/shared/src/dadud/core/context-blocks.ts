@@ -44,7 +44,7 @@ ${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MAX_SEED_CHARS)}
 
 export function buildTransferredSessionContext(summary: string): string {
   return `<session_transfer_summary>
-This session was transferred from another workspace. The original conversation was summarized before transfer.
+This session goes on from an earlier conversation, of which all or the beginning was summarized.
 Use the summary below as prior context for the next turn.
 
 ${summary}

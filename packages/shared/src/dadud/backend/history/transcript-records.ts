@@ -29,6 +29,18 @@ export function readTranscriptRecords(engineSessionId: string, debug: (text: str
   }
 }
 
+/** What the model had in place of the conversation at that time, if it had been compacted. */
+export function readSummary(
+  engineSessionId: string,
+  time: number,
+  debug: (text: string) => void,
+): string | undefined {
+  const last = readTranscriptRecords(engineSessionId, debug).findLast(
+    (record) => record.subtype === 'compaction' && recordTime(record) <= time,
+  )
+  return asText(asRecord(last?.systemPayload).summary)
+}
+
 export function messageParts(record: LooseRecord): LooseRecord[] {
   return asRecords(asRecord(record.message).parts)
 }
