@@ -6,6 +6,7 @@ import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
 import { getSettingsPath } from './settings/settings-file'
 import { editTool } from './tools/edit'
+import { grepTool } from './tools/grep'
 import { readFileTool } from './tools/read-file'
 import { runShellCommandTool } from './tools/run-shell-command'
 import type { Tool, ToolArguments } from './tools/tool'
@@ -38,6 +39,10 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
   ['the start of a shell', 'yolo', 'a terminal', 'allow', editTool, { ...edit, path: '.bashrc' }],
   ['a secret', 'plan', 'the app', 'refuse', readFileTool, { path: '/proc/self/environ' }],
   ['a secret', 'default', 'the app', 'ask', readFileTool, { path: '/proc/self/environ' }],
+  ['a key', 'plan', 'the app', 'ask', readFileTool, { path: '.ssh/id_rsa' }],
+  ['a key', 'auto-edit', 'a terminal', 'ask', grepTool, { pattern: 'a', path: '.aws' }],
+  ['a key', 'yolo', 'the app', 'allow', readFileTool, { path: '.ssh/id_rsa' }],
+  ['a key', 'plan', 'the app', 'ask', appTool('mcp__files__get', { isReadOnly: true }), { path: '~/.netrc' }],
   ['a submitted plan', 'plan', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a submitted plan', 'default', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a new status', 'plan', 'a terminal', 'refuse', ownTool('set_session_status')],
@@ -60,7 +65,7 @@ test('while nobody can tell what the rules forbid, the user is asked in every mo
   writeFileSync(file, '{ "permissions": { "deny": ["Edit"], } }')
   expect(decideApproval(editTool, edit, session, true)).toEqual({
     decision: 'ask',
-    isUsersRule: true,
+    isForUser: true,
     problem: expect.stringContaining('not valid JSON') as string,
   })
   rmSync(file)

@@ -6,14 +6,15 @@ import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
+import { readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
 import type { Tool, ToolArguments } from './tools/tool'
 
 export type Approval =
   | { decision: 'allow' }
-  /** A rule of the user's wants to be asked: the app may not answer by itself. `problem`: the rules can't be read. */
-  | { decision: 'ask'; isUsersRule?: boolean; problem?: string }
+  /** `isForUser`: the app may not answer by itself. `problem`: the rules can't be read. */
+  | { decision: 'ask'; isForUser?: boolean; problem?: string }
   | { decision: 'refuse'; reason: string }
 
 const isFromServer = (tool: Tool) => tool.name.startsWith('mcp__')
@@ -69,21 +70,23 @@ export function decideApproval(
     isCommand: tool.kind === 'execute',
     cwd,
   })
-  const askUser = { decision: 'ask', isUsersRule: true, ...(problem && { problem }) } as const
+  const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
   if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
   const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
+  const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
-    if (isDesktop) return rule === 'ask' ? askUser : { decision: 'ask' }
+    if (isDesktop) return rule === 'ask' || isKey ? askUser : { decision: 'ask' }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
     }
   }
   // What is asked about each time may differ each time, though the call is the same.
-  if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
-    return { decision: 'allow' }
+  const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
+  if (isCoverable && session.alwaysAllowed.has(coverageKey(tool, args, cwd))) return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
+  if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
   // Without the app, the user is the one who judges.
   const isJudged = isDesktop || mode !== 'yolo'

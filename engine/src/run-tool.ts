@@ -61,7 +61,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   signal.throwIfAborted()
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
   if (approval.decision === 'allow') return call
-  call.isForUser = approval.isUsersRule
+  call.isForUser = approval.isForUser
   const preview = [
     ...(approval.problem ? textPreview(approval.problem) : []),
     ...(tool.preview?.(args, session.cwd) ?? []),

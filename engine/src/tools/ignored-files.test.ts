@@ -75,6 +75,15 @@ test('a search gives nothing of files that the user keeps from the agent, whatev
     ).toBe('refuse')
 })
 
+test('a search from further up gives nothing of the keys that it meets', async () => {
+  mkdirSync(join(homedir(), '.ssh'))
+  writeFileSync(join(homedir(), '.ssh/id_rsa'), 'BEGIN KEY')
+  writeFileSync(join(homedir(), 'notes.txt'), 'BEGIN')
+  const found = (path: string) => search(grepTool, { pattern: 'BEGIN', path })
+  expect(await found(homedir())).toEqual([`${homedir()}/notes.txt:1:BEGIN`])
+  expect(await found('~/.ssh')).toEqual([`${homedir()}/.ssh/id_rsa:1:BEGIN KEY`])
+})
+
 test.each(['pipe', 'device'])('a %s in place of an ignore file holds up no search', async (kind) => {
   const folder = mkdtempSync(join(cwd, 'endless-'))
   mkdirSync(join(folder, 'sub', '.git'), { recursive: true })

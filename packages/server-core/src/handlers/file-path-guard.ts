@@ -1,11 +1,10 @@
 import { realpath } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
-import { isAbsolute, normalize, relative } from 'node:path'
-import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { isAbsolute, normalize } from 'node:path'
+import { isKeyFile } from '@lumet/shared/config/key-files'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { isPathInsideOrEqual, normalizePath } from '@lumet/shared/utils/paths'
+import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */
 const SENSITIVE_PATHS = [
@@ -43,7 +42,7 @@ export async function validateFilePath(
   if (![...roots, ...realRoots].some((root) => isPathInsideOrEqual(root, realPath))) {
     throw new Error('Access denied: file path is outside allowed directories')
   }
-  if (SENSITIVE_PATHS.some((pattern) => pattern.test(realPath)) || (await holdsKeys(realPath))) {
+  if (SENSITIVE_PATHS.some((pattern) => pattern.test(realPath)) || isKeyFile(realPath)) {
     throw new Error('Access denied: cannot read sensitive files')
   }
   return realPath
@@ -55,27 +54,6 @@ export function getWorkspaceAllowedDirs(workspaceId: string | null | undefined):
   if (!workspace) return []
   const workingDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory
   return [workspace.rootPath, ...(workingDirectory ? [workingDirectory] : [])]
-}
-
-/** What holds keys and logins in a folder of the user's, with the copies that a change or damage leaves beside it. */
-const KEY_FILES: [folder: () => string, files: RegExp][] = [
-  // The keys of the models, the sign-in, and the logins of the chat channels.
-  [getEngineHome, /^(settings\.json|oauth_creds\.json|channels\/)/i],
-  // The tokens of other servers.
-  [getConfigDir, /^config\.json/i],
-  // The credentials, and the data sources with their passwords.
-  [getHomeConfigDir, /^[^/]+\.enc/i],
-]
-const WHATSAPP_LOGIN = /[/\\]whatsapp-auth[/\\]/i
-
-export async function holdsKeys(realPath: string): Promise<boolean> {
-  if (WHATSAPP_LOGIN.test(realPath)) return true
-  for (const [getFolder, files] of KEY_FILES) {
-    const folder = await realPathOrSame(getFolder())
-    if (isPathInsideOrEqual(folder, realPath) && files.test(normalizePath(relative(folder, realPath))))
-      return true
-  }
-  return false
 }
 
 async function realPathOrSame(path: string): Promise<string> {

@@ -1,6 +1,9 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, extname, resolve } from 'node:path'
 import * as z from 'zod'
+import { isKeyFile } from '@lumet/shared/config/key-files'
+import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { outlineLines } from './file-outline'
 
@@ -43,6 +46,8 @@ export async function readAttachedText(
   const fullPath = resolve(folder, path)
   const name = basename(path)
   if (!path || !existsSync(fullPath)) throw new Error(`File not found: ${path}`)
+  if (isKeyFile(fullPath) || showsProcesses(followLinks(fullPath)))
+    throw new Error(`"${name}" may hold keys or passwords, which are not passed on.`)
   const info = statSync(fullPath)
   if (info.isDirectory()) {
     throw new Error(`"${name}" is a directory, not a file. Use Glob to find files in directories.`)

@@ -1,6 +1,7 @@
+import { listAppFolders, listChatLogins, listUserKeys } from '@lumet/shared/config/key-files'
 import { findOnSearchPath } from '@lumet/shared/utils/find-program'
 import { spawnSync } from 'node:child_process'
-import { realpathSync } from 'node:fs'
+import { realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { buildSocketFilter } from './socket-filter'
 
@@ -13,13 +14,17 @@ export interface IsolatedCommand {
 }
 
 /**
- * The command line that runs a program without any network, and with a single folder to write in. Undefined where the
- * system has no means for that.
+ * The command line that runs a program without any network, without the user's keys, and with a single folder to write
+ * in. Undefined where the system has no means for that.
  */
 export function isolate(command: string, args: string[], folder: string): IsolatedCommand | undefined {
   const root = resolve(folder)
   if (process.platform === 'darwin' && canUseSandboxExec()) {
-    const profile = buildDarwinSandboxProfile(root)
+    const profile = buildDarwinSandboxProfile(root, [
+      ...listUserKeys(),
+      ...listChatLogins(),
+      ...listAppFolders().flatMap(({ keys }) => keys),
+    ])
     return {
       backend: 'sandbox-exec',
       command: 'sandbox-exec',
@@ -34,6 +39,7 @@ export function isolate(command: string, args: string[], folder: string): Isolat
       filter,
       args: [
         ...BWRAP_OPTIONS,
+        ...hideKeys(),
         '--bind',
         root,
         root,
@@ -62,6 +68,17 @@ const BWRAP_OPTIONS = [
   ...['--tmpfs', '/run', '--ro-bind-try', '/run/media', '/run/media'],
 ]
 
+function hideKeys(): string[] {
+  const hide = (path: string) =>
+    statSync(path).isDirectory() ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path]
+  // The app may write its files anew while a script runs, so that the folder itself is another one.
+  const folders = listAppFolders().flatMap(({ path, others }) => [
+    ...['--tmpfs', path],
+    ...others.flatMap((other) => ['--ro-bind-try', other, other]),
+  ])
+  return [...folders, ...[...listUserKeys(), ...listChatLogins()].flatMap(hide)]
+}
+
 let isSandboxExecUsable: boolean | undefined
 
 function canUseSandboxExec(): boolean {
@@ -71,13 +88,14 @@ function canUseSandboxExec(): boolean {
   return isSandboxExecUsable
 }
 
-export function buildDarwinSandboxProfile(folder: string): string {
+export function buildDarwinSandboxProfile(folder: string, hidden: string[] = []): string {
   return [
     '(version 1)',
     '(deny default)',
     '(allow process*)',
     '(allow sysctl-read)',
     '(allow file-read*)',
+    ...hidden.map((path) => `(deny file-read* (subpath "${escapeSandboxPath(path)}"))`),
     '(deny file-write*)',
     ...listWriteRoots(folder).map((root) => `(allow file-write* (subpath "${escapeSandboxPath(root)}"))`),
     '(deny network*)',

@@ -2,6 +2,7 @@ import { ensureSessionDir } from '@lumet/shared/sessions/session-folders'
 import {
   chmodSync,
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -11,7 +12,7 @@ import {
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { createSessionToolPool } from '../session-tool-pool'
 import { buildDarwinSandboxProfile } from './isolation'
@@ -84,6 +85,19 @@ test('a script has neither network nor secrets, and can not harm the session or 
   expect(content).toContain('service EPERM')
   expect(content).toContain('stdout:\ntoken undefined\nsession EROFS\nscript EROFS\napp ESRCH\n')
   expect(content).toMatch(/services [01]\n[^]*offline/)
+})
+
+test("a script sees neither the user's keys nor the app's", async () => {
+  const keys = ['.ssh/id_rsa', '.netrc', '.lumet-dadud/credentials.enc', '.orvan/settings.json']
+  const notes = '.orvan/notes/a.md'
+  for (const path of [...keys, notes]) {
+    mkdirSync(dirname(join(homedir(), path)), { recursive: true })
+    writeFileSync(join(homedir(), path), 'secret')
+  }
+  const script = `for (const path of ${JSON.stringify([...keys, notes])})
+    try { console.log(require('fs').readFileSync(require('os').homedir() + '/' + path, 'utf8')) }
+    catch ({ code }) { console.log(code) }`
+  expect((await run(script)).content).toMatch(/stdout:\n(E[A-Z]+\n){4}secret\n/)
 })
 
 test('a run ends in time, however much it prints and whatever it leaves behind', async () => {

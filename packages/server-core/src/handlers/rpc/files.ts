@@ -1,6 +1,7 @@
 import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
+import { isAppKeyFile } from '@lumet/shared/config/key-files'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { FILES } from '@lumet/shared/protocol/contracts/files'
 import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
@@ -13,7 +14,7 @@ import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-cont
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { createReadStream } from 'node:fs'
-import { readFile, realpath, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { storeAttachment } from '../../services/attachments/store-attachment'
@@ -22,7 +23,7 @@ import { searchFiles } from '../../services/file-search'
 import { listDirectory } from '../../services/folder-listing'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
 import { getCallerWorkspaceId } from '../caller-workspace'
-import { getWorkspaceAllowedDirs, holdsKeys, validateFilePath } from '../file-path-guard'
+import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
@@ -122,7 +123,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     readUserAttachment: async (_ctx, path: unknown) => {
       if (typeof path !== 'string' || !isAbsolute(path)) return null
       try {
-        if (await holdsKeys(await realpath(path))) return null
+        if (isAppKeyFile(path)) return null
         const { size } = await stat(path)
         if (size <= USER_ATTACHMENT_MAX_BYTES) return await withThumbnail(readFileAttachment(path))
         logger.warn(`[readUserAttachment] file exceeds ${USER_ATTACHMENT_MAX_BYTES} bytes, skipping: ${path}`)

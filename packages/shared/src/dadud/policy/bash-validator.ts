@@ -174,7 +174,7 @@ const CONNECTION = /^\/dev\/(tcp|udp)\//
 
 const WRITING_OPERATORS = ['>', '>>', '>|', '&>', '&>>']
 
-function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
+function checkRedirect(redirect: Redirection, { mayWrite, inputs }: Walk): void {
   const { operator: op } = redirect
   const explanation = REDIRECT_EXPLANATIONS[op] ?? `redirect operator "${op}" modifies file I/O`
   if (redirect.type === 'HereDoc' || !redirect.target) return refuse({ type: 'redirect', op, explanation })
@@ -183,6 +183,7 @@ function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
   const { value, parts = [] } = target
   // `{PATH}<file` sets a variable.
   if (descriptor?.type !== 'FileDescriptorVariable') {
+    if (op === '<') inputs.push(value)
     if (value === '/dev/null' || (op === '<' && !CONNECTION.test(value) && !showsProcesses(value))) return
     if ((op === '<&' || op === '>&') && /^\d+$/.test(value)) return
     const isPlain = value.startsWith('/') && !parts.some(isGlob)

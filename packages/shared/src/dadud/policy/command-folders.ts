@@ -31,6 +31,8 @@ export function findFolders(
       if (!isPlain || /[*?[]/.test(target)) return undefined
       named.push(target)
     }
+    // The folders of other users, and those that the shell remembers.
+    if (named.some((path) => /^~[^/\\]/.test(path))) return undefined
     // A folder that can't be entered is not left either, so that each step may begin in any of them.
     for (const path of named) for (const folder of [...visited]) visited.add(expandPath(path, folder))
     if (visited.size > MOST_FOLDERS) return undefined

@@ -13,6 +13,7 @@ import {
   NOT_LISTED,
   type BashRules,
   type BashValidationReason,
+  type ShellCommands,
   type ShellValidationResult,
 } from './shell-validation'
 
@@ -31,11 +32,9 @@ export type BashRejectionReason =
       commandHint?: CompiledBlockedCommandHint
     }
 
-export interface BashVerdict {
+export interface BashVerdict extends ShellCommands {
   /** Absent for a command that may run. */
   rejection?: BashRejectionReason
-  /** The words of each command that it runs. */
-  commands: string[][]
 }
 
 const SUBSTITUTIONS: Partial<Record<BashValidationReason['type'], string>> = {
@@ -56,22 +55,22 @@ export async function judgeShellCommand(
   const command = line.trim()
   if (command.includes('\0')) {
     const explanation = 'Null byte can truncate strings unexpectedly'
-    return { commands: [], rejection: { type: 'control_char', char: '\\0', explanation } }
+    return { commands: [], inputs: [], rejection: { type: 'control_char', char: '\\0', explanation } }
   }
   const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
   const rules = { patterns, mayWrite }
-  const { reason, commands } =
+  const { reason, ...found } =
     process.platform === 'win32'
       ? await validatePowerShell(command, rules)
       : validateBashCommand(command, rules)
-  return { commands, ...(reason && { rejection: await toRejection(reason, config) }) }
+  return { ...found, ...(reason && { rejection: await toRejection(reason, config) }) }
 }
 
 async function validatePowerShell(command: string, rules: BashRules): Promise<ShellValidationResult> {
   try {
     return validatePowerShellTree(await parsePowerShell(command), rules)
   } catch (error) {
-    return { commands: [], reason: { type: 'parse_error', error: errorText(error) } }
+    return { commands: [], inputs: [], reason: { type: 'parse_error', error: errorText(error) } }
   }
 }
 

@@ -6,6 +6,7 @@ import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { readsProcesses } from './command-folders'
 import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
 import { mayRunGit } from './git-programs'
+import { readsKeys } from './key-reading'
 import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
@@ -18,7 +19,8 @@ import {
 
 export type ToolInput = Record<string, unknown>
 
-export type ModeCheckResult = { allowed: true } | { allowed: false; reason: string }
+/** `isForUser`: allowed by the mode, but only the user may agree to it. */
+export type ModeCheckResult = { allowed: true; isForUser?: true } | { allowed: false; reason: string }
 
 export interface ModeCheckOptions extends SessionFolders {
   /** Where relative paths begin. */
@@ -80,9 +82,13 @@ async function checkBash(
   if (typeof command !== 'string')
     return refuse(`Bash command is missing or invalid. ${switchModeHint('run it')}`)
   const mayWrite = (path: string) => isInSessionFolder(path, options)
-  const { rejection, commands } = await judgeShellCommand(command, config, mayWrite)
-  if (!rejection && readsProcesses(commands, input.directory, options)) return refuse(PROCESS_REFUSAL)
-  if (!rejection) return (await mayRunGit(commands, input.directory, options)) ? ALLOWED : refuse(GIT_REFUSAL)
+  const { rejection, ...found } = await judgeShellCommand(command, config, mayWrite)
+  if (!rejection) {
+    const { commands } = found
+    if (readsProcesses(commands, input.directory, options)) return refuse(PROCESS_REFUSAL)
+    if (!(await mayRunGit(commands, input.directory, options))) return refuse(GIT_REFUSAL)
+    return readsKeys(found, input.directory, options) ? { allowed: true, isForUser: true } : ALLOWED
+  }
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(
     target && listFolders(options).length > 0

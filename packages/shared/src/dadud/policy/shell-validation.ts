@@ -18,11 +18,17 @@ export type BashValidationReason =
   | { type: 'redirect'; op: string; target?: string; explanation: string }
   | { type: 'unsafe_command'; command: string; explanation: string }
 
-export interface ShellValidationResult {
+/** What a line runs, as far as it was judged. */
+export interface ShellCommands {
+  /** The words of each command. */
+  commands: string[][]
+  /** The files that redirections read. */
+  inputs: string[]
+}
+
+export interface ShellValidationResult extends ShellCommands {
   /** Absent for a line that is allowed. */
   reason?: BashValidationReason
-  /** The words of each command that the line runs, as far as it was judged. */
-  commands: string[][]
 }
 
 export interface BashRules {
@@ -44,26 +50,24 @@ export function refuse(reason: BashValidationReason): never {
   throw new Refusal(reason)
 }
 
-export interface Walk extends Pick<BashRules, 'mayWrite'> {
-  /** Takes each command whose arguments are harmless. */
-  commands: string[][]
-}
+/** Takes each command whose arguments are harmless. */
+export interface Walk extends ShellCommands, Pick<BashRules, 'mayWrite'> {}
 
 /** Every command that a walk through the parsed line comes upon has to match a pattern. */
 export function validateCommands(
   { patterns, mayWrite }: BashRules,
   walk: (walk: Walk) => void,
 ): ShellValidationResult {
-  const commands: string[][] = []
+  const found: ShellCommands = { commands: [], inputs: [] }
   let reason: BashValidationReason | undefined
   try {
-    walk({ commands, mayWrite })
+    walk({ ...found, mayWrite })
   } catch (error) {
     reason = error instanceof Refusal ? error.reason : { type: 'parse_error', error: errorText(error) }
   }
   // What stands in front of a fault is told first.
-  const texts = commands.map((words) => words.join(' '))
+  const texts = found.commands.map((words) => words.join(' '))
   const unknown = matchPatterns(patterns, texts).indexOf(false)
-  if (unknown < 0) return { commands, reason }
-  return { commands, reason: { type: 'unsafe_command', command: texts[unknown]!, explanation: NOT_LISTED } }
+  if (unknown < 0) return { ...found, reason }
+  return { ...found, reason: { type: 'unsafe_command', command: texts[unknown]!, explanation: NOT_LISTED } }
 }

@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionMode } from '../permission-mode'
 import { setPermissionMode } from '../permission-mode-state'
@@ -20,7 +20,7 @@ writeFileSync(join(root, 'sources/crm/guide.md'), '# CRM')
 writeFileSync(
   join(root, 'permissions.json'),
   JSON.stringify({
-    allowedBashPatterns: ['^(ls|echo|git status|cd)( .*)?$'],
+    allowedBashPatterns: ['^(ls|echo|git status|cd|cat|tail|grep|rg|diff|jq)( .*)?$'],
     allowedMcpPatterns: ['^mcp__tavrel__list_'],
     allowedApiEndpoints: [{ method: 'POST', path: '^/search$' }],
     allowedWritePaths: ['/tmp/reports/**'],
@@ -113,6 +113,47 @@ test.each<[string, Record<string, unknown>, string, string]>([
   expect(await judge('ask', toolName, input)).toBe(asking)
   expect(await judge('auto-edit', toolName, input)).toBe(editing)
   expect(await judge('allow-all', toolName, input)).toBe('allow')
+})
+
+test('whatever may print a key is asked about, though it only reads', async () => {
+  const home = homedir()
+  mkdirSync(join(home, '.ssh'))
+  mkdirSync(join(home, 'docs'))
+  writeFileSync(join(home, '.ssh/id_rsa'), '')
+  writeFileSync(join(home, '.netrc'), '')
+  writeFileSync(join(home, 'docs/a.txt'), '')
+  symlinkSync(join(home, '.ssh'), join(project, 'keys'))
+  const name = basename(home)
+  for (const command of [
+    'cat ~/.ssh/id_rsa',
+    'cat ~/docs/../.ssh/id_rsa',
+    "cat ~/'.ss'h/id_rsa | tail -5",
+    'cat ~/.s*/id*',
+    `cat ${home}/../${name}/.ssh/id_rsa`,
+    'cat < ~/.ssh/id_rsa',
+    'cat keys/id_rsa',
+    'cat k*/id_rsa',
+    'cat keys/../.netrc',
+    'cd ~; cat .ssh/id_rsa',
+    'cd ~/.ssh && cat id_rsa',
+    'cat ~root/.ssh/id_rsa',
+    'grep -f.ssh/id_rsa a',
+    'grep -rn BEGIN ~',
+    'grep --recursive BEGIN /',
+    'rg --hidden BEGIN ~/docs/..',
+    'diff -r ~ /tmp',
+    `jq -n 'import "a" as $a {search: "${home}/.ssh"}; $a'`,
+  ]) {
+    const directory = command.startsWith('grep -f') ? home : undefined
+    const outcomes = [
+      await judge('safe', 'Bash', { command, directory }),
+      await judge('ask', 'Bash', { command, directory }),
+      await judge('allow-all', 'Bash', { command, directory }),
+    ]
+    expect([command, ...outcomes]).toEqual([command, 'prompt', 'prompt', 'allow'])
+  }
+  for (const command of ['cat ~/docs/*', 'ls -ltr ~', 'grep -rn ssh ~/docs', 'rg "a.*b" .', 'cat *.md'])
+    expect([command, await judge('safe', 'Bash', { command })]).toEqual([command, 'allow'])
 })
 
 test('"always allow" covers the same program, alone or beside others that only read', async () => {

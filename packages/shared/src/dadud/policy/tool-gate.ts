@@ -16,6 +16,7 @@ import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
 import { isGit, readsProcesses, staysInFolder, usesSessionFolders } from './command-folders'
 import { mayRunGit, staysInRepository } from './git-programs'
+import { readsKeys } from './key-reading'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
@@ -63,15 +64,16 @@ export class ToolGate {
 
   /** For a call that the engine asks about. */
   async judge(call: ToolCall): Promise<ToolVerdict> {
-    const reason = await this.findRefusal(call)
-    if (reason !== undefined) return { type: 'block', reason }
     const { toolName, input } = call
+    const check = await this.evaluateToolCall(toolName, input)
+    const reason = this.explainRefusal(check, call)
+    if (reason !== undefined) return { type: 'block', reason }
     const { sessionId } = this.owner.getPlace()
     if (USER_DECIDES.has(toolName)) return PROMPT
     const mode = getPermissionMode(sessionId)
     if (mode === 'allow-all') return ALLOW
     if (getSessionToolConsent(toolName, input) === 'ask') return PROMPT
-    if (mode === 'safe') return ALLOW
+    if (mode === 'safe') return check.allowed && check.isForUser ? PROMPT : ALLOW
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) {
       const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
       if (isFree && !this.isGuarded(input)) return ALLOW
@@ -136,10 +138,11 @@ export class ToolGate {
 
   /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
   private async isLineAllowed(line: string, directory: unknown, config: MergedPermissionsConfig) {
-    const { rejection, commands } = await judgeShellCommand(line, config)
+    const { rejection, ...found } = await judgeShellCommand(line, config)
+    const { commands } = found
     const { workingDirectory } = this.owner.getPlace()
     const place = { ...this.getSessionFolders(), workingDirectory }
-    if (readsProcesses(commands, directory, place)) return false
+    if (readsProcesses(commands, directory, place) || readsKeys(found, directory, place)) return false
     const unknown = this.permissions.findUnknownCommands(line)
     if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
     // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
@@ -190,9 +193,12 @@ export class ToolGate {
   }
 
   /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
-  async findRefusal({ toolName, input }: ToolCall): Promise<string | undefined> {
+  async findRefusal(call: ToolCall): Promise<string | undefined> {
+    return this.explainRefusal(await this.evaluateToolCall(call.toolName, call.input), call)
+  }
+
+  private explainRefusal(check: ModeCheckResult, { toolName, input }: ToolCall): string | undefined {
     const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
-    const check = await this.evaluateToolCall(toolName, input)
     if (!check.allowed) return withPermissionModeContext(check.reason, sessionId)
     const isReadingSkill = toolName === 'Bash' && this.prerequisites.trackBashSkillRead(input)
     return (

@@ -1,0 +1,90 @@
+import { readdirSync, realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { isAbsolute } from 'node:path'
+import { findKeyFiles } from '../../config/key-files'
+import { findFolders, isGit, type CommandPlace } from './command-folders'
+import type { ShellCommands } from './shell-validation'
+
+/** Nobody needs more in order to read, and each is looked at. */
+const MOST_FILES = 5000
+
+const WILDCARD = /[*?[]/
+
+/** Whether the program prints what lies below a folder, too; others tell no more than names. */
+function readsFolders([program = '', ...words]: readonly string[]): boolean {
+  const name = program.toLowerCase().replace(/^.*[\\/]/, '')
+  if (name === 'rg') return true
+  if (isGit([name])) return words.some((word) => word.startsWith('--no-i'))
+  return (
+    /^([ef]?grep|diff|select-string)$/.test(name) && words.some((word) => /^(-[^-]*[drR]|--[dr])/.test(word))
+  )
+}
+
+/** What a word may name: itself, what stands behind its options, or a part of a program's text. */
+function listPaths(word: string): string[] {
+  const behindOptions = /^-\w/.test(word) ? [1, 2, 3, 4].map((length) => word.slice(1 + length)) : []
+  const parts = word.split(/["'\s=,;:(){}|<>]+/)
+  return [word, ...behindOptions, ...parts].filter((part) => part && !part.startsWith('-'))
+}
+
+/** The files that a path with wildcards stands for, and some more; nothing where there are too many. */
+function expandWildcards(path: string): string[] | undefined {
+  let found = ['']
+  for (const segment of path.split('/').slice(1)) {
+    const [start = ''] = segment.split(/[*?[]/, 1)
+    const end = /[^*?\]]*$/.exec(segment)![0]
+    const isMatch = (name: string) =>
+      name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
+    found = found.flatMap((folder) => {
+      const names = WILDCARD.test(segment) ? listNames(`${folder}/`).filter(isMatch) : [segment]
+      return names.map((name) => `${folder}/${name}`)
+    })
+    if (found.length > MOST_FILES) return undefined
+  }
+  return found
+}
+
+function listNames(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
+}
+
+/** As the system goes there: behind a link, `..` leads out of where the link leads. */
+function findRealPath(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return path
+  }
+}
+
+/** Whether a line of commands may print keys or logins of the user's. */
+export function readsKeys(
+  { commands, inputs }: ShellCommands,
+  directory: unknown,
+  place: CommandPlace,
+): boolean {
+  const folders = findFolders(commands, directory, place)
+  if (!folders) return true
+  const keys = findKeyFiles()
+  const isKey = (path: string, isDeep: boolean) => {
+    const found = process.platform !== 'win32' && WILDCARD.test(path) ? expandWildcards(path) : [path]
+    return (
+      !found || found.map(findRealPath).some((file) => keys.include(file) || (isDeep && keys.mayLieIn(file)))
+    )
+  }
+  return [...commands, ['<', ...inputs]].some((words) => {
+    const isDeep = readsFolders(words)
+    const paths = new Set(['.', ...words.slice(1).flatMap(listPaths)])
+    return [...paths].some((path) => {
+      // The folders of other users, and those that the shell remembers.
+      if (/^~[^/\\]/.test(path)) return true
+      if (isAbsolute(path)) return isKey(path, isDeep)
+      if (path.startsWith('~')) return isKey(homedir() + path.slice(1), isDeep)
+      return [...folders].some((folder) => isKey(`${folder}/${path}`, isDeep))
+    })
+  })
+}
