@@ -72,6 +72,10 @@ test('who waits for whom, and what has been open for long, is shown', async () =
 test('what a user may not see of others is not told as if there were nothing', async () => {
   const connection = { host: '127.0.0.1', port: postgres.port, user: 'reader', database: 'postgres' }
   const { id } = await createDataSource({ name: 'Reader', ...connection })
+  postgres.sql('GRANT SELECT (id) ON stock TO reader')
+  expect(JSON.parse(await call('describe_table', { data_source_id: id, table_name: 'stock' }))).toMatchObject(
+    { columns: [{ name: 'id' }, { name: 'amount', not_readable: true }] },
+  )
   const close = keepOpen('BEGIN', 'SELECT 1')
   await vi.waitFor(async () =>
     expect(await call('get_long_transactions', { data_source_id: id, minutes: 0 })).toMatch(
@@ -91,13 +95,15 @@ test('what a user may not see of others is not told as if there were nothing', a
   close()
 })
 
-test('a table in partitions has about as many rows as they have', async () => {
+test('a table in partitions has about as many rows as they have, and is as bloated', async () => {
   postgres.sql(`CREATE TABLE sold (id int) PARTITION BY RANGE (id);
     CREATE TABLE sold_1 PARTITION OF sold FOR VALUES FROM (0) TO (10);
     CREATE TABLE sold_2 PARTITION OF sold FOR VALUES FROM (10) TO (99);
     INSERT INTO sold SELECT generate_series(1, 30); ANALYZE sold_1, sold_2`)
   const tables: unknown = JSON.parse(await call('list_tables', { keyword: 'sold' }))
   expect(tables).toMatchObject([{ table: 'sold', estimated_rows: 30 }])
+  const parts: unknown = JSON.parse(await call('check_table_bloat', { table_name: 'public."sold"' }))
+  expect(parts).toMatchObject([{ table: 'sold_1' }, { table: 'sold_2' }])
 })
 
 test('a table that is being rebuilt holds up neither a diagnosis nor its description', async () => {

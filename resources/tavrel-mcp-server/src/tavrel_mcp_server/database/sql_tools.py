@@ -7,9 +7,9 @@ from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
 from .busy_tables import BUSY
 from .csv_rows import csv_line, read_csv
+from .named_tables import spellings
 from .part_files import written_in_part
 from .reading import read_json, read_rows
-from .sql_tokens import tokens
 
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
 
@@ -53,14 +53,13 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
 def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
-        f"{BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
+        f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
         " c.oid IN (SELECT id FROM busy) AS is_busy"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
         " n.nspname || '.' || c.relname IN ($1, $2) OR c.relname IN ($1, $2))"
         f" ORDER BY n.nspname || '.' || c.relname = $1 DESC, pg_table_is_visible(c.oid) DESC, n.nspname IN {OWN_SCHEMAS}, 2",
-        # As it is called, or as SQL writes it: quoted, or in capitals that mean nothing.
-        (table_name, "".join(token.text for token in tokens(table_name))),
+        spellings(table_name),
     )
     if not found:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
@@ -72,7 +71,9 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         context,
         "SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,"
         f" {default} AS default, col_description(a.attrelid, a.attnum) AS comment,"
-        " coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key"
+        " coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key,"
+        " NOT (has_column_privilege(a.attrelid, a.attnum, 'SELECT')"
+        " AND has_schema_privilege((SELECT relnamespace FROM pg_class WHERE oid = a.attrelid), 'USAGE')) AS not_readable"
         " FROM pg_attribute a LEFT JOIN pg_attrdef d ON d.adrelid = a.attrelid AND d.adnum = a.attnum"
         " WHERE a.attrelid = $1::oid AND a.attnum > 0 AND NOT a.attisdropped ORDER BY a.attnum",
         (table["id"],),

@@ -3,6 +3,7 @@
 from typing import Any, Sequence
 
 from ..call_context import CallContext
+from ..database.named_tables import NAMED, spellings
 from ..database.reading import read_json, read_rows
 from ..tool_registry import INTEGER, NUMBER, TEXT, tool
 from .single_node import ANSWER
@@ -13,11 +14,16 @@ HIDDEN = "query = '<insufficient privilege>'"
 MAY_SEE = "the role pg_read_all_stats shows them"
 
 
+def tell_hidden(context: CallContext, kind: str, source: str) -> str:
+    """For a list without what the user may not see: it would look as if there were nothing."""
+    hidden = read_rows(context, f"SELECT count(*)::int AS hidden FROM {source} WHERE {HIDDEN}")[0]["hidden"]
+    return f"{hidden} {kind} of other users are not looked at: {MAY_SEE}." if hidden else ""
+
+
 def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
-    """A list without the sessions that the user may not see says so: it would look as if there were none."""
     rows = read_json(context, query, values)
-    hidden = read_rows(context, f"SELECT count(*)::int AS hidden FROM pg_stat_activity WHERE datid IS NOT NULL AND {HIDDEN}")[0]["hidden"]
-    return f"{rows}\n{hidden} sessions of other users are not looked at: {MAY_SEE}." if hidden else rows
+    sessions = "(SELECT * FROM pg_stat_activity WHERE datid IS NOT NULL) a"
+    return f"{rows}\n{tell_hidden(context, 'sessions', sessions)}".rstrip()
 
 
 @tool("查看锁等待和阻塞链")
@@ -102,23 +108,21 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
         " round(max(s.max_exec_time)::numeric, 1)::float8 AS max_ms, sum(s.rows)::int8 AS rows,"
         " sum(s.shared_blks_read)::int8 AS blocks_read, sum(s.temp_blks_written)::int8 AS temporary_blocks"
         f" FROM {statistics} s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
-        " GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
+        f" WHERE ({HIDDEN}) IS NOT TRUE GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
         (int(limit),),
     )
-    return {
-        "patterns": patterns,
-        "note": "The statistics count since their last reset; the database does not keep them by time range.",
-    }
+    note = "The statistics count since their last reset; the database does not keep them by time range."
+    return {"patterns": patterns, "note": f"{note} {tell_hidden(context, 'statements', f'{statistics} s')}".rstrip()}
 
 
 @tool("查看表上最近的维护操作（VACUUM、ANALYZE）", table_name=TEXT)
 def get_last_operations(context: CallContext, table_name: str = "") -> dict:
     rows = read_rows(
         context,
-        "SELECT schemaname AS schema, relname AS table, greatest(last_vacuum, last_autovacuum) AS last_vacuum,"
+        f"WITH RECURSIVE {NAMED} SELECT schemaname AS schema, relname AS table, greatest(last_vacuum, last_autovacuum) AS last_vacuum,"
         " greatest(last_analyze, last_autoanalyze) AS last_analyze FROM pg_stat_user_tables"
-        " WHERE $1 = '' OR relname = $1 OR schemaname || '.' || relname = $1"
+        " WHERE $1 = '' OR relid IN (SELECT id FROM named)"
         " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
-        (table_name,),
+        spellings(table_name),
     )
     return {"operations": rows, "note": "This database keeps no record of past CREATE, ALTER and DROP statements."}

@@ -2,6 +2,7 @@
 
 from ..call_context import CallContext
 from ..database.busy_tables import BUSY
+from ..database.named_tables import NAMED, spellings
 from ..database.reading import read_json
 from ..database.sql_tools import OWN_SCHEMAS
 from ..tool_registry import INTEGER, TEXT, tool
@@ -25,7 +26,7 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
     return read_json(
         context,
         # A crash or a failover sets the counts to zero, and then they tell nothing.
-        f"{BUSY} SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
+        f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
         " CASE WHEN is_counted THEN s.n_dead_tup END AS dead_rows,"
         " CASE WHEN s.n_live_tup + s.n_dead_tup > 0"
         " THEN round(100.0 * s.n_dead_tup / (s.n_live_tup + s.n_dead_tup), 1)::float8 END AS dead_percent,"
@@ -34,9 +35,9 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
         " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
         " CROSS JOIN LATERAL (SELECT s.n_live_tup + s.n_dead_tup > 0 OR c.reltuples = 0"
         " OR NOT is_busy AND pg_relation_size(s.relid) = 0 AS is_counted) counts"
-        " WHERE $1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1"
-        " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $2::int",
-        (table_name, int(limit)),
+        " WHERE c.relkind <> 'p' AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
+        " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $3::int",
+        (*spellings(table_name), int(limit)),
     )
 
 
@@ -44,14 +45,14 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
 def get_index_usage(context: CallContext, table_name: str = "") -> str:
     return read_json(
         context,
-        f"{BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
+        f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
         " s.idx_tup_read AS rows_read, pg_size_pretty(bytes) AS size,"
         " i.indisunique AS is_unique, i.indisvalid AS is_valid, CASE WHEN NOT is_busy THEN pg_get_indexdef(s.indexrelid) END AS definition,"
         " (SELECT stats_reset FROM pg_stat_database WHERE datname = current_database()) AS counted_since"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
         " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
         " CROSS JOIN LATERAL (SELECT CASE WHEN NOT is_busy THEN pg_relation_size(s.indexrelid) END AS bytes) sizes"
-        f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
+        f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
         " ORDER BY s.idx_scan, bytes DESC NULLS LAST",
-        (table_name,),
+        spellings(table_name),
     )

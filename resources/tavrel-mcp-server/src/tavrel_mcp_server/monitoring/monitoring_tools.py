@@ -8,7 +8,7 @@ from datetime import datetime
 from ..call_context import CallContext
 from ..config_file import DataSource
 from ..database.reading import read_json, read_rows
-from ..diagnostics.activity_tools import NO_STATEMENT_STATISTICS, find_statement_statistics
+from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
 from .samples import METRICS, read_samples, series, take_sample
 
@@ -99,11 +99,12 @@ def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int
     statistics = find_statement_statistics(instance)
     if statistics is None:
         return NO_STATEMENT_STATISTICS
-    return read_json(
+    rows = read_json(
         instance,
         "SELECT d.datname AS database, u.rolname AS user, left(s.query, 2000) AS query, s.calls,"
         " round(s.max_exec_time::numeric, 1)::float8 AS max_ms, round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms"
         f" FROM {statistics} s LEFT JOIN pg_database d ON d.oid = s.dbid LEFT JOIN pg_roles u ON u.oid = s.userid"
-        " ORDER BY s.max_exec_time DESC LIMIT $1::int",
+        f" WHERE ({HIDDEN}) IS NOT TRUE ORDER BY s.max_exec_time DESC LIMIT $1::int",
         (int(limit),),
     )
+    return f"{rows}\n{tell_hidden(instance, 'statements', f'{statistics} s')}".rstrip()
