@@ -5,7 +5,15 @@ import type {
 } from '@lumet/shared/protocol/contracts/ontology'
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
-import { Background, Controls, Panel, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
+import {
+  Background,
+  ConnectionMode,
+  Controls,
+  Panel,
+  ReactFlow,
+  ReactFlowProvider,
+  useReactFlow,
+} from '@xyflow/react'
 import '@xyflow/react/dist/style.css'
 import { CircleAlert } from 'lucide-react'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
@@ -128,6 +136,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
             edges={edges}
             nodeTypes={NODE_TYPES}
             nodeOrigin={[0.5, 0.5]}
+            connectionMode={ConnectionMode.Loose}
             minZoom={0.1}
             maxZoom={3}
             onlyRenderVisibleElements

@@ -28,19 +28,27 @@ export function toCanvasNodes(
     if (!position) return []
     const isDomain = node.type === 'domain'
     const tier: Tier = node.id === selectedId ? 2 : near.has(node.id) ? 1 : 0
-    const look =
-      selectedId && !isDomain ? { style: { opacity: TIER_OPACITY[tier] }, zIndex: TIER_STACKING[tier] } : {}
-    return [{ id: node.id, type: isDomain ? 'domain' : 'pill', position, data: { node, tier }, ...look }]
+    const look = selectedId && !isDomain ? { opacity: TIER_OPACITY[tier] } : {}
+    const zIndex = selectedId && !isDomain ? TIER_STACKING[tier] : undefined
+    const data = { node, tier, ...look }
+    return [{ id: node.id, type: isDomain ? 'domain' : 'pill', position, data, zIndex }]
   })
 }
 
-/** A domain has two ends for each direction; the one that faces the other domain is taken. */
-function chooseDomainEnds({ source, target }: OntologyGraphEdge, layout: Layout | undefined) {
+const PILL_WIDTH = 170
+
+/** From the sides that face each other: a line to any other would run through the names. */
+function chooseSides({ source, target, type }: OntologyGraphEdge, layout: Layout | undefined) {
   const [start, end] = [layout?.positions.get(source), layout?.positions.get(target)]
-  const isAcross = start && end && end.x - start.x > Math.abs(end.y - start.y)
-  return isAcross
-    ? { sourceHandle: 'right', targetHandle: 'left' }
-    : { sourceHandle: 'bottom', targetHandle: 'top' }
+  if (!start || !end) return {}
+  const [right, down] = [end.x - start.x, end.y - start.y]
+  // The name of a domain stands below its circle, and is wider.
+  const isAcross = Math.abs(right) > (type === 'CROSS_DOMAIN' ? Math.abs(down) : PILL_WIDTH)
+  const [sourceHandle, targetHandle] = isAcross ? ['right', 'left'] : ['bottom', 'top']
+  const isForward = (isAcross ? right : down) > 0
+  return isForward
+    ? { sourceHandle, targetHandle }
+    : { sourceHandle: targetHandle, targetHandle: sourceHandle }
 }
 
 export function toCanvasEdges(
@@ -57,7 +65,7 @@ export function toCanvasEdges(
       id: `e${index}`,
       source: edge.source,
       target: edge.target,
-      ...(edge.type === 'CROSS_DOMAIN' && chooseDomainEnds(edge, layout)),
+      ...chooseSides(edge, layout),
       type: 'straight',
       ariaLabel: `${names.get(edge.source)} → ${names.get(edge.target)}`,
       // On a line without dashes it would show nothing, and still be painted all the time.

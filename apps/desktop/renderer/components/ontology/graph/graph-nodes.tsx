@@ -7,9 +7,22 @@ import { DOMAIN_COLOR, NODE_ICONS, nodeColor, typeTagLabel } from './graph-looks
 
 export type Tier = 0 | 1 | 2
 
-export type CanvasNode = Node<{ node: OntologyGraphNode; tier: Tier }, 'domain' | 'pill'>
+export type CanvasNode = Node<
+  {
+    node: OntologyGraphNode
+    tier: Tier
+    /** Of what stands in it: through the node itself one would see the lines behind its name. */
+    opacity?: number
+  },
+  'domain' | 'pill'
+>
 
 const HIDDEN = { opacity: 0, pointerEvents: 'none' } as const
+
+/** Lines begin and end at any side: the canvas makes no difference between the two. */
+const SideHandle = ({ side }: { side: Position }) => (
+  <Handle type="source" id={side} position={side} style={HIDDEN} />
+)
 
 function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
   const { t } = useTranslation()
@@ -25,21 +38,21 @@ function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
         className="relative grid size-12 place-items-center rounded-full border-2 text-sm font-bold shadow-minimal"
         style={{ background: fill, color: ink, borderColor: ink }}
       >
-        <Handle type="target" id="top" position={Position.Top} style={HIDDEN} />
-        <Handle type="target" id="left" position={Position.Left} style={HIDDEN} />
+        <SideHandle side={Position.Top} />
+        <SideHandle side={Position.Left} />
+        <SideHandle side={Position.Right} />
         {count}
-        <Handle type="source" id="bottom" position={Position.Bottom} style={HIDDEN} />
-        <Handle type="source" id="right" position={Position.Right} style={HIDDEN} />
       </div>
       <div className="flex max-w-full items-center gap-1 font-medium">
         <Globe className="size-3 shrink-0" style={{ color: DOMAIN_COLOR }} />
         <span className="truncate">{node.label}</span>
       </div>
+      <SideHandle side={Position.Bottom} />
     </button>
   )
 }
 
-function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
+function Pill({ data: { node, tier, opacity } }: NodeProps<CanvasNode>) {
   const { t } = useTranslation()
   const color = nodeColor(node)
   const Icon = NODE_ICONS[node.type]
@@ -49,9 +62,11 @@ function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
       title={node.label}
       data-tier={tier}
       className="ontology-pill flex h-10 w-[170px] cursor-pointer items-center gap-2 rounded-full bg-background px-1.5 text-left"
-      style={{ '--kind': color } as CSSProperties}
+      style={{ '--kind': color, '--shown': opacity } as CSSProperties}
     >
-      <Handle type="target" position={Position.Left} style={HIDDEN} />
+      {Object.values(Position).map((side) => (
+        <SideHandle key={side} side={side} />
+      ))}
       <span
         className="grid size-7 shrink-0 place-items-center rounded-full text-white"
         style={{ background: color }}
@@ -64,7 +79,6 @@ function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
           {t(`ontology.word.${typeTagLabel(node)}`)}
         </span>
       </span>
-      <Handle type="source" position={Position.Right} style={HIDDEN} />
     </button>
   )
 }
