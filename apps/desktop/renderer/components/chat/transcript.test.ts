@@ -200,6 +200,42 @@ test('neither typing nor a streamed piece draws another message again', async ()
   expect(await reads()).toBeGreaterThan(before)
 })
 
+test('a flowchart shows its conditions in full', async () => {
+  const steps = ['A{金额>100？} -->|x > 1<br>y| B["a[0]>3"]', 'A -- 余额 >= 5 --> C>是]', 'B-->C']
+  await say(`\`\`\`mermaid\nflowchart TD\n${steps.join('\n')}\n\`\`\``)
+  const texts = page.locator('.markdown-diagram').last().locator('text')
+  await texts.first().waitFor()
+  expect(await texts.allTextContents()).toEqual(['x > 1y', '余额 >= 5', '', '金额>100？', 'a[0]>3', '是'])
+})
+
+test('of many diagrams those are drawn that the reader comes near to, and the line that is read stays', async () => {
+  const parts = Array.from(
+    { length: 40 },
+    (_, i) => `Part ${i}\n\n\`\`\`mermaid\nflowchart TD\nA${i}-->B-->C\n\`\`\``,
+  )
+  await say([...parts, 'The end'].join('\n\n'))
+  await page.evaluate(() =>
+    longChat.change((messages) => messages.with(-1, { ...messages.at(-1)!, isStreaming: false })),
+  )
+  const drawn = page.locator('.markdown-diagram')
+  await isShown('The end')
+  await drawn.last().waitFor()
+  await page.waitForTimeout(1500)
+  expect(await drawn.count()).toBeLessThan(20)
+
+  await wheel(-2500)
+  const line = await page.evaluate(() => {
+    const lines = [...document.querySelectorAll('[data-turn] p')]
+    return lines.find((each) => /^Part/.test(each.textContent) && each.getBoundingClientRect().top > 100)!
+      .textContent
+  })
+  const places = await watch(line, () => page.waitForTimeout(1000))
+  // Diagrams have heights with fractions.
+  expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(1)
+  await page.getByText('Part 0', { exact: true }).scrollIntoViewIfNeeded()
+  await drawn.filter({ hasText: 'A0' }).waitFor()
+})
+
 test('a search marks its text, and goes to places that were not drawn yet', async () => {
   await page.goto(`${page.url()}&search=question 48`)
   await page.getByText(/\d earlier/).waitFor()
@@ -244,14 +280,6 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
   await page.getByText('Answer 4999', { exact: true }).scrollIntoViewIfNeeded()
   await goTo('Question 4970', -1000)
   expect(await page.locator('[data-turn]').count()).toBeLessThan(250)
-})
-
-test('a flowchart shows its conditions in full', async () => {
-  const steps = ['A{金额>100？} -->|x > 1<br>y| B["a[0]>3"]', 'A -- 余额 >= 5 --> C>是]', 'B-->C']
-  await say(`\`\`\`mermaid\nflowchart TD\n${steps.join('\n')}\n\`\`\``)
-  const texts = page.locator('.markdown-diagram').last().locator('text')
-  await texts.first().waitFor()
-  expect(await texts.allTextContents()).toEqual(['x > 1y', '余额 >= 5', '', '金额>100？', 'a[0]>3', '是'])
 })
 
 test('a search leads to the word itself, also in an answer longer than the window', async () => {

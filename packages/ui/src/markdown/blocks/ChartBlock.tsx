@@ -1,6 +1,7 @@
 import { validateChartCode } from '@lumet/core/chart-validator'
 import { use, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { PASSING_MS, useComesNear } from '../../lib/use-comes-near'
 import { useIsDark } from '../../lib/use-is-dark'
 import { cn } from '../../lib/cn'
 import { MarkdownContext } from '../markdown-context'
@@ -40,7 +41,11 @@ export default function ChartBlock({ code }: { code: string }) {
 function Chart({ name, option, className }: { name: string; option: ChartOption; className: string }) {
   const box = useRef<HTMLDivElement>(null)
   const isDark = useIsDark()
-  useEffect(() => (box.current ? drawChart(box.current, option, isDark) : undefined), [option, isDark])
+  const isNear = useComesNear(box, false, PASSING_MS)
+  useEffect(
+    () => (isNear && box.current ? drawChart(box.current, option, isDark) : undefined),
+    [isNear, option, isDark],
+  )
   return (
     <div
       role="img"

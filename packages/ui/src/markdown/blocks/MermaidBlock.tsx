@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { PASSING_MS, useComesNear } from '../../lib/use-comes-near'
 import { useIsDark } from '../../lib/use-is-dark'
 import { useLoaded } from '../../lib/use-loaded'
 import { ZoomableArea } from '../../overlays/ZoomableArea'
@@ -8,7 +9,19 @@ import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { drawDiagram } from './draw-diagram'
 
+/** The page stands still while a diagram is drawn: so only those are that the reader comes near to. */
 export default function MermaidBlock({ code }: { code: string }) {
+  const place = useRef<HTMLDivElement>(null)
+  const isNear = useComesNear(place, false, PASSING_MS)
+  if (isNear) return <DrawnDiagram code={code} />
+  return (
+    <div ref={place}>
+      <BlockPlaceholder />
+    </div>
+  )
+}
+
+function DrawnDiagram({ code }: { code: string }) {
   const { t } = useTranslation()
   const isDark = useIsDark()
   const draw = useCallback((text: string, signal: AbortSignal) => drawDiagram(text, isDark, signal), [isDark])
