@@ -59,7 +59,12 @@ export function EditPanel(props: EditPanelProps) {
     onClose()
   }
   const question = t(isAddition ? 'editPopover.whatToAdd' : 'editPopover.whatToChange')
-  const form = { question, defaultValue, onEditFile: offersFile ? editFile : undefined }
+  const form = {
+    id: `${context.label}:${context.filePath}`,
+    question,
+    defaultValue,
+    onEditFile: offersFile ? editFile : undefined,
+  }
 
   if (sessionId) {
     return (

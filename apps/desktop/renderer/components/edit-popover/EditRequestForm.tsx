@@ -4,8 +4,11 @@ import { Button } from '@lumet/ui/controls/Button'
 import { ArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 
 interface EditRequestFormProps {
+  /** What is to be changed: what was written for it is there again when the popover was closed unsent. */
+  id: string
   question: string
   defaultValue?: string
   placeholder: string
@@ -16,9 +19,10 @@ interface EditRequestFormProps {
 
 /** What stands in the popover until the agent has been told what to do. */
 export function EditRequestForm(props: EditRequestFormProps) {
-  const { question, defaultValue = '', placeholder, onSubmit, onEditFile } = props
+  const { id, question, defaultValue = '', placeholder, onSubmit, onEditFile } = props
   const { t } = useTranslation()
-  const [text, setText] = useState(defaultValue)
+  const form = `edit:${id}`
+  const [text, setText] = useState(() => readBegunForm<string>(form) ?? defaultValue)
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState<string>()
   const submit = async () => {
@@ -27,6 +31,7 @@ export function EditRequestForm(props: EditRequestFormProps) {
     setError(undefined)
     try {
       await onSubmit(text.trim())
+      forgetBegunForm(form)
     } catch (reason) {
       setError(reason instanceof Error ? reason.message : String(reason))
       setSending(false)
@@ -57,7 +62,10 @@ export function EditRequestForm(props: EditRequestFormProps) {
           readOnly={isSending}
           placeholder={placeholder}
           aria-label={question}
-          onChange={(event) => setText(event.target.value)}
+          onChange={({ target: { value } }) => {
+            setText(value)
+            keepBegunForm(form, value)
+          }}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
             event.preventDefault()

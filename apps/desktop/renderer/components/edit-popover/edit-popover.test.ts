@@ -78,11 +78,15 @@ test('a longer task becomes a chat that shows the request as a label', async () 
   expect(await message.innerText()).toMatch(/^New source\s*Connect my tracker$/)
 })
 
-test('what was written stays when no chat can begin', async () => {
+test('what was written stays when the popover is closed, and when no chat can begin', async () => {
   const { page } = await openAppPage({ server, workspaceId, query: { route: 'sources' } })
   await page.getByRole('button', { name: 'Add source' }).last().click()
   const field = page.getByRole('textbox', { name: 'What would you like to add?' })
   await field.fill('Connect my tracker')
+  await page.keyboard.press('Escape')
+  await field.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Add source' }).last().click()
+  expect(await field.inputValue()).toBe('Connect my tracker')
   await server.end('SIGKILL')
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').getByRole('alert').waitFor()
