@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useAtomValue } from 'jotai'
 import { FilePlus, RefreshCw, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
 import { AddDocumentDialog } from '@/components/knowledge/AddDocumentDialog'
@@ -18,6 +18,7 @@ import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
+import { afterArrival } from '@/lib/focus/lost-focus'
 import { isOfficial, type KbBase } from '@/lib/warehouse/kb-tools'
 
 const TABS = [
@@ -38,8 +39,11 @@ export function KnowledgeBasePage() {
   const [isAdding, setIsAdding] = useState(false)
   const [baseToDelete, setBaseToDelete] = useState<KbBase>()
   const isOwn = base && !isOfficial(base)
+  const page = useRef<HTMLDivElement>(null)
+  // Each load draws the page anew, and may take along the control that asked for it.
+  useEffect(() => afterArrival(() => page.current?.focus({ preventScroll: true })), [base?.id, isLoading])
   return (
-    <div className="flex h-full flex-col">
+    <div ref={page} tabIndex={-1} className="flex h-full flex-col outline-none">
       <PanelHeader
         title="知识库"
         badge={base && <TitleDetail>{`${base.name} · ${base.docs} 文档 / ${base.chunks} 分段`}</TitleDetail>}

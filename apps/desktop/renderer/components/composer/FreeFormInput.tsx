@@ -154,7 +154,10 @@ function Composer() {
       void files.add(chosen)
       fieldRef.current?.focus()
     },
-    onRemove: (index: number) => files.remove(index),
+    onRemove: (index: number) => {
+      files.remove(index)
+      fieldRef.current?.focus()
+    },
   })
 
   return (

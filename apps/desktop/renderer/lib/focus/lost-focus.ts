@@ -24,10 +24,25 @@ export function followLostFocus(): void {
     }
     // What is taken out of the page says so while it is still there. After dialogs and menus, Tab would begin anew.
     const isOnPage = target.closest('[data-focus-zone]') !== null
+    const focusNextRow = rememberRow(target)
     queueMicrotask(() => {
-      if (isOnPage && !target.isConnected) isLost = true
+      if (!isOnPage || target.isConnected) return
+      isLost = true
+      afterArrival(focusNextRow)
     })
   })
+}
+
+/** Who deletes an entry of a list goes on with the one in its place. */
+function rememberRow(control: HTMLElement): () => void {
+  const row = control.closest('li')
+  const list = row?.parentElement
+  const place = row && list ? [...list.children].indexOf(row) : -1
+  return () => {
+    if (!list?.isConnected || row?.isConnected) return
+    const next = list.children[Math.min(place, list.childElementCount - 1)]
+    next?.querySelector<HTMLElement>(':is(a, button, input, [tabindex="0"]):not(:disabled)')?.focus()
+  }
 }
 
 /** What takes the focus by itself does so at once. */

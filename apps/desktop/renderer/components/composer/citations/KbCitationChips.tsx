@@ -5,6 +5,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { kbCitationKey, kbCitationsAtomFamily } from '@/atoms/kb-citations'
 import { useChat } from '@/contexts/chat-context'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { loadKbCitations, setKbCitations } from '@/operations/kb-citations'
 
 /** The pinned passages, above the text field: the messages themselves show nothing of them. */
@@ -16,7 +17,10 @@ export function KbCitationChips() {
   useEffect(() => void loadKbCitations(store, sessionId), [store, sessionId])
   if (citations.length === 0) return null
 
-  const change = (next: KbCitationSummary[]) => void setKbCitations(store, sessionId, next)
+  const change = (next: KbCitationSummary[]) => {
+    void setKbCitations(store, sessionId, next)
+    dispatchFocusInputEvent({ sessionId })
+  }
   return (
     <div className="flex flex-wrap items-center gap-1.5 px-3 pt-3 text-xs">
       <span className="text-muted-foreground">{t('kbCitations.pinned')}</span>
