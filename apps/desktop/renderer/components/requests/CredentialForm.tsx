@@ -9,12 +9,15 @@ import { Eye, EyeOff, KeyRound, Lock, User } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getCredentialFields, readCredentials, type CredentialField } from './credential-input'
+import { RequestActions } from './RequestActions'
 
 export interface CredentialFormProps {
   requestId: string
   prompt: CredentialPrompt
   isSending: boolean
   onAnswer: (answer: CredentialResponse) => void
+  /** Of a form that covers the composer. */
+  sessionId?: string
   /** What stands above the fields. */
   children: ReactNode
   className?: string
@@ -22,7 +25,7 @@ export interface CredentialFormProps {
 
 /** Takes the credentials of a source. What is typed stays in the fields, and is read only to be sent. */
 export function CredentialForm(props: CredentialFormProps) {
-  const { requestId, prompt, isSending, onAnswer, children, className } = props
+  const { requestId, prompt, isSending, onAnswer, sessionId, children, className } = props
   const { t } = useTranslation()
   const form = useRef<HTMLFormElement>(null)
   const readForm = () =>
@@ -67,10 +70,7 @@ export function CredentialForm(props: CredentialFormProps) {
         </fieldset>
         {prompt.hint && <p className="mt-2.5 text-xs wrap-anywhere text-muted-foreground">{prompt.hint}</p>}
       </div>
-      <fieldset
-        disabled={isSending}
-        className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5"
-      >
+      <RequestActions sessionId={sessionId} disabled={isSending}>
         <Button size="sm" disabled={!isComplete}>
           {isSending && <Spinner />}
           {t(isSending ? 'common.saving' : 'common.save')}
@@ -79,7 +79,7 @@ export function CredentialForm(props: CredentialFormProps) {
           {t('common.cancel')}
         </Button>
         <p className="ml-auto text-xs text-muted-foreground">{t('credentials.encrypted')}</p>
-      </fieldset>
+      </RequestActions>
     </form>
   )
 }

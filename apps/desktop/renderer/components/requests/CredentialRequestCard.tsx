@@ -22,6 +22,7 @@ export function CredentialRequestCard({ request, onResponse }: CredentialRequest
       requestId={useId()}
       prompt={request}
       isSending={isSending}
+      sessionId={request.sessionId}
       onAnswer={(response) => void answer({ ...response, type: 'credential' })}
       className="flex-1 text-sm"
     >

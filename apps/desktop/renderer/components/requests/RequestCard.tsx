@@ -1,11 +1,9 @@
 import { Button, type ButtonProps } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
-import { Square, X, type LucideIcon } from 'lucide-react'
+import { X, type LucideIcon } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
-import { useSessionField } from '@/hooks/use-session-field'
 import { scrollInside } from '@/lib/scroll-inside'
-import { stopSession } from '@/operations/stop-session'
+import { RequestActions } from './RequestActions'
 import { useRequestFocus } from './use-request-focus'
 import './request-card.css'
 
@@ -64,7 +62,8 @@ export function RequestCard({
         </header>
         {children}
       </div>
-      <fieldset
+      <RequestActions
+        sessionId={sessionId}
         disabled={isSending}
         // Not inert: a quick Tab would pass by all buttons and leave the card.
         onClickCapture={(event) => {
@@ -72,33 +71,11 @@ export function RequestCard({
           event.preventDefault()
           event.stopPropagation()
         }}
-        className={cn(
-          'flex shrink-0 flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5',
-          !isSettled && 'pointer-events-none',
-        )}
+        className={cn(!isSettled && 'pointer-events-none')}
       >
         {actions}
-        {sessionId !== undefined && <StopTurnButton sessionId={sessionId} />}
-      </fieldset>
+      </RequestActions>
     </section>
-  )
-}
-
-/** The composer's own is behind the card. */
-function StopTurnButton({ sessionId }: { sessionId: string }) {
-  const { t } = useTranslation()
-  const isProcessing = useSessionField(sessionId, 'isProcessing') === true
-  if (!isProcessing) return null
-  return (
-    <Button
-      type="button"
-      size="icon-sm"
-      variant="ghost"
-      title={t('chat.stopResponse')}
-      onClick={() => void stopSession(sessionId)}
-    >
-      <Square className="size-3 fill-current" />
-    </Button>
   )
 }
 
