@@ -51,7 +51,10 @@ export function DiffView({
   const newChunks = useHighlightedCode(diff.newText, language, theme)
   const [unfolded, setUnfolded] = useState<ReadonlySet<DiffSection>>(new Set())
   return (
-    <pre className={cn('code-lines diff m-0', className)} data-layout={layout}>
+    <pre
+      className={cn('code-lines diff m-0', !diff.isNumbered && 'diff-unnumbered', className)}
+      data-layout={layout}
+    >
       {diff.sections.map((section, index) =>
         section.isFolded && !unfolded.has(section) ? (
           <Fold

@@ -24,6 +24,8 @@ export interface Diff {
   sections: DiffSection[]
   added: number
   removed: number
+  /** Not so for a ready diff that doesn't say where its lines stand. */
+  isNumbered: boolean
 }
 
 const CONTEXT_LINES = 3
@@ -122,7 +124,8 @@ function finishDiff(oldText: string, newText: string, sections: DiffSection[]): 
   }
   const count = (kind: DiffRow['kind']) =>
     sections.reduce((sum, { rows }) => sum + rows.filter((row) => row.kind === kind).length, 0)
-  return { oldText, newText, sections, added: count('added'), removed: count('removed') }
+  const isNumbered = sections.some(({ rows }) => rows.some((row) => row.oldNumber ?? row.newNumber))
+  return { oldText, newText, sections, added: count('added'), removed: count('removed'), isNumbered }
 }
 
 /** Removed lines with the added ones that stand in their places. */
