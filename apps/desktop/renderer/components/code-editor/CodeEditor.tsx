@@ -2,6 +2,7 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import { syntaxHighlighting } from '@codemirror/language'
 import { Compartment, EditorState, type Extension } from '@codemirror/state'
 import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/view'
+import { useSyntaxColors } from '@lumet/ui/code/use-syntax-colors'
 import { useEffect, useEffectEvent, useRef, type ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { editorLooks, highlightStyle } from './editor-looks'
@@ -44,6 +45,7 @@ export function CodeEditor({
     shown.current = text
     onChange?.(text)
   })
+  const colors = useSyntaxColors()
   const { t } = useTranslation()
   const names = { 'aria-label': label, ...(!readOnly && { 'aria-description': t('codeEditor.tabHint') }) }
   const create = useEffectEvent(() => {
@@ -90,5 +92,5 @@ export function CodeEditor({
     changeAccess()
   }, [readOnly])
 
-  return <div ref={parent} {...props} />
+  return <div ref={parent} {...props} style={{ ...colors, ...props.style }} />
 }

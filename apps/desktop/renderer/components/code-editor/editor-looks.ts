@@ -2,22 +2,25 @@ import { HighlightStyle } from '@codemirror/language'
 import { EditorView } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 
-/** In the theme's own colours, which change by themselves. */
+/** A part in the colour that it has wherever code is shown; what no sample tells, in the theme's own. */
+const codeColor = (part: string) => `var(--code-${part}, var(--foreground))`
+
 export const highlightStyle = HighlightStyle.define([
-  { tag: tags.keyword, color: 'var(--accent-text)', fontWeight: '500' },
+  { tag: tags.keyword, color: codeColor('keyword') },
   { tag: tags.heading, color: 'var(--accent-text)', fontWeight: '600' },
-  { tag: [tags.definition(tags.propertyName), tags.propertyName], color: 'var(--accent-text)' },
+  { tag: [tags.definition(tags.propertyName), tags.propertyName], color: codeColor('property') },
   { tag: [tags.link, tags.url], color: 'var(--info-text)' },
   { tag: tags.monospace, color: 'var(--success-text)' },
   { tag: tags.strong, fontWeight: '600' },
   { tag: tags.emphasis, fontStyle: 'italic' },
   { tag: tags.strikethrough, textDecoration: 'line-through' },
   { tag: [tags.processingInstruction, tags.meta], color: 'var(--muted-foreground)' },
-  { tag: [tags.string, tags.special(tags.string)], color: 'var(--success-text)' },
-  { tag: [tags.number, tags.bool, tags.null], color: 'var(--info-text)' },
-  { tag: [tags.name, tags.typeName, tags.standard(tags.name)], color: 'var(--foreground)' },
-  { tag: [tags.operator, tags.punctuation, tags.bracket], color: 'var(--muted-foreground)' },
-  { tag: tags.comment, color: 'var(--muted-foreground)', fontStyle: 'italic' },
+  { tag: [tags.string, tags.special(tags.string)], color: codeColor('string') },
+  { tag: [tags.number, tags.bool, tags.null], color: codeColor('number') },
+  { tag: tags.standard(tags.name), color: codeColor('function') },
+  { tag: [tags.name, tags.typeName], color: 'var(--foreground)' },
+  { tag: [tags.operator, tags.punctuation, tags.bracket], color: 'var(--foreground)' },
+  { tag: tags.comment, color: codeColor('comment') },
 ])
 
 export const editorLooks = EditorView.theme({
@@ -29,7 +32,11 @@ export const editorLooks = EditorView.theme({
   },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { fontFamily: 'var(--font-mono)', lineHeight: '1.6' },
-  '.cm-content': { caretColor: 'var(--foreground)', padding: '10px 4px' },
+  '.cm-content': {
+    caretColor: 'var(--foreground)',
+    padding: '10px 4px',
+    fontVariantLigatures: 'none',
+  },
   '.cm-cursor': { borderLeftColor: 'var(--foreground)' },
   '.cm-placeholder': { color: 'var(--muted-foreground)' },
   '&.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground, .cm-selectionBackground': {
