@@ -94,3 +94,14 @@ test('wrong arguments and unknown tools reach no handler', async () => {
   expect(await call('toString')).toMatchObject({ isError: true })
   expect(await call('send_developer_feedback', { message: 'Hi' })).toMatchObject({ isError: true })
 })
+
+test('scripts are offered in the languages that are installed', () => {
+  vi.stubEnv('PATH', folder)
+  vi.stubEnv('LUMET_NODE', process.execPath)
+  const tools = pool.getProxyToolDefs()
+  vi.unstubAllEnvs()
+  for (const name of ['transform_data', 'script_sandbox']) {
+    const { inputSchema } = tools.find((tool) => tool.name.endsWith(name))!
+    expect(inputSchema.properties!.language).toMatchObject({ enum: ['node'] })
+  }
+})

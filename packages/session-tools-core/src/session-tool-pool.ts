@@ -3,6 +3,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import type { PooledTool, ToolPool } from '@lumet/shared/mcp/tool-pool'
 import * as z from 'zod'
+import { findScriptLanguages } from './scripts/script-runtime'
 import { createSessionToolContext, errorResponse, Refusal, type SessionToolDef } from './session-tool'
 import { SESSION_TOOL_DEFS } from './session-tool-defs'
 
@@ -19,6 +20,17 @@ function toListing({ name, description, inputSchema, readOnly }: SessionToolDef)
   }
 }
 
+const SCRIPT_TOOLS = new Set(['transform_data', 'script_sandbox'])
+
+/** A model that is offered a language of scripts takes it to be installed. */
+function offerInstalled({ name }: SessionToolDef, listing: PooledTool): PooledTool {
+  if (!SCRIPT_TOOLS.has(name)) return listing
+  const { inputSchema } = listing
+  const { language, ...others } = inputSchema.properties ?? {}
+  const properties = { language: { ...language, enum: findScriptLanguages() }, ...others }
+  return { ...listing, inputSchema: { ...inputSchema, properties } }
+}
+
 function isOffered({ name }: SessionToolDef): boolean {
   if (name === 'send_developer_feedback') return FEATURE_FLAGS.developerFeedback
   return name !== 'browser_tool' || getBrowserToolEnabled()
@@ -28,7 +40,9 @@ function isOffered({ name }: SessionToolDef): boolean {
 export function createSessionToolPool(session: { readonly id: string }, workspacePath: string): ToolPool {
   return {
     getProxyToolDefs: () =>
-      [...POOLED_TOOLS.values()].flatMap(({ tool, listing }) => (isOffered(tool) ? listing : [])),
+      [...POOLED_TOOLS.values()].flatMap(({ tool, listing }) =>
+        isOffered(tool) ? offerInstalled(tool, listing) : [],
+      ),
     // Whatever else bears the prefix is no tool of a source either.
     isProxyTool: (name) => name.startsWith(SESSION_TOOL_PREFIX),
     async callTool(name, args, signal) {

@@ -76,6 +76,17 @@ export function resolveScriptRuntime(language: ScriptLanguage): ScriptRuntime {
   )
 }
 
+/** Those that can run here. */
+export function findScriptLanguages(): ScriptLanguage[] {
+  return ScriptLanguage.options.filter((language) => {
+    try {
+      return resolveScriptRuntime(language)
+    } catch {
+      return false
+    }
+  })
+}
+
 const isBareName = (value: string) => !isAbsolute(value) && !/[/\\]/.test(value)
 
 function findNamed(value: string): string | undefined {

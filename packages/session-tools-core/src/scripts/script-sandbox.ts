@@ -11,7 +11,7 @@ const MAX_TIMEOUT_MS = 15_000
 
 export const scriptSandbox = sessionTool({
   name: 'script_sandbox',
-  description: `Run a short Python, Node or Bun snippet in a sandboxed subprocess with network isolation.
+  description: `Run a short script in a sandboxed subprocess with network isolation.
 
 Use it for quick diagnostics that Plan mode's strict Bash parsing blocks.
 
