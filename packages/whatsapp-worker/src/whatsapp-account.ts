@@ -2,6 +2,7 @@ import type {
   WhatsAppWorkerCommand,
   WhatsAppWorkerEvent,
 } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import { ifDriveCan } from '@lumet/shared/utils/json-files'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import {
   DisconnectReason,
@@ -13,7 +14,8 @@ import {
   type WAMessage,
   type WASocket,
 } from 'baileys'
-import { chmod, mkdir, rm } from 'node:fs/promises'
+import { chmodSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
 import { isOneToOne, readIncoming, type IncomingEvent } from './incoming-messages'
 import { createMessageId } from './own-message-id'
 import { findProxyAgent } from './whatsapp-proxy'
@@ -60,7 +62,7 @@ export class WhatsAppAccount {
     for (const event of this.openMessages.takeOld()) this.hand(event)
     const { authStateDir } = this.options
     await mkdir(authStateDir, { recursive: true, mode: 0o700 })
-    await chmod(authStateDir, 0o700)
+    ifDriveCan(() => chmodSync(authStateDir, 0o700))
     const { state, saveCreds } = await useMultiFileAuthState(authStateDir)
     // WhatsApp refuses clients that are too old; without an answer, the library's own version is tried.
     const { version } = await fetchLatestWaWebVersion({ signal: AbortSignal.timeout(VERSION_TIMEOUT_MS) })

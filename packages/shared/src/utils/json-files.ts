@@ -45,10 +45,10 @@ export function atomicWriteFileSync(
     const file = openSync(temporary, 'wx', mode ?? 0o666)
     try {
       // The mode given to open is cut by the process's umask.
-      if (mode !== undefined) fchmodSync(file, mode)
+      if (mode !== undefined) ifDriveCan(() => fchmodSync(file, mode))
       writeFileSync(file, data)
       // Without it, a power cut may leave the new name on an empty file.
-      fsyncSync(file)
+      ifDriveCan(() => fsyncSync(file))
     } finally {
       closeSync(file)
     }
@@ -69,6 +69,17 @@ export function removeLeftoversSync(folder: string): void {
   for (const name of readdirSync(folder)) {
     const pid = /\.(\d+)-[0-9a-f]{8}\.tmp$/.exec(name)?.[1]
     if (pid && !isProcessRunning(Number(pid))) rmSync(join(folder, name), { force: true })
+  }
+}
+
+const CANNOT = ['EPERM', 'EINVAL', 'ENOSYS', 'ENOTSUP', 'EOPNOTSUPP']
+
+/** Drives of other systems and machines may know no modes, or take no order to write at once: files are kept there too. */
+export function ifDriveCan(step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    if (!CANNOT.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
   }
 }
 

@@ -3,7 +3,7 @@ import { chmodSync, existsSync } from 'node:fs'
 import { join } from 'node:path'
 import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
-import { atomicWriteFileSync } from '../../utils/json-files'
+import { atomicWriteFileSync, ifDriveCan } from '../../utils/json-files'
 import { WebhookActionSchema } from '../automations-schema'
 import { appendJsonLine, joinLines, readLines } from '../history/json-lines'
 
@@ -38,7 +38,7 @@ export function addToRetryQueue(
   const createdAt = Date.now()
   const id = `${entry.matcherId}-${createdAt}-${randomUUID().slice(0, 4)}`
   withFileLockSync(path, () => {
-    if (existsSync(path)) chmodSync(path, FILE_MODE)
+    if (existsSync(path)) ifDriveCan(() => chmodSync(path, FILE_MODE))
     appendJsonLine(path, { id, ...entry, deferredAttempt: 0, createdAt }, { mode: FILE_MODE })
   })
 }

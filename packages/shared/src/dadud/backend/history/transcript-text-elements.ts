@@ -18,6 +18,7 @@ import {
   resolveSourceMentions,
 } from '../../../mentions/bracket-mentions'
 import type { Message } from '../../../sessions/message-types'
+import { ifDriveCan } from '../../../utils/json-files'
 import type { ChatOptions } from '../../core/agent-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
 import { getTranscriptPath } from '../../engine-transcript'
@@ -102,7 +103,7 @@ function replaceUnlessGrown(path: string, text: string, oldSize: number): boolea
     const file = openSync(temporary, 'w', statSync(path).mode & 0o777)
     try {
       writeFileSync(file, text)
-      fsyncSync(file)
+      ifDriveCan(() => fsyncSync(file))
     } finally {
       closeSync(file)
     }
