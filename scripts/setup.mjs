@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readFileSync, realpathSync, statSync, writeFileS
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
+import { findNetworkProblem } from './npm-network.mjs'
 import { installFonts } from './system-fonts.mjs'
 import { SetupError, findCommand, installSystemTools } from './system-tools.mjs'
 import { linkWarehousePython } from './warehouse-python.mjs'
@@ -95,10 +96,18 @@ async function runNpm() {
   const stop = () => (isStopped = true)
   // Ctrl+C reaches npm too, which then still clears away what it has begun: the next start is to wait for that.
   for (const signal of STOP_SIGNALS) process.on(signal, stop)
+  let problem
+  void findNetworkProblem().then((found) => {
+    problem = found
+    if (found && run.exitCode === null) console.error(`Waiting for the network: ${found}.`)
+  })
   const [code] = await once(run, 'exit')
   for (const signal of STOP_SIGNALS) process.off(signal, stop)
   if (isStopped) throw new SetupError('The installation was stopped.')
-  if (code !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
+  if (code !== 0) {
+    const network = problem ? ` The network may be why: ${problem}.` : ''
+    throw new SetupError(`npm ${command[0]} failed; its messages stand above.${network}`)
+  }
   // On a full disk npm cuts files short and calls that a success, but can't write its list.
   if (!existsSync(join(ROOT, INSTALLED))) {
     throw new SetupError('npm could not write all files. Is the disk full?')

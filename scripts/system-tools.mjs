@@ -71,7 +71,8 @@ function quietApt() {
 export function installWithApt(packages) {
   const prefix = quietApt()
   if (!prefix) return false
-  console.error(`Installing ${packages.join(' and ')} …`)
+  const list = packages.join(', ')
+  console.error(`Installing Debian packages for all users of this machine, and what they need: ${list} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const apt = (...args) => {
     const [command, ...rest] = [...prefix, 'apt-get', ...args]
@@ -81,7 +82,7 @@ export function installWithApt(packages) {
     apt('update', '-qq')
     apt('install', '-y', '-qq', '--no-install-recommends', ...packages)
   } catch {
-    throw new SetupError(`apt-get could not install ${packages.join(' and ')}; its messages stand above.`)
+    throw new SetupError(`apt-get could not install ${list}; its messages stand above.`)
   }
   return true
 }

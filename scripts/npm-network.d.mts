@@ -1,0 +1,1 @@
+export function findNetworkProblem(env?: NodeJS.ProcessEnv): Promise<string | undefined>
