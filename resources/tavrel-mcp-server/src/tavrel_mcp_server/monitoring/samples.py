@@ -25,8 +25,8 @@ SELECT count(*) AS connections,
   count(*) FILTER (WHERE state LIKE 'idle%') AS idle,
   coalesce(bool_or({HIDDEN}), false) AS hidden,
   (SELECT sum(xact_commit + xact_rollback)::float8 FROM pg_stat_database) AS transactions,
-  (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE datallowconn
-    AND has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb
+  (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb,
+  (SELECT count(*) FROM pg_database WHERE NOT has_database_privilege(oid, 'CONNECT')) AS unmeasured
 FROM pg_stat_activity WHERE backend_type = 'client backend' OR datid IS NOT NULL AND {HIDDEN}
 """
 STATEMENT_COUNTERS = f"""
@@ -70,6 +70,8 @@ def take_sample(context: CallContext) -> list[str]:
     if counters.pop("hidden"):
         counters |= dict.fromkeys(BY_STATE)
         notes.append(f"What other users' sessions do is not known, only their number: {MAY_SEE}.")
+    if unmeasured := counters.pop("unmeasured"):
+        notes.append(f"The used disk space is without that of {unmeasured} databases that this user may not connect to.")
     counters |= _count_statements(context, notes)
     now = time.time()
     with _store(context.folder) as store:
