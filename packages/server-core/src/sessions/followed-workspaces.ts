@@ -3,9 +3,11 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
 import { getExistingSessionIds, getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
+import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
@@ -102,6 +104,22 @@ function readMissedSessions(context: SessionContext): void {
     }
     if (metadata || !existsSync(getSessionFilePath(workspace.rootPath, id))) {
       context.missedSessions.delete(missed)
+    }
+  }
+}
+
+/** Called once the engine has brought back what it knows: the other sessions with a damaged file are in no list. */
+export function tellOfDamagedSessions(
+  { missedSessions, sessions, log }: SessionContext,
+  { id: workspaceId }: Workspace,
+): void {
+  for (const { workspace, id } of missedSessions) {
+    if (workspace.id !== workspaceId || sessions.get(id)) continue
+    const path = getSessionFilePath(workspace.rootPath, id)
+    try {
+      if (!requireSessionHeader(path) && existsSync(path)) tellLeftOut(path)
+    } catch (error) {
+      log.debug(`The file of session ${id} can't be read now:`, error)
     }
   }
 }

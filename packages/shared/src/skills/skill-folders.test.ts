@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { onStorageProblem, type StorageProblem } from '../utils/storage-problems'
 import { getSkillIconPath, listSkillSlugs, loadSkillBySlug, skillExists } from './skill-folders'
 
 test('a skill is taken from the nearest folder that has it', () => {
@@ -22,7 +23,11 @@ test('a skill is taken from the nearest folder that has it', () => {
   const find = (slug: string, projectRoot?: string) => loadSkillBySlug(root, slug, projectRoot)?.metadata.name
   expect(find('report', project)).toBe('project/.orvan/skills/report')
   expect(find('report')).toBe('skills/report')
-  expect([find('broken'), find('../skills/report')]).toEqual([undefined, undefined])
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => void problems.push(problem))
+  expect([find('broken'), find('broken'), find('../skills/report')]).toEqual(Array(3).fill(undefined))
+  expect(problems).toEqual([{ kind: 'left-out', path: join(root, 'skills/broken/SKILL.md') }])
+  stop()
   expect(listSkillSlugs(root).sort()).toEqual(['broken', 'report'])
   expect([skillExists(root, 'empty'), skillExists(root, '../skills/report')]).toEqual([false, false])
   expect(getSkillIconPath(join(root, 'skills/report'))).toBe(join(root, 'skills/report/icon.png'))

@@ -7,6 +7,7 @@ import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { getEngineHome } from '../utils/engine-home'
 import { readRegularFileSync } from '../utils/regular-files'
+import { tellLeftOut } from '../utils/storage-problems'
 import { parseSkillFile } from './skill-file'
 import type { LoadedSkill, SkillSource } from './skill-types'
 
@@ -53,8 +54,13 @@ export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillS
   const path = join(skillsDir, slug)
   try {
     if (!statSync(path).isDirectory()) return null
-    const parsed = parseSkillFile(decodeText(readRegularFileSync(join(path, 'SKILL.md'))))
-    if (!parsed) return null
+    const file = join(path, 'SKILL.md')
+    const parsed = parseSkillFile(decodeText(readRegularFileSync(file)))
+    if (!parsed) {
+      // Other programs keep theirs in the other places, in whatever form.
+      if (source === 'workspace') tellLeftOut(file)
+      return null
+    }
     const iconPath = getSkillIconPath(path)
     return {
       slug,

@@ -3,6 +3,8 @@ export type StorageProblem =
   | { kind: 'damaged'; path: string; keptAs: string; isRestored?: boolean }
   /** Left as it is, for its user to mend. */
   | { kind: 'unreadable'; path: string }
+  /** What it holds is missing in its list: a chat, or a skill. */
+  | { kind: 'left-out'; path: string }
   /** The app's configuration can't be read, or changed. Its last good copy stands in for it. */
   | { kind: 'copy-in-use'; path: string }
   | { kind: 'full' }
@@ -12,6 +14,8 @@ type Listener = (problem: StorageProblem) => void
 const MAX_UNHEARD = 20
 
 const listeners = new Set<Listener>()
+/** Lists are made again and again. */
+const leftOut = new Set<string>()
 /** Noticed before anybody listened, as while a program starts. */
 const unheard: StorageProblem[] = []
 
@@ -24,6 +28,13 @@ export function onStorageProblem(listener: Listener): () => void {
 export function tellStorageProblem(problem: StorageProblem): void {
   if (listeners.size === 0 && unheard.length < MAX_UNHEARD) unheard.push(problem)
   for (const listener of listeners) listener(problem)
+}
+
+/** For a list that goes on without a file that nobody can make sense of. Told once for each file. */
+export function tellLeftOut(path: string): void {
+  if (leftOut.has(path)) return
+  leftOut.add(path)
+  tellStorageProblem({ kind: 'left-out', path })
 }
 
 /** Called with what made a write fail. */

@@ -14,6 +14,7 @@ import type { Message, StoredMessage } from '@lumet/shared/sessions/message-type
 import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
+import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -107,6 +108,21 @@ test('all sessions of the engine are listed, over however many pages, and told t
   server.context.engineMirror.syncedAt.set(workspaceId, 1)
   await server.refreshExternalSessions()
   expect(targets).toEqual([{ to: 'all' }, { to: 'workspace', workspaceId }])
+})
+
+test('of two chats with a damaged file, the engine brings back what it knows, and the user hears of the other', async () => {
+  const { engine, refresh } = openServer()
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => void problems.push(problem))
+  const [known, lost] = ['known', 'lost'].map((id) => getSessionFilePath(root, id))
+  for (const path of [known!, lost!]) {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, Buffer.alloc(400))
+  }
+  engine.listed = [listed('known', 'Title')]
+  for (const _ of [1, 2]) expect(await refresh()).toEqual(['known: Title'])
+  expect(problems.filter(({ kind }) => kind === 'left-out')).toEqual([{ kind: 'left-out', path: lost }])
+  stop()
 })
 
 test('a list from before a chat got its name doesn’t bring the old one back', async () => {

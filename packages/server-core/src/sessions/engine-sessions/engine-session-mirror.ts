@@ -7,7 +7,7 @@ import type { Agent, EngineSessionInfo, SessionListQuery } from '@lumet/shared/d
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { existsSync } from 'node:fs'
-import { followWorkspaces } from '../followed-workspaces'
+import { followWorkspaces, tellOfDamagedSessions } from '../followed-workspaces'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
@@ -57,6 +57,7 @@ async function runSync(context: SessionContext, workspace: Workspace): Promise<v
       return syncWorkspace(context, workspace)
     })
     unreachable.delete(workspace.id)
+    tellOfDamagedSessions(context, workspace)
   } catch (error) {
     unreachable.add(workspace.id)
     context.log.warn(`Failed to sync provider session list for workspace ${workspace.id}:`, error)
