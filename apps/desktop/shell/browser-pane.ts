@@ -13,6 +13,7 @@ import {
   TELL_POINTER,
   WATCH_TITLE,
 } from './pane-scripts'
+import { DRAW_PICKERS, PASS_ON_PICKERS } from './pickers/picker-script'
 import type { Pane, PaneHost, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
@@ -360,7 +361,9 @@ export class BrowserPane implements Pane {
     }))
     const readings = { urlPattern: '*', resourceType: READING, requestStage: 'Request' }
     const script = {
-      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER].join('\n'),
+      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER, DRAW_PICKERS].join(
+        '\n',
+      ),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
@@ -371,6 +374,7 @@ export class BrowserPane implements Pane {
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
       ),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
+      send('Page.addScriptToEvaluateOnNewDocument', { source: PASS_ON_PICKERS }),
       send('Target.setAutoAttach', WITHIN_PAGE),
       send('Runtime.runIfWaitingForDebugger'),
     ])

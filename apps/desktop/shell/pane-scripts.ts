@@ -47,15 +47,13 @@ export const WATCH_TITLE = `if (window === top) document.addEventListener('DOMCo
   }).observe(document.head, { childList: true, characterData: true, subtree: true })
 })`
 
-/**
- * The browser draws the lists of such fields in windows of its own, which no picture shows. A calendar would do no more
- * than keep the keys from its date. A caret that blinks would be a new picture each time.
- */
+/** Lists are drawn into the page, where pictures show them. A caret that blinks would be a new picture each time. */
 export const DRAW_FOR_PICTURES = `document.addEventListener('DOMContentLoaded', () => {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(\`
     select, ::picker(select) { appearance: base-select }
-    ::-webkit-calendar-picker-indicator { display: none !important }
+    input:is([type=month], [type=week], [type=time])::-webkit-calendar-picker-indicator { display: none !important }
+    select[style*="base-select"]::picker-icon { display: none }
     * { caret-animation: manual }
   \`)
   document.adoptedStyleSheets.unshift(sheet)

@@ -75,8 +75,8 @@ async function read(pane: Pane, expression: string): Promise<unknown> {
   return result.value
 }
 
-async function centre(pane: Pane, id: string): Promise<{ x: number; y: number }> {
-  const box = `(({ x, y, width, height }) => [x + width / 2, y + height / 2].join())(document.getElementById('${id}').getBoundingClientRect())`
+async function centre(pane: Pane, id: string, root = 'document'): Promise<{ x: number; y: number }> {
+  const box = `(({ x, y, width, height }) => [x + width / 2, y + height / 2].join())(${root}.querySelector('#${id}').getBoundingClientRect())`
   const [x, y] = String(await read(pane, box))
     .split(',')
     .map(Number)
@@ -84,7 +84,10 @@ async function centre(pane: Pane, id: string): Promise<{ x: number; y: number }>
 }
 
 async function click(pane: Pane, id: string, modifiers = 0): Promise<void> {
-  const place = await centre(pane, id)
+  await clickAt(pane, await centre(pane, id), modifiers)
+}
+
+async function clickAt(pane: Pane, place: { x: number; y: number }, modifiers = 0): Promise<void> {
   for (const type of ['mousePressed', 'mouseReleased'] as const)
     await pane.input({ type, ...place, button: 'left', clickCount: 1, modifiers })
 }
@@ -270,5 +273,40 @@ test('a page saves one file for each thing that the user does, and is asked abou
   await vi.waitFor(() => expect(ended.get('clicked.txt')).toBe('completed'))
   expect(asked).toHaveLength(2)
   expect(readdirSync(join(homedir(), 'Downloads'))).toHaveLength(3)
+  pane.close()
+})
+
+test.each([
+  ['<input id="field" list="list"><datalist id="list"><option>Bern<option>Rome', 'click', 'Rome'],
+  ['<input id="field" type="color">', 'click', '#ffffff'],
+  ['<input id="field" type="date" value="2026-02-03">', 'click', '2026-02-28'],
+  ['<input id="field" type="date" value="2026-02-03">', 'showPicker', '2026-02-01'],
+])('what a field offers is drawn into its page: %s', async (html, way, wanted) => {
+  const onClick = way === 'click' ? '' : 'field.showPicker()'
+  const pane = await openPane(
+    `data:text/html,${encodeURIComponent(`<body onclick="${onClick}">${html}</datalist><p id="other">Other`)}`,
+  )
+  await click(pane, way === 'click' ? 'field' : 'other')
+  await read(
+    pane,
+    `document.querySelector('pane-picker').shadowRoot.querySelector('[data-value="${wanted}"]').id = 'choice'`,
+  )
+  const place = await centre(pane, 'choice', `document.querySelector('pane-picker').shadowRoot`)
+  await clickAt(pane, place)
+  expect(await read(pane, 'field.value')).toBe(wanted)
+  expect(await read(pane, `document.querySelector('pane-picker')`)).toBeNull()
+  pane.close()
+})
+
+test('the list of a select is drawn into its page, also where the page gives it another look', async () => {
+  const styled =
+    '<style>#field { appearance: none }</style><select id="field"><option>One<option>Two</select>'
+  const pane = await openPane(`data:text/html,${encodeURIComponent(styled)}`)
+  await click(pane, 'field')
+  await vi.waitFor(async () =>
+    expect(await read(pane, `field.matches(':open') && field.lastChild.checkVisibility()`)).toBe(true),
+  )
+  await clickAt(pane, await centre(pane, 'field option:last-child'))
+  expect(await read(pane, 'field.value')).toBe('Two')
   pane.close()
 })

@@ -70,7 +70,13 @@ const FIND_COVER = `function () {
   const box = [...this.getClientRects()].find(({ width, height }) => width >= 1 && height >= 1)
   if (!box) return undefined
   const { x, y, width, height } = box
-  const top = this.getRootNode().elementFromPoint?.(x + width / 2, y + height / 2)
+  const find = () => this.getRootNode().elementFromPoint?.(x + width / 2, y + height / 2)
+  let top = find()
+  // A list of suggestions goes once somebody clicks beside it.
+  if (top?.localName === 'pane-picker') {
+    top.remove()
+    top = find()
+  }
   if (!top || this.contains(top) || top.contains(this) || top.closest('label')?.control === this) return undefined
   const text = (top.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
   return top.localName + (top.id && '#' + top.id) + (text && ' "' + text + '"')
