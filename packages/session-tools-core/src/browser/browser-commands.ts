@@ -1,4 +1,9 @@
-import type { PagePicture, ScreenshotRegion, ScrollDirection } from '@lumet/shared/protocol/browser-page'
+import type {
+  PagePicture,
+  PageSnapshot,
+  ScreenshotRegion,
+  ScrollDirection,
+} from '@lumet/shared/protocol/browser-page'
 import type { BrowserPaneFns } from './browser-pane-fns'
 import {
   describeConsole,
@@ -15,6 +20,8 @@ import { takeOptions, toNumbers, unquote, type BrowserCommandCall } from './pars
 export interface BrowserAnswer {
   text: string
   picture?: PagePicture
+  /** For the session's folder. */
+  file?: PageSnapshot['file']
 }
 
 export interface BrowserCommand {
@@ -128,14 +135,19 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
   snapshot: {
     usage: 'snapshot',
     does: 'lists what the page holds, each element with its reference',
-    run: async (browser) => describeSnapshot(await browser.snapshot()),
+    run: async (browser) => {
+      const page = await browser.snapshot()
+      return { text: describeSnapshot(page), file: page.file }
+    },
   },
   find: {
     usage: 'find words',
     does: 'lists the elements that fit all the words',
     run: async (browser, { args }, usage) => {
       need(args[0], usage)
-      const found = findElements(await browser.snapshot(), args)
+      const page = await browser.snapshot()
+      if (page.file) return { text: describeSnapshot(page), file: page.file }
+      const found = findElements(page, args)
       const lines = found.slice(0, MAX_FOUND).map((element) => describeElement({ ...element, depth: 0 }))
       if (found.length > MAX_FOUND) lines.push(`… and ${found.length - MAX_FOUND} more.`)
       return lines.join('\n') || `Nothing on the page fits "${args.join(' ')}".`

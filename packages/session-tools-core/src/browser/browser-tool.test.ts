@@ -1,4 +1,7 @@
 import type { ConsoleEntry, PageElement } from '@lumet/shared/protocol/browser-page'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   mergeSessionScopedToolCallbacks,
@@ -34,7 +37,7 @@ const browser = {
   releaseControl: note('releaseControl', { action: 'noop', affectedIds: [], reason: 'Because.' }),
   detectChallenge: () => Promise.resolve({ detected: isChecked, provider: 'somebody', signals: [] }),
 } as unknown as BrowserPaneFns
-const pool = createSessionToolPool({ id: 's1' }, '/nowhere')
+const pool = createSessionToolPool({ id: 's1' }, mkdtempSync(join(homedir(), 'workspace-')))
 const call = (command: string | string[]) => pool.callTool('mcp__session__browser_tool', { command })
 
 beforeEach(() => {
@@ -79,6 +82,15 @@ test('the agent reads the page, and sees it', async () => {
   )
   expect((await call('find SAVE button')).content).toBe('- button "Save order" (disabled) @e2')
   expect((await call('screenshot')).images).toEqual([{ type: 'image', data: 'abc', mimeType: 'image/jpeg' }])
+})
+
+test('a page that is a document is read from its file', async () => {
+  const data = Buffer.from('%PDF-1.4 bill').toString('base64')
+  const snapshot = () =>
+    Promise.resolve({ url: 'https://shop.test/bill', title: '', elements: [], file: { mimeType: '', data } })
+  mergeSessionScopedToolCallbacks('s1', { browserPaneFns: { ...browser, snapshot } })
+  const { content } = await call('find total')
+  expect(readFileSync(/read its file: (.*\.pdf)/.exec(content)![1]!, 'utf8')).toBe('%PDF-1.4 bill')
 })
 
 test('a batch ends where the page may change, and at the first error', async () => {

@@ -1,3 +1,8 @@
+import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse, type SessionToolResult } from '../session-tool'
 import { BROWSER_COMMANDS, describeCommands, type BrowserAnswer } from './browser-commands'
@@ -25,7 +30,7 @@ Examples:
       .describe('A command line, or a list of texts, which keeps semicolons and whitespace inside arguments'),
   }),
   failure: 'browser_tool failed',
-  async handler({ callbacks }, { command }) {
+  async handler({ callbacks, sessionPath }, { command }) {
     const { browserPaneFns: browser } = callbacks
     if (!browser) {
       return plainErrorResponse(
@@ -34,11 +39,15 @@ Examples:
     }
     const calls = parseCommands(command)
     if (calls.length === 0) return plainErrorResponse('The command is empty. Try "--help".')
-    return runBatch(browser, calls)
+    return runBatch(browser, calls, sessionPath)
   },
 })
 
-async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): Promise<SessionToolResult> {
+async function runBatch(
+  browser: BrowserPaneFns,
+  calls: BrowserCommandCall[],
+  sessionPath: string,
+): Promise<SessionToolResult> {
   const answers: BrowserAnswer[] = []
   let problem: string | undefined
   for (const [index, call] of calls.entries()) {
@@ -53,6 +62,8 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
       const before = command?.acts ? await readDialogs(browser) : []
       const answer = await runCommand(browser, call)
       answers.push(typeof answer === 'string' ? { text: answer } : answer)
+      if (typeof answer !== 'string' && answer.file)
+        answers.push({ text: saveFile(answer.file, sessionPath) })
       const dialogs = command?.acts ? (await readDialogs(browser)).slice(before.length) : []
       if (dialogs.length > 0) answers.push({ text: [DIALOGS_SHOWN, ...dialogs].join('\n') })
       if (!command?.leavesPage) continue
@@ -74,6 +85,18 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
   return problem === undefined
     ? { ...successResponse(content), ...(images.length > 0 && { images }) }
     : { content, ...(images.length > 0 && { images }), isError: true }
+}
+
+/** Equal documents are one file. */
+function saveFile({ data }: NonNullable<BrowserAnswer['file']>, sessionPath: string): string {
+  const bytes = Buffer.from(data, 'base64')
+  const hash = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
+  const path = join(sessionPath, 'downloads', `page-${hash}${detectExtensionFromMagic(bytes)}`)
+  if (!existsSync(path)) {
+    mkdirSync(dirname(path), { recursive: true })
+    atomicWriteFileSync(path, bytes)
+  }
+  return `This page is a document. To read what stands in it, read its file: ${path}`
 }
 
 const DIALOGS_SHOWN = 'The page showed this in a dialog, which no user saw:'

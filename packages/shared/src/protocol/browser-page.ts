@@ -15,6 +15,8 @@ export interface PageSnapshot {
   url: string
   title: string
   elements: PageElement[]
+  /** In base64, for a page that is no more than a document such as a PDF. */
+  file?: { mimeType: string; data: string }
 }
 
 export interface PagePicture {

@@ -27,6 +27,8 @@ const FORM = (other: string) => `<title>Form</title><body style="margin: 0">
   <button onclick="document.title = 'Sent ' + document.getElementById('name').value">Send</button>
   <iframe src="${other}/inner" style="border: 7px solid; width: 300px; height: 100px"></iframe>`
 
+const PDF = '%PDF-1.4 bill'
+
 const INNER = `<input aria-label="Code"><button onclick="this.textContent = 'Got ' + document.querySelector('input').value">Check</button>`
 
 let server: Server
@@ -47,8 +49,17 @@ let page: ReturnType<typeof createPageOperations>
 beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
     const { port } = server.address() as AddressInfo
-    const body = { '/form': FORM(`http://127.0.0.1:${port}`), '/inner': INNER, '/file': 'a bill' }[url]
-    const type = url === '/file' ? 'application/x-bill' : 'text/html'
+    if (url === '/slow') {
+      response.writeHead(200, { 'content-type': 'text/html' }).write('<title>Slow</title>')
+      return void setTimeout(() => response.end('<h1>Come at last</h1>'), 300)
+    }
+    const body = {
+      '/form': FORM(`http://127.0.0.1:${port}`),
+      '/inner': INNER,
+      '/file': 'a bill',
+      '/pdf': PDF,
+    }[url]
+    const type = { '/file': 'application/x-bill', '/pdf': 'application/pdf' }[url] ?? 'text/html'
     response.writeHead(body ? 200 : 404, { 'content-type': type }).end(body)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -176,4 +187,22 @@ test('a script that never ends keeps nobody in its page', async () => {
   await page.navigate(`${origin}/form`)
   void pane.protocol('Runtime.evaluate', { expression: 'for (;;);' }).catch(() => {})
   expect(await page.navigate(`${origin}/form`)).toMatchObject({ title: 'Form' })
+})
+
+test('what is read right after a click is the page that it leads to', async () => {
+  const way = `<a href="${origin}/slow">Slow</a><button onclick="setTimeout(() => (location = '${origin}/slow'))">Later</button>`
+  for (const name of ['Slow', 'Later']) {
+    await page.navigate(`data:text/html,${encodeURIComponent(way)}`)
+    await page.clickElement(await refOf(name))
+    expect((await page.getAccessibilitySnapshot()).elements).toMatchObject([{ name: 'Come at last' }])
+  }
+})
+
+test('a PDF comes as a file, also one that a page has made', async () => {
+  const file = { mimeType: 'application/pdf', data: Buffer.from(PDF).toString('base64') }
+  await page.navigate(`${origin}/pdf`)
+  expect(await page.getAccessibilitySnapshot()).toMatchObject({ file })
+  await page.navigate(`${origin}/form`)
+  await page.evaluate(`location = URL.createObjectURL(new Blob(['${PDF}'], { type: 'application/pdf' }))`)
+  await expect.poll(() => page.getAccessibilitySnapshot()).toMatchObject({ file })
 })

@@ -3,6 +3,8 @@ import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
+import { followArrival } from './arrival'
+import { readDocumentFile } from './document-file'
 import { ElementRefs } from './element-refs'
 import { findCentre, findCover } from './elements'
 import { evaluate } from './evaluate'
@@ -38,8 +40,13 @@ export function createPageOperations(
   refs: ElementRefs,
   journal: PageJournal,
 ): BrowserPageOperations {
+  const opened = host.pane.then((pane) => ({ pane, untilThere: followArrival(pane) }))
+  opened.catch(() => {
+    // Each operation tells it by itself.
+  })
   const begin = async (): Promise<Pane> => {
-    const pane = await host.pane
+    const { pane, untilThere } = await opened
+    await untilThere()
     await journal.follow(pane)
     return pane
   }
@@ -69,12 +76,13 @@ export function createPageOperations(
     },
     getAccessibilitySnapshot: () =>
       inPage(async (pane) => {
-        const [elements, { currentIndex, entries }] = await Promise.all([
+        const [elements, { currentIndex, entries }, file] = await Promise.all([
           readElements(pane, refs),
           readHistory(pane),
+          readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
-        return { url, title, elements }
+        return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       const cover = await inPage(async (pane) => {

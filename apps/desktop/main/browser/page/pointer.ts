@@ -6,6 +6,8 @@ import type { Point } from './elements'
 const DRAG_STEPS = 8
 const DRAG_STEP_MS = 20
 const SCROLL_PIXELS = 500
+/** In which the page's scripts begin what the click is for, such as going to another page. */
+const CLICK_TAKES_MS = 50
 
 export async function readViewport(
   pane: Pane,
@@ -31,6 +33,7 @@ export async function clickAt(pane: Pane, point: Point): Promise<void> {
   const press = { ...point, button: 'left' as const, clickCount: 1 }
   await pane.input({ type: 'mousePressed', ...press, buttons: 1 })
   await pane.input({ type: 'mouseReleased', ...press })
+  await sleep(CLICK_TAKES_MS)
 }
 
 export async function dragBetween(pane: Pane, from: Point, to: Point): Promise<void> {
