@@ -7,9 +7,11 @@ import { useAtomValue } from 'jotai'
 import { Maximize2, Minimize2, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
-import { dockedBrowserAtom } from '@/atoms/browser-instances'
+import { useFocusOperations } from '@/actions/focus-zones'
+import { browserInstancesAtom, dockedBrowserAtom } from '@/atoms/browser-instances'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { RADIUS_EDGE } from '@/components/ui/panel-layout'
+import { afterArrival } from '@/lib/focus/lost-focus'
 import { routes } from '@/navigation/navigate'
 import { AgentAtWork } from './AgentAtWork'
 import { EmptyPane } from './EmptyPane'
@@ -38,6 +40,7 @@ export function BrowserDockPanel({
   useBrowserInstances()
   const instance = useAtomValue(dockedBrowserAtom)
   useAutoHide(autoHideKey, instance?.id)
+  useFocusAfterClosing(useAtomValue(browserInstancesAtom).length + (instance ? 1 : 0))
   if (!instance) return null
   const isExpanded = isCompact || Boolean(instance.dockExpanded)
   return (
@@ -65,6 +68,17 @@ function useAutoHide(key: string | null, instanceId: string | undefined): void {
     last.current = key
     if (hasChanged && instanceId) warnOf('auto-hide', window.desktopApi.browserPane.hide(instanceId))
   }, [key, instanceId])
+}
+
+/** Who closes the panel or a page goes on in the chat. */
+function useFocusAfterClosing(openCount: number): void {
+  const { focusZone } = useFocusOperations()
+  const last = useRef(openCount)
+  useEffect(() => {
+    const hasClosed = openCount < last.current
+    last.current = openCount
+    if (hasClosed) afterArrival(() => focusZone('chat'))
+  }, [openCount, focusZone])
 }
 
 interface DockHeaderProps {
