@@ -86,10 +86,6 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
       const { availableCommands, availableSkills, availableSkillDetails } = event
       return { availableCommands, availableSkills, availableSkillDetails }
     }
-    case 'permission_request':
-      return { isAsking: true }
-    case 'permission_answered':
-      return { isAsking: false }
 
     // Messages alone change: see `foldEvent`.
     case 'tool_result':
@@ -102,6 +98,8 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     case 'task_completed':
       return null
     // They ask for something else: see `getEffects`.
+    case 'permission_request':
+    case 'permission_answered':
     case 'credential_request':
     case 'permission_mode_changed':
     case 'working_directory_error':

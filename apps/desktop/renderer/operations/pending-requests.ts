@@ -1,6 +1,9 @@
 import type { CredentialResponse, PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
 import type { WritableAtom } from 'jotai'
-import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
+import { updateSessionMetaAtom } from '@/atoms/session-writes'
+import { workspaceSessionsAtom } from '@/atoms/sessions'
+import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import type { Root, Store } from './root'
 
 type Queues<Request> = ReadonlyMap<string, Request[]>
@@ -49,6 +52,23 @@ function setQueue<Request>(
 export function dropRequestsOfSession(store: Store, sessionId: string): void {
   setQueue(store, pendingPermissionsAtom, sessionId, [])
   setQueue(store, pendingCredentialsAtom, sessionId, [])
+}
+
+/** For a window that leaves a workspace: from then on, only the list of that says whose agent waits for an answer. */
+export function leaveRequests(store: Store): void {
+  const sessions = getWorkspaceSessionMetas(
+    store.get(workspaceSessionsAtom),
+    store.get(windowWorkspaceIdAtom),
+  )
+  const asked = new Set([
+    ...store.get(pendingPermissionsAtom).keys(),
+    ...store.get(pendingCredentialsAtom).keys(),
+  ])
+  for (const { id, isAsking = false } of sessions) {
+    if (isAsking !== asked.has(id)) store.set(updateSessionMetaAtom, id, { isAsking: asked.has(id) })
+  }
+  store.set(pendingPermissionsAtom, new Map())
+  store.set(pendingCredentialsAtom, new Map())
 }
 
 /** The request leaves the screen also when its agent is gone meanwhile. */

@@ -4,8 +4,6 @@ import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
   isOnWindowServer,
-  pendingCredentialsAtom,
-  pendingPermissionsAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionsLoadedAtom,
@@ -15,6 +13,7 @@ import {
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
+import { leaveRequests } from './pending-requests'
 import { reconcileOwnPermissionModes, showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
@@ -102,6 +101,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
   const left = store.get(windowWorkspaceAtom)
+  leaveRequests(store)
   store.set(windowWorkspaceIdAtom, workspaceId)
   const entered = store.get(windowWorkspaceAtom)
   if (entered && !isOnWindowServer(left, entered)) {
@@ -112,8 +112,6 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // asking would start its engine.
   if (workspaceSwitch.hasLeftServer) void showStoredPermissionMode(root)
   workspaceSwitch.hasLeftServer = false
-  store.set(pendingPermissionsAtom, new Map())
-  store.set(pendingCredentialsAtom, new Map())
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
   store.set(loadedSessionsAtom, new Set<string>())
   applyLoadedSessions(root, sessions, workspaceId)
