@@ -41,6 +41,7 @@ import { addSessionAtom } from '@/atoms/session-writes'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { selectAll } from '@/lib/multi-select'
+import { onPageEvent } from '@/lib/page-events'
 import { changeChatSettings } from './chat-settings'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
@@ -297,8 +298,16 @@ test('what comes back to a chat finds it, also when the user was typing as it to
   push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
   // Its composer stands under the old one until it is drawn anew.
   root.drafts.setText('old', 'And this!')
+  const told: string[] = []
+  const stopListening = onPageEvent('lumet:restore-input', ({ sessionId, attachments }) => {
+    if (attachments.length > 0) told.push(sessionId)
+  })
   root.drafts.add('old', '', [file as FileAttachment])
-  expect([root.drafts.getText('new'), root.drafts.getAttachments('new')]).toEqual(['And this!', [file]])
+  stopListening()
+  expect(told).toEqual(['new', 'old'])
+  for (const id of told) {
+    expect([root.drafts.getText(id), root.drafts.getAttachments(id)]).toEqual(['And this!', [file]])
+  }
 
   push({ type: 'session_created', sessionId: 'old' })
   root.drafts.setText('old', 'Another chat')
@@ -740,8 +749,12 @@ test('the last of several switches counts, and a failed one leaves page and serv
   changeChatSettings(root, NEW_SESSION_DRAFT_ID, { workingDirectory: '/w' })
   root.drafts.setText(NEW_SESSION_DRAFT_ID, 'Begun')
   expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'w', workingDirectory: '/w' })
+  const request = { requestId: 'r', toolName: 'Bash', description: '', type: 'bash' } as const
+  push({ type: 'permission_request', sessionId: 'of-w', request })
   await selectWorkspace(root, 'v')
   expect([shown(), isListed('of-v')]).toEqual(['v', true])
+  // Its workspace's list will not be read before a while.
+  expect(root.store.get(sessionMetaMapAtom).get('of-w')?.isAsking).toBe(true)
   expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'v', workingDirectory: undefined })
   expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('Begun')
 

@@ -55,10 +55,10 @@ export class SessionDrafts {
     private readonly isServerShared = false,
   ) {}
 
-  getText = (sessionId: string): string => coerceInputText(this.drafts.get(sessionId)?.text)
+  getText = (id: string): string => coerceInputText(this.drafts.get(this.getCurrentId(id))?.text)
 
   /** Those that were read by now. */
-  getAttachments = (sessionId: string): FileAttachment[] => this.files.get(sessionId) ?? NO_FILES
+  getAttachments = (id: string): FileAttachment[] => this.files.get(this.getCurrentId(id)) ?? NO_FILES
 
   setText = (id: string, text: string): void => {
     const sessionId = this.getCurrentId(id)
@@ -319,7 +319,11 @@ export class SessionDrafts {
 
   private tell(sessionId: string): void {
     const [text, attachments] = [this.getText(sessionId), this.getAttachments(sessionId)]
-    dispatchPageEvent('lumet:restore-input', { sessionId, text, attachments })
+    // Its composer may still be drawn under a former id.
+    const formerIds = [...this.newIds].filter(([, id]) => id === sessionId).map(([formerId]) => formerId)
+    for (const id of [sessionId, ...formerIds]) {
+      dispatchPageEvent('lumet:restore-input', { sessionId: id, text, attachments })
+    }
   }
 
   private async save(sessionId: string): Promise<void> {
