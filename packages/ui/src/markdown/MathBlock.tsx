@@ -1,8 +1,8 @@
 import 'katex/dist/katex.min.css'
 import ReactMarkdown, { type Components, type Options } from 'react-markdown'
-import rehypeKatex from 'rehype-katex'
 import remarkMath from 'remark-math'
 import { PLUGINS, keepAddress } from './block-options'
+import { FORMULA_PLUGINS } from './formula-options'
 
 /** A single dollar sign that is left is money. */
 const MATH_PLUGINS = [...PLUGINS, [remarkMath, { singleDollarTextMath: false }]] as typeof PLUGINS
@@ -19,7 +19,7 @@ export default function MathBlock({ text, notes, elements }: MathBlockProps) {
     <ReactMarkdown
       remarkPlugins={MATH_PLUGINS}
       remarkRehypeOptions={notes}
-      rehypePlugins={[[rehypeKatex, { errorColor: 'var(--destructive-text)' }]]}
+      rehypePlugins={FORMULA_PLUGINS}
       components={elements}
       urlTransform={keepAddress}
     >
