@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { getHorizontalResizeGradientStyle, getResizeGradientStyle } from '@/lib/resize-gradient'
 
 /** The glow of one sash. Put `ref` and `handlers` on the area that is touched, the style on the line in it. */
@@ -30,10 +30,13 @@ function useSashPointer(axis: 'x' | 'y') {
   const [offset, setOffset] = useState<number | null>(null)
   const [isDragging, setIsDragging] = useState(false)
 
-  const follow = ({ clientX, clientY }: Point) => {
-    const area = ref.current?.getBoundingClientRect()
-    if (area) setOffset(axis === 'x' ? clientX - area.left : clientY - area.top)
-  }
+  const follow = useCallback(
+    ({ clientX, clientY }: Point) => {
+      const area = ref.current?.getBoundingClientRect()
+      if (area) setOffset(axis === 'x' ? clientX - area.left : clientY - area.top)
+    },
+    [axis],
+  )
 
   useEffect(() => {
     if (!isDragging) return
@@ -50,7 +53,7 @@ function useSashPointer(axis: 'x' | 'y') {
       window.removeEventListener('pointerup', stop)
       window.removeEventListener('pointercancel', stop)
     }
-  }, [isDragging])
+  }, [isDragging, follow])
 
   return {
     ref,

@@ -59,6 +59,7 @@ export const Transcript = memo(function Transcript({
   const { t } = useTranslation()
   const isPanelFocused = useAppShellContext().isFocusedPanel !== false
   const viewport = useRef<HTMLDivElement>(null)
+  const follower = useRef<EndFollower>(undefined)
   // One that was begun just now stands there already.
   const [fadesIn] = useState(messages.length > 1)
   const turns = useGroupedTurns(messages)
@@ -78,8 +79,11 @@ export const Transcript = memo(function Transcript({
     onNearGap: shown.fillGap,
     onExpandedChange: (turn: AssistantTurn, isExpanded: boolean) =>
       expansion.toggleTurn(getAssistantTurnUiKey(turn), isExpanded),
+    showEnd() {
+      shown.showLast()
+      follower.current!.goToEnd()
+    },
   })
-  const follower = useRef<EndFollower>(undefined)
   useLayoutEffect(() => {
     const started = followEnd(viewport.current!, stable)
     follower.current = started
@@ -89,10 +93,8 @@ export const Transcript = memo(function Transcript({
   const lastMessage = messages.at(-1)
   const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
   useLayoutEffect(() => {
-    if (!isOwnMessageNew) return
-    shown.showLast()
-    follower.current!.goToEnd()
-  }, [isOwnMessageNew, lastMessage?.id])
+    if (isOwnMessageNew) stable.showEnd()
+  }, [stable, isOwnMessageNew, lastMessage?.id])
 
   useWantedAnswer(wantedAnswer, ({ messageId, request }) => {
     const index = turns.findIndex((turn) => isAnswerWith(turn, messageId))

@@ -42,10 +42,11 @@ export function useStoredSettings<Values extends object>(
       (error: unknown) => read === reads.current && setShown({ error: errorText(error) }),
     )
   }, [load])
+  const dropReads = useCallback(() => void reads.current++, [])
   useEffect(() => {
     reload()
-    return () => void reads.current++
-  }, [reload])
+    return dropReads
+  }, [reload, dropReads])
 
   // Another page may show the same settings, in this window or another.
   useEffect(
