@@ -44,7 +44,18 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
   }
 }
 
-function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_created' }>): void {
+type FoldedEvent = Exclude<SessionEvent, { type: 'session_created' }>
+
+/** The server may speak another language than this window. */
+function inOwnWords(event: FoldedEvent): FoldedEvent {
+  const text = event.type === 'status' || event.type === 'info' ? event.text : undefined
+  return text && i18n.exists(text.key)
+    ? ({ ...event, message: i18n.t(text.key as string, text) } as FoldedEvent)
+    : event
+}
+
+function foldEvent(root: Root, pushed: FoldedEvent): void {
+  const event = inOwnWords(pushed)
   const { store } = root
   const { sessionId } = event
   root.stuckSessions.trackSessionActivity(sessionId)

@@ -43,6 +43,12 @@ export interface AuthRequest extends CredentialRequest {
   [key: string]: unknown
 }
 
+/** A text of the catalogue and what stands in it: each window says it in its own language. */
+export interface WindowText {
+  key: string
+  [value: string]: string
+}
+
 export type SessionEventBody =
   | { type: 'text_delta'; delta: string; turnId?: string; intermediateKind?: IntermediateKind }
   | {
@@ -99,10 +105,17 @@ export type SessionEventBody =
   | { type: 'session_flagged' | 'session_unflagged' | 'session_archived' | 'session_unarchived' }
   | { type: 'name_changed'; name?: string }
   | { type: 'plan_submitted'; message: Message }
-  | { type: 'status'; message: string; statusType?: 'compacting' | 'waiting'; timestamp?: number }
+  | {
+      type: 'status'
+      message: string
+      text?: WindowText
+      statusType?: 'compacting' | 'waiting'
+      timestamp?: number
+    }
   | {
       type: 'info'
       message: string
+      text?: WindowText
       statusType?: 'compaction_complete'
       level?: 'info' | 'warning' | 'error' | 'success'
       messageId?: string

@@ -38,5 +38,8 @@ test('the end of a compaction is told from other notices', () => {
 })
 
 test('a server without windows has words for what a turn waits for, too', () => {
-  expect(toWaitingEvent(['CRM', 'Wiki'])).toMatchObject({ message: 'Waiting for CRM, Wiki…' })
+  expect(toWaitingEvent(['CRM', 'Wiki'])).toMatchObject({
+    message: 'Waiting for CRM, Wiki…',
+    text: { key: 'chat.waitsForServer', name: 'CRM, Wiki' },
+  })
 })

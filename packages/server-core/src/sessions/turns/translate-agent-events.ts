@@ -3,7 +3,7 @@ import { getProviderMetadata } from '@lumet/shared/config/connections/provider-m
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
 import { parseModelFailure } from '@lumet/shared/dadud/errors/parse-error'
-import type { EventOf, SessionEventBody } from '@lumet/shared/protocol/session-events'
+import type { EventOf, SessionEventBody, WindowText } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { formatPathsToRelative } from '@lumet/shared/utils/display-paths'
@@ -108,20 +108,26 @@ export function errorOfRefusedRequest(apiMessage: string): TypedError {
   }
 }
 
+/** In the server's language for the file, and for each window to say it in its own. */
+function say(text: WindowText): { message: string; text: WindowText } {
+  return { message: setupI18n().t(text.key, text), text }
+}
+
 export function toStatusEvent(message: string): SessionEventBody {
   return message.includes('Compacting')
-    ? { type: 'status', message: setupI18n().t('chat.contextUsage.compacting'), statusType: 'compacting' }
+    ? { type: 'status', ...say({ key: 'chat.contextUsage.compacting' }), statusType: 'compacting' }
     : { type: 'status', message }
 }
 
 export function toWaitingEvent(servers: string[]): SessionEventBody {
-  const message = setupI18n().t('chat.waitsForServer', { name: servers.join(', ') })
-  return { type: 'status', message, statusType: 'waiting' }
+  const text = { key: 'chat.waitsForServer', name: servers.join(', ') }
+  return { type: 'status', ...say(text), statusType: 'waiting' }
 }
 
 /** The chosen model was taken out of the settings. */
 export function toOtherModelEvent(model: string, other: string): SessionEventBody {
-  return { ...toInfoEvent(setupI18n().t('chat.otherModelAnswers', { model, other })), level: 'warning' }
+  const { message, text } = say({ key: 'chat.otherModelAnswers', model, other })
+  return { ...toInfoEvent(message), text, level: 'warning' }
 }
 
 export function isCompactionNotice(message: string): boolean {
