@@ -48,7 +48,11 @@ const toChatTool = ({ name, description, parameters }: Tool): ChatTool => ({
   function: { name, description, parameters },
 })
 
-const STOP_REASONS: Record<string, StopReason> = { length: 'max_tokens', content_filter: 'refusal' }
+/** Endpoints have words of their own for an answer that they cut. */
+function toStopReason(finishReason = ''): StopReason {
+  if (/length|max_?tokens/i.test(finishReason)) return 'max_tokens'
+  return /filter|safety|sensitive|refusal/i.test(finishReason) ? 'refusal' : 'end_turn'
+}
 
 const isQuestionToModel = ({ name }: { name: string }) => /(^|__)call_llm$/.test(name)
 
@@ -97,7 +101,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
       if (error instanceof ChatTooLong && (await makeRoom(turn, messageUuid))) return ask()
       throw error
     })
-    if (answer.toolCalls.length === 0) return STOP_REASONS[answer.finishReason ?? ''] ?? 'end_turn'
+    if (answer.toolCalls.length === 0) return toStopReason(answer.finishReason)
     await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
   }

@@ -29,6 +29,8 @@ export interface ScriptedAnswer {
   status?: number
   /** Drop the connection after the last piece, without an end. */
   breakOff?: boolean
+  /** Why the answer ends there, when that isn't the model's own choice. */
+  finishReason?: string
 }
 
 export type AnswerScript = (request: ChatRequest) => ScriptedAnswer | Promise<ScriptedAnswer>
@@ -132,7 +134,7 @@ async function sendAnswer(response: ServerResponse, answer: ScriptedAnswer, mode
     await sleep(20)
     return response.destroy()
   }
-  const finish_reason = answer.toolCalls?.length ? 'tool_calls' : 'stop'
+  const finish_reason = answer.finishReason ?? (answer.toolCalls?.length ? 'tool_calls' : 'stop')
   send({ choices: [{ index: 0, delta: {}, finish_reason }] })
   const usage = answer.usage ?? { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 }
   send({ choices: [], usage })

@@ -88,6 +88,8 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
       return { status: 500, text: 'The scripted model was asked to fail' }
     case 'break':
       return { text: 'This answer will never be', breakOff: true, pieceDelay: 50 }
+    case 'cut':
+      return { text: 'Of this answer only the beginning', finishReason: 'length', pieceDelay: 50 }
     default:
       return { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
   }

@@ -134,7 +134,7 @@ export const shopAnalyst: AnswerScript = (sent) => {
     return analysis && textOf(last).includes('[{') ? describe(analysis, textOf(last)) : trialAnswer(request)
   }
   if (
-    /^(run|get|browse|read|list|find|grep|write|ask|todo|plan|label|table|slow|think|fail|break)\b/i.test(
+    /^(run|get|browse|read|list|find|grep|write|ask|todo|plan|label|table|slow|think|fail|break|cut)\b/i.test(
       asked,
     )
   )

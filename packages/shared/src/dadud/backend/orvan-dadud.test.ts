@@ -242,6 +242,15 @@ test('what goes wrong is told once, in words that help', async () => {
   const message = 'The model endpoint answered 401: Incorrect API key'
   expect(await run(createAgent(), 'Hi')).toEqual([{ type: 'error', message }, complete])
 
+  model.answers = [{ text: 'So far', finishReason: 'length' }]
+  const cut = { type: 'error', message: expect.stringContaining('cut off at its greatest length') as unknown }
+  expect(await run(createAgent(), 'Write a book')).toEqual([answer('So far'), cut, complete])
+  model.answers = [{ text: 'I', finishReason: 'content_filter' }]
+  expect(await createAgent().queryLlm({ prompt: 'Say it' })).toMatchObject({
+    text: 'I',
+    warning: expect.stringContaining('content filter') as unknown,
+  })
+
   const orvanCli = join(root, 'missing.js')
   const [error, ...rest] = await run(createAgent({ runtime: { paths: { orvanCli } } }), 'Hi')
   expect(error).toMatchObject({

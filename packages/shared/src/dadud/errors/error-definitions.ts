@@ -107,6 +107,7 @@ export const ERROR_DEFINITIONS = {
     'Image Too Large',
     'The image exceeds API limits (max 8000px or 5MB). Please resize or use a smaller image.',
   ),
+  answer_cut: final('Answer Cut Off', 'The answer ended before it was complete.'),
   provider_error: passing(
     'AI Provider Error',
     'The AI provider is experiencing issues. This usually resolves on its own — retry in a moment.',

@@ -1,3 +1,9 @@
+/** Of an answer that came well, but not to its end: by the engine's reason to stop. */
+export const CUT_ANSWERS: Record<string, string | undefined> = {
+  max_tokens: "The model's answer was cut off at its greatest length",
+  refusal: "The model's answer was cut off by a content filter",
+}
+
 /**
  * What the engine's words for a failed request to a model mean, the first that fits. They begin with how it failed, and
  * go on with the endpoint's own reason, of which the wording differs from service to service.
@@ -6,6 +12,8 @@ export const MODEL_FAILURES = [
   [/^No model is set up yet/, 'noModel'],
   [/^The model endpoint .* can't be reached/, 'modelAway'],
   [/^The model's answer broke off/, 'modelBrokeOff'],
+  [/^The model's answer was cut off at/, 'answerCut'],
+  [/^The model's answer was cut off by/, 'answerFiltered'],
   [/^The model endpoint answered[^]*\/compact/, 'chatTooLong'],
   [/^The model endpoint answered (402|[^]*(insufficient|balance|quota|欠费|余额))/i, 'modelCredit'],
   [/^The model endpoint answered (401|403)/, 'modelKey'],

@@ -74,6 +74,8 @@ export function parseError(
 const CODES: Partial<Record<ModelFailure, ErrorCode>> = {
   modelAway: 'network_error',
   modelBrokeOff: 'network_error',
+  answerCut: 'answer_cut',
+  answerFiltered: 'answer_cut',
   modelCredit: 'billing_error',
   modelKey: 'invalid_api_key',
   modelGone: 'invalid_model',

@@ -5,6 +5,7 @@ import type {
   LlmQueryResult,
   SessionListQuery,
 } from '../../core/agent-types'
+import { CUT_ANSWERS } from '../../errors/model-failures'
 import type { EngineConnection } from '../process/engine-connection'
 import type { EngineSession } from './engine-session'
 import { asNumber, asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
@@ -110,9 +111,13 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     const model = await chooseQueryModel(parts, sessionId, request.model)
     const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
     signal?.throwIfAborted()
-    await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: LLM_QUERY_TIMEOUT_MS })
+    const timeoutMs = LLM_QUERY_TIMEOUT_MS
+    const { stopReason } = asRecord(
+      await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs }),
+    )
     signal?.throwIfAborted()
-    return { text: chunks.join('').trim(), model, ...usage }
+    const warning = CUT_ANSWERS[asText(stopReason) ?? '']
+    return { text: chunks.join('').trim(), model, ...usage, ...(warning && { warning }) }
   } finally {
     signal?.removeEventListener('abort', stop)
     collectors.delete(sessionId)

@@ -2,6 +2,7 @@ import { waitAtMost } from '@lumet/core/time-limit'
 import { JsonRpcError } from '../../../utils/json-rpc-peer'
 import { isCompactCommand } from '../../compact-command'
 import { SESSION_NOT_FOUND } from '../../engine-transcript'
+import { CUT_ANSWERS } from '../../errors/model-failures'
 import type { DadudBackendEvent } from '../../backend-events'
 import type { AbortReason, ChatOptions, PendingSourceRestart, PromptAttachment } from '../../core/agent-types'
 import { EventQueue } from '../../core/event-queue'
@@ -173,7 +174,12 @@ export class TurnLoop {
     // A plan that was accepted together with compaction waits for this word, also when there was nothing to sum up.
     const notice = { type: 'info', message: 'Compacted', isForPlanOnly: !turn.mapping.hasCompacted } as const
     if (isCompacted) this.finish(turn, notice, { type: 'complete' })
-    else this.finish(turn, { type: 'complete', ...(stopReason === 'cancelled' && { wasCancelled: true }) })
+    else {
+      const cut = CUT_ANSWERS[stopReason ?? '']
+      const notices: DadudBackendEvent[] = cut ? [{ type: 'error', message: cut }] : []
+      const wasCancelled = stopReason === 'cancelled'
+      this.finish(turn, ...notices, { type: 'complete', ...(wasCancelled && { wasCancelled }) })
+    }
   }
 
   private async openSession(): Promise<string> {
