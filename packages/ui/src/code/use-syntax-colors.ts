@@ -3,7 +3,14 @@ import { useHighlightTheme } from './highlight-theme'
 import { useHighlightedCode } from './use-highlighted-code'
 
 /** A line for each kind of part, which begins with it. */
-const SQL_SAMPLE = { keyword: 'SELECT', function: 'sum(1)', string: "'a'", number: '1', comment: '-- a' }
+const SQL_SAMPLE = {
+  keyword: 'SELECT',
+  function: 'sum(1)',
+  operator: '= a',
+  string: "'a'",
+  number: '1',
+  comment: '-- a',
+}
 const YAML_SAMPLE = { property: 'a: b' }
 
 /** The colours in which code is shown, as variables such as `--code-keyword`: for editors, which find the parts by themselves. */

@@ -19,7 +19,8 @@ export const highlightStyle = HighlightStyle.define([
   { tag: [tags.number, tags.bool, tags.null], color: codeColor('number') },
   { tag: tags.standard(tags.name), color: codeColor('function') },
   { tag: [tags.name, tags.typeName], color: 'var(--foreground)' },
-  { tag: [tags.operator, tags.punctuation, tags.bracket], color: 'var(--foreground)' },
+  { tag: tags.operator, color: codeColor('operator') },
+  { tag: [tags.punctuation, tags.bracket], color: 'var(--foreground)' },
   { tag: tags.comment, color: codeColor('comment') },
 ])
 
