@@ -14,8 +14,10 @@ export function DbaDiagnosticsPage() {
   if (!('id' in selection)) {
     return (
       <div className="flex h-full flex-col">
-        <PanelHeader title="DBA 诊断" />
-        <EmptyPage icon={<Stethoscope />}>请从左侧选择一个数据源以开始诊断</EmptyPage>
+        <PanelHeader title="DBA 诊断" titleLang="zh-CN" />
+        <EmptyPage icon={<Stethoscope />}>
+          <span lang="zh-CN">请从左侧选择一个数据源以开始诊断</span>
+        </EmptyPage>
       </div>
     )
   }

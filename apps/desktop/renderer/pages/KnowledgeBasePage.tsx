@@ -46,21 +46,22 @@ export function KnowledgeBasePage() {
     <div ref={page} tabIndex={-1} className="flex h-full flex-col outline-none">
       <PanelHeader
         title="知识库"
+        titleLang="zh-CN"
         badge={base && <TitleDetail>{`${base.name} · ${base.docs} 文档 / ${base.chunks} 分段`}</TitleDetail>}
         actions={<HeaderMenu route="knowledgeBase" />}
       />
       {!base ? (
         <EmptyPage>
-          {isLoading ? <LoadingLine /> : (error ?? '在左侧选择一个知识库')}
+          {isLoading ? <LoadingLine /> : (error ?? <span lang="zh-CN">在左侧选择一个知识库</span>)}
           {error !== undefined && !isLoading && (
-            <Button variant="secondary" onClick={refresh}>
+            <Button lang="zh-CN" variant="secondary" onClick={refresh}>
               刷新
             </Button>
           )}
         </EmptyPage>
       ) : (
         <>
-          <div className="flex flex-wrap items-center gap-2 px-4 pt-1 pb-3">
+          <div lang="zh-CN" className="flex flex-wrap items-center gap-2 px-4 pt-1 pb-3">
             <SettingsSegmentedControl
               aria-label={t('menu.view')}
               value={tab}
@@ -96,7 +97,7 @@ export function KnowledgeBasePage() {
             )}
             <IconButton icon={RefreshCw} label="刷新" disabled={isLoading} onClick={refresh} />
           </div>
-          <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">
+          <div lang="zh-CN" className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">
             {tab === 'recall' ? (
               <RecallTest base={base} search={search} />
             ) : isLoading ? (

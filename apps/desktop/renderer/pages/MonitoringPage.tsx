@@ -14,8 +14,10 @@ export function MonitoringPage() {
   if (!instance) {
     return (
       <div className="flex h-full flex-col">
-        <PanelHeader title="实例监控" />
-        <EmptyPage icon={<Gauge />}>请从左侧选择一个实例以查看监控</EmptyPage>
+        <PanelHeader title="实例监控" titleLang="zh-CN" />
+        <EmptyPage icon={<Gauge />}>
+          <span lang="zh-CN">请从左侧选择一个实例以查看监控</span>
+        </EmptyPage>
       </div>
     )
   }

@@ -32,7 +32,11 @@ export function OntologyPage() {
         badge={source && <TitleDetail>{source.name}</TitleDetail>}
         actions={
           <>
-            {databases.isLoading && <span className="text-xs text-muted-foreground">加载数据库...</span>}
+            {databases.isLoading && (
+              <span lang="zh-CN" className="text-xs text-muted-foreground">
+                加载数据库...
+              </span>
+            )}
             {databases.names.length > 0 && <DatabaseSelect {...databases} />}
             <IconButton
               icon={RefreshCw}

@@ -24,6 +24,7 @@ export function DeleteBaseDialog({ base, onClose }: DeleteBaseDialogProps) {
   return (
     <ConfirmDialog
       open
+      questionLang="zh-CN"
       question={`删除知识库「${base.name}」（含 ${base.docs} 个文档、${base.chunks} 个分段）？此操作不可撤销。`}
       action={t('common.delete')}
       onConfirm={() => void remove()}

@@ -110,6 +110,7 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
       {deleted && (
         <ConfirmDialog
           open
+          questionLang="zh-CN"
           question={`删除文档「${deleted.title}」及其 ${deleted.chunks} 个分段？此操作不可撤销。`}
           action={t('common.delete')}
           onConfirm={() => remove(deleted)}

@@ -21,7 +21,7 @@ export function KnowledgeBaseListPanel() {
   const [bound, setBound] = useState<KbBase>()
   const [deleted, setDeleted] = useState<KbBase>()
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    <div lang="zh-CN" className="flex min-h-0 flex-1 flex-col">
       <div className="flex items-center justify-between pr-3 pb-2 pl-4">
         <span className="text-xs text-muted-foreground">
           {isLoading ? '加载中...' : `${bases.length} 个知识库`}

@@ -1,5 +1,5 @@
 import { useSetAtom } from 'jotai'
-import { useState } from 'react'
+import { createElement, useState } from 'react'
 import { toast } from 'sonner'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
 import { kb } from '@/lib/warehouse/kb-tools'
@@ -22,7 +22,7 @@ export function useKbChange() {
       toast.error(answer.error)
       return undefined
     }
-    toast.success(describe(answer.data))
+    toast.success(createElement('span', { lang: 'zh-CN' }, describe(answer.data)))
     setReloadTick((tick) => tick + 1)
     return answer.data
   }

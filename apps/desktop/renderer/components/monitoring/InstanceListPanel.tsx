@@ -31,14 +31,16 @@ export function InstanceListPanel() {
     return (
       <>
         <EntityListEmptyScreen icon={<Cloud />} title={t('monitoring.needsKey')}>
-          <Button onClick={() => setIsKeyOpen(true)}>配置 AK/SK</Button>
+          <Button lang="zh-CN" onClick={() => setIsKeyOpen(true)}>
+            配置 AK/SK
+          </Button>
         </EntityListEmptyScreen>
         {keyDialog}
       </>
     )
   }
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    <div lang="zh-CN" className="flex min-h-0 flex-1 flex-col">
       <div className="flex items-center gap-1 pr-3 pb-2 pl-4">
         <span className="mr-auto text-xs text-muted-foreground">
           {isLoading ? '加载中...' : instances.length > 0 && `${instances.length} 个实例`}

@@ -103,6 +103,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
         <button
           type="button"
           role="tab"
+          lang="zh-CN"
           aria-selected={tab === 'tables'}
           className={TAB}
           onClick={() => setTab('tables')}
@@ -112,6 +113,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
         <button
           type="button"
           role="tab"
+          lang="zh-CN"
           aria-selected={tab === 'business'}
           className={TAB}
           onClick={() => setTab('business')}
@@ -163,7 +165,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
       <div className="flex items-center justify-between gap-3 border-t border-border px-3 py-2">
         <span className="text-xs text-muted-foreground">
           {t('ontology.tablesSelected', { total: chosen.length })}
-          {knowledge.isGiven && ' · 业务知识已提供'}
+          {knowledge.isGiven && <span lang="zh-CN"> · 业务知识已提供</span>}
         </span>
         <Button size="sm" disabled={isRunning || chosen.length === 0} onClick={() => void generate()}>
           {isRunning && <Spinner />}

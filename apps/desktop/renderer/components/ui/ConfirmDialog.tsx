@@ -12,6 +12,8 @@ import { useTranslation } from 'react-i18next'
 interface ConfirmDialogProps {
   open: boolean
   question: string
+  /** Of the question, where it is not the page's. */
+  questionLang?: string
   /** Stands below the question. */
   description?: ReactNode
   /** Names what happens. */
@@ -29,7 +31,9 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return (
     <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onCancel()}>
       <DialogContent {...(!description && { 'aria-describedby': undefined })} showCloseButton={false}>
-        <DialogTitle className="text-base">{question}</DialogTitle>
+        <DialogTitle lang={props.questionLang} className="text-base">
+          {question}
+        </DialogTitle>
         {description && <DialogDescription className="wrap-anywhere">{description}</DialogDescription>}
         <DialogFooter>
           <Button variant="secondary" onClick={onCancel}>

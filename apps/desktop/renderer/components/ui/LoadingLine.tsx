@@ -2,7 +2,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 
 export function LoadingLine() {
   return (
-    <p className="flex items-center gap-2 text-sm text-muted-foreground">
+    <p lang="zh-CN" className="flex items-center gap-2 text-sm text-muted-foreground">
       <Spinner />
       加载中...
     </p>

@@ -18,6 +18,8 @@ const COMPACT_PADDING = 70
 
 export interface PanelHeaderProps {
   title?: string
+  /** Of the title and its badge, where it is not the page's: screen readers change their voice. */
+  titleLang?: string
   /** Stands right after the title. */
   badge?: ReactNode
   /** The items of a menu that the title opens. */
@@ -45,6 +47,7 @@ export function PanelHeader(props: PanelHeaderProps) {
   const Title = title ? 'h1' : 'span'
   const heading = (
     <div
+      lang={props.titleLang}
       className={cn(
         'flex min-w-0 items-center gap-1.5 transition-opacity duration-150',
         !title && 'opacity-0',

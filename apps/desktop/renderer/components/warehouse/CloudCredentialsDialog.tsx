@@ -56,7 +56,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
   const canSave = !isSaving && keyId !== '' && (secret !== '' || hasSecret)
   return (
     <Dialog open={isLoaded} onOpenChange={(open) => !open && onClose()}>
-      <DialogContent className="max-w-[420px]">
+      <DialogContent lang="zh-CN" className="max-w-[420px]">
         <DialogTitle className="flex items-center gap-2 text-base">
           <Cloud className="size-4 text-muted-foreground" />
           {CLOUD_CREDENTIALS_TITLE}

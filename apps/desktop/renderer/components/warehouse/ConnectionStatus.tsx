@@ -37,7 +37,9 @@ export function ConnectionStatus({ result, currentDatabase }: ConnectionStatusPr
         </SettingsCardContent>
         {databases.length > 0 && (
           <SettingsCardContent>
-            <p className="text-sm font-medium">可访问数据库</p>
+            <p lang="zh-CN" className="text-sm font-medium">
+              可访问数据库
+            </p>
             <ul className="mt-2 flex flex-wrap gap-1.5">
               {databases.map((name) => (
                 <li
@@ -48,7 +50,7 @@ export function ConnectionStatus({ result, currentDatabase }: ConnectionStatusPr
                   )}
                 >
                   {name}
-                  {name === currentDatabase && ' (当前)'}
+                  {name === currentDatabase && <span lang="zh-CN">（当前）</span>}
                 </li>
               ))}
             </ul>

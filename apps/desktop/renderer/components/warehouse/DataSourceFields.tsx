@@ -12,20 +12,21 @@ const MASK = '••••••••'
 /** What is stored, to read. */
 export function DataSourceFacts({ form }: { form: DataSourceFormData }) {
   const { t } = useTranslation()
-  const rows: [label: string, value: string, isCode: boolean][] = [
+  const rows: [label: string, value: string, isCode: boolean, lang?: string][] = [
     [t('dataSources.name'), form.name, false],
     [t('dataSources.host'), form.host, true],
     [t('dataSources.port'), form.port, true],
     [t('dataSources.user'), form.user, true],
     [t('dataSources.password'), MASK, true],
     [t('dataSources.database'), form.database, true],
-    ['写操作', '🔒 只读（Ontology 写入走专用连接）', false],
+    ['写操作', '🔒 只读（Ontology 写入走专用连接）', false, 'zh-CN'],
   ]
   return (
     <div className="divide-y divide-border px-4 *:px-0">
-      {rows.map(([label, value, isCode]) => (
-        <SettingsRow key={label} label={label} className="py-2.5">
+      {rows.map(([label, value, isCode, lang]) => (
+        <SettingsRow key={label} label={<span lang={lang}>{label}</span>} className="py-2.5">
           <span
+            lang={lang}
             className={cn(
               'max-w-96 text-right text-sm wrap-anywhere text-muted-foreground',
               isCode && 'font-mono',

@@ -40,6 +40,7 @@ function CloudButton() {
       <IconButton
         icon={Cloud}
         label={CLOUD_CREDENTIALS_TITLE}
+        lang="zh-CN"
         className={cn(hasKey && 'text-accent-text hover:text-accent-text')}
         onClick={() => setIsOpen(true)}
       />
@@ -67,7 +68,7 @@ export function DataSourcesListPanel({
     <div className="flex h-full min-h-0 flex-col">
       {title && <PanelHeader title={title} />}
       <div className="flex items-center gap-1 pr-3 pb-2 pl-4">
-        <span className="mr-auto truncate text-xs text-muted-foreground">
+        <span lang="zh-CN" className="mr-auto truncate text-xs text-muted-foreground">
           {dataSources && dataSources.length > 0 && `${dataSources.length} 个数据源`}
         </span>
         <CloudButton />

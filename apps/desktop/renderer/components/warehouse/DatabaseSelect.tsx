@@ -10,7 +10,7 @@ interface DatabaseSelectProps {
 export function DatabaseSelect({ names, selected, select }: DatabaseSelectProps) {
   return (
     <Select value={selected} onValueChange={select}>
-      <SelectTrigger className="h-7 max-w-52 text-xs" aria-label="选择数据库">
+      <SelectTrigger lang="zh-CN" className="h-7 max-w-52 text-xs" aria-label="选择数据库">
         <SelectValue placeholder="选择数据库" />
       </SelectTrigger>
       <SelectContent>

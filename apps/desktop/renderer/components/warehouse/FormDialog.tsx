@@ -38,7 +38,7 @@ export function FormDialog({
 }: FormDialogProps) {
   return (
     <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
-      <DialogContent {...looks}>
+      <DialogContent lang="zh-CN" {...looks}>
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2 text-base">{title}</DialogTitle>
           <DialogDescription>{description}</DialogDescription>

@@ -90,7 +90,9 @@ export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: 
     return (
       <Centered>
         <div>
-          <p className="font-medium text-success-text">✓ 执行成功</p>
+          <p lang="zh-CN" className="font-medium text-success-text">
+            ✓ 执行成功
+          </p>
           {durationMs !== undefined && <Duration ms={durationMs} />}
         </div>
       </Centered>

@@ -75,6 +75,7 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
     <div className="@container/panel flex h-full flex-col">
       <PanelHeader
         title="DBA 诊断"
+        titleLang="zh-CN"
         actions={
           <>
             <DatabaseState {...databases} />
@@ -86,6 +87,7 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
         {sessionId ? <SessionChat {...chat} /> : <ChatDisplay {...chat} />}
       </div>
       <div
+        lang="zh-CN"
         className={cn(
           'mx-auto flex w-full flex-col gap-2 px-4 pb-4',
           CHAT_LAYOUT.maxWidth,
@@ -135,7 +137,17 @@ function SessionChat(props: ChatDisplayProps) {
 }
 
 function DatabaseState({ isLoading, hasFailed, ...databases }: ReturnType<typeof useDatabases>) {
-  if (isLoading) return <span className="text-xs text-muted-foreground">加载数据库...</span>
-  if (hasFailed) return <span className="text-xs text-destructive-text">数据源不可用</span>
+  if (isLoading)
+    return (
+      <span lang="zh-CN" className="text-xs text-muted-foreground">
+        加载数据库...
+      </span>
+    )
+  if (hasFailed)
+    return (
+      <span lang="zh-CN" className="text-xs text-destructive-text">
+        数据源不可用
+      </span>
+    )
   return databases.names.length > 0 && <DatabaseSelect {...databases} />
 }

@@ -51,10 +51,11 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     <div className="flex h-full flex-col">
       <PanelHeader
         title="实例监控"
+        titleLang="zh-CN"
         badge={<TitleDetail>{instance.DBInstanceDescription || id}</TitleDetail>}
         actions={<HeaderMenu route="monitoring" />}
       />
-      <div className="@container/panel min-h-0 flex-1 overflow-y-auto px-4 pb-4">
+      <div lang="zh-CN" className="@container/panel min-h-0 flex-1 overflow-y-auto px-4 pb-4">
         <div className="flex flex-wrap items-center justify-end gap-2 pt-1 pb-3">
           <LayoutGrid className="size-3.5 text-muted-foreground" />
           <SettingsSegmentedControl

@@ -45,12 +45,12 @@ export function OntologyStrip(props: OntologyStripProps) {
         <OverviewItem key={name} value={stats[name]} label={t(`ontology.stat.${text}`)} color={color} />
       ))}
       {completeness && (
-        <span className="text-muted-foreground">
+        <span lang="zh-CN" className="text-muted-foreground">
           已构建 {completeness.done}/{completeness.total}
         </span>
       )}
       {isIncomplete && !isBuilding && (
-        <Button variant="secondary" size="sm" onClick={onBuildRemaining}>
+        <Button lang="zh-CN" variant="secondary" size="sm" onClick={onBuildRemaining}>
           Build 剩余
         </Button>
       )}

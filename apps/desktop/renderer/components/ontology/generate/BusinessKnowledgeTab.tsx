@@ -29,7 +29,7 @@ export function BusinessKnowledgeTab({ knowledge }: { knowledge: BusinessKnowled
   const shownFile = previewed !== undefined && files.includes(previewed) ? previewed : undefined
   const shownText = shownFile === undefined ? text : fileTexts.get(shownFile)
   return (
-    <div className="flex h-full min-h-0 flex-col gap-2 p-3">
+    <div lang="zh-CN" className="flex h-full min-h-0 flex-col gap-2 p-3">
       {canAddFiles && (
         <div className="flex flex-wrap items-center gap-2">
           <Button variant="outline" size="sm" onClick={() => void knowledge.addFiles()}>
