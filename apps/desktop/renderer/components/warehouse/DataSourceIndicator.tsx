@@ -4,7 +4,6 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
-import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
 import { Database } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
@@ -23,9 +22,7 @@ function DataSourceName({ name }: { name: string | undefined }) {
   return (
     <>
       <Database className="size-3.5 shrink-0" />
-      <span className={cn('max-w-[120px] truncate @max-xl:hidden', !name && 'opacity-60')}>
-        {name ?? t('dataSources.notConnected')}
-      </span>
+      <span className="max-w-[120px] truncate @max-xl:hidden">{name ?? t('dataSources.notConnected')}</span>
     </>
   )
 }
