@@ -83,7 +83,8 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
   const { event, name, enabled, conditions = [], actions, labels } = automation
   const { t } = useTranslation()
   const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
-  const edit = folder && <SectionEdit context="automation-config" folder={folder} />
+  const edit = (section: string) =>
+    folder && <SectionEdit context="automation-config" folder={folder} of={section} />
   const hasLabels = FEATURE_FLAGS.sessionLabelsUi
   return (
     <Info_Page>
@@ -103,7 +104,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
         <Info_Section
           title={t('automations.sectionWhen')}
           description={t('automations.sectionWhenDescription')}
-          actions={edit}
+          actions={edit(t('automations.sectionWhen'))}
         >
           <WhenTable automation={automation} />
         </Info_Section>
@@ -111,7 +112,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
           <Info_Section
             title={t('automations.sectionIf')}
             description={t('automations.sectionIfDescription')}
-            actions={edit}
+            actions={edit(t('automations.sectionIf'))}
           >
             <Info_Table>
               {flattenConditions(conditions).map(({ label, description }, i) => (
@@ -123,7 +124,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
         <Info_Section
           title={t('automations.sectionThen')}
           description={t('automations.sectionThenDescription', { count: actions.length })}
-          actions={edit}
+          actions={edit(t('automations.sectionThen'))}
         >
           <ol className="divide-y divide-border/60">
             {actions.map((action, i) => (
@@ -132,7 +133,10 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
           </ol>
         </Info_Section>
         {testResult && <AutomationTestPanel result={testResult} />}
-        <Info_Section title={t('automations.sectionSettings')} actions={edit}>
+        <Info_Section
+          title={t('automations.sectionSettings')}
+          actions={edit(t('automations.sectionSettings'))}
+        >
           <Info_Table>
             <Info_Table.Row
               label={t('automations.labelAccessLevel')}

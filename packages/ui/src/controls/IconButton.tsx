@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { cn } from '../lib/cn'
+import { nameWith } from '../lib/name-with'
 import { Button, type ButtonProps } from './Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
 
@@ -28,7 +29,7 @@ export function IconButton({
           variant={variant}
           size={size}
           type={type}
-          aria-label={of ? `${label}: ${of}` : label}
+          aria-label={of ? nameWith(label, of) : label}
           className={cn('text-muted-foreground hover:text-foreground', className)}
           {...props}
         >

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { nameWith } from '../lib/name-with'
 import { MarkdownBlock } from './MarkdownBlock'
 
 export interface CollapsibleHeadingProps {
@@ -26,7 +27,10 @@ export const CollapsibleHeading = memo(function CollapsibleHeading({
       <button
         type="button"
         aria-expanded={!isClosed}
-        aria-label={`${t(isClosed ? 'markdown.openSection' : 'markdown.closeSection')}: ${withoutMarks(text)}`}
+        aria-label={nameWith(
+          t(isClosed ? 'markdown.openSection' : 'markdown.closeSection'),
+          withoutMarks(text),
+        )}
         onClick={() => onToggle(id)}
         className={cn(
           'absolute top-[0.15em] -left-5 rounded-sm text-faint-foreground group-hover/section:opacity-100 hover:text-foreground focus-visible:opacity-100',

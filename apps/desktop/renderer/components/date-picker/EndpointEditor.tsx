@@ -1,4 +1,5 @@
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
@@ -23,14 +24,14 @@ export function EndpointEditor({ label, date, onChange }: EndpointEditorProps) {
     <div className="flex items-center gap-1 text-xs text-muted-foreground">
       <span className="mr-0.5">{label}</span>
       <TimeSelect
-        label={`${label}: ${t('dateRange.hour')}`}
+        label={nameWith(label, t('dateRange.hour'))}
         options={HOURS}
         value={hours}
         onChange={(hour) => change(hour, minutes)}
       />
       :
       <TimeSelect
-        label={`${label}: ${t('dateRange.minute')}`}
+        label={nameWith(label, t('dateRange.minute'))}
         options={MINUTES}
         value={minutes - (minutes % 5)}
         onChange={(minute) => change(hours, minute)}

@@ -7,10 +7,13 @@ export interface SectionEditProps {
   context: EditContextKey
   /** Holds the file. */
   folder: string
+  /** The section, where several show parts of one file. */
+  of?: string
 }
 
 /** Changes what a section shows: by an agent, or in the file itself. */
-export function SectionEdit({ context, folder }: SectionEditProps) {
+export function SectionEdit({ context, folder, of }: SectionEditProps) {
   const { t } = useTranslation()
-  return <EditPopover {...getEditConfig(context, folder, t)} offersFile trigger={<EditButton />} />
+  const config = getEditConfig(context, folder, t)
+  return <EditPopover {...config} offersFile trigger={<EditButton of={of ?? config.displayLabel} />} />
 }

@@ -36,7 +36,7 @@ test('an agent changes the file in the popover, and the page shows it', async ()
     workspaceId,
     query: { route: 'settings/preferences' },
   })
-  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'Edit: Notes' }).click()
   const box = page.getByRole('dialog', { name: 'Edit' })
   // It grows as it appears.
   await box.evaluate((element) => Promise.all(element.getAnimations().map(({ finished }) => finished)))

@@ -1,5 +1,6 @@
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { cn } from '@lumet/ui/lib/cn'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 import type { SourceConnectionStatus } from '@/lib/source-connection'
 
@@ -41,7 +42,7 @@ export function SourceStatusIndicator(props: SourceStatusIndicatorProps) {
       <TooltipContent side="top">
         <p className="font-medium">{t(`sourceStatus.${status}.label`)}</p>
         <p className="text-foreground/60">
-          {status === 'failed' && errorMessage ? `${description}: ${errorMessage}` : description}
+          {status === 'failed' && errorMessage ? nameWith(description, errorMessage) : description}
         </p>
       </TooltipContent>
     </Tooltip>

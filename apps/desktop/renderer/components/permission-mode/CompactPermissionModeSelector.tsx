@@ -2,6 +2,7 @@ import { PERMISSION_MODE_ORDER } from '@lumet/shared/dadud/permission-mode'
 import { Drawer, DrawerContent, DrawerHeader, DrawerTitle, DrawerTrigger } from '@lumet/ui/controls/Drawer'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useAtomValue } from 'jotai'
 import { Check } from 'lucide-react'
 import { useState } from 'react'
@@ -23,7 +24,7 @@ export function CompactPermissionModeSelector() {
     <Drawer open={isOpen} onOpenChange={setOpen}>
       <DrawerTrigger
         type="button"
-        aria-label={`${t('mode.title')}: ${t(nameKey)}`}
+        aria-label={nameWith(t('mode.title'), t(nameKey))}
         className={cn(
           'flex h-7 shrink-0 items-center gap-1.5 rounded-md px-2 text-xs font-medium',
           text,

@@ -1,5 +1,6 @@
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
 import { cn } from '@lumet/ui/lib/cn'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { Check, ChevronDown } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { SearchedList } from './SearchedList'
@@ -58,7 +59,7 @@ export function SettingsMenuSelect({
     <Popover open={isOpen} onOpenChange={onOpenChange}>
       <PopoverTrigger
         disabled={disabled}
-        aria-label={name && `${name}: ${shown}`}
+        aria-label={name && nameWith(name, shown)}
         className={cn(
           'inline-flex h-8 max-w-60 items-center gap-1.5 rounded-md px-2.5 text-sm transition-colors hover:bg-foreground/6 active:bg-foreground/11 disabled:cursor-not-allowed disabled:opacity-50 data-[state=open]:bg-foreground/6',
           className,

@@ -1,6 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
 import { Check, Download, ExternalLink } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
@@ -21,7 +22,7 @@ export function InstallButton({ item: { name, installed }, isInstalling, onInsta
       size="sm"
       variant={installed ? 'ghost' : 'secondary'}
       disabled={installed || isInstalling}
-      aria-label={`${text}: ${name}`}
+      aria-label={nameWith(text, name)}
       onClick={onInstall}
     >
       {isInstalling ? <Spinner /> : installed ? <Check /> : <Download />}

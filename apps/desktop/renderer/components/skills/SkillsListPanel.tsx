@@ -6,6 +6,7 @@ import {
   StyledDropdownMenuContent,
 } from '@lumet/ui/controls/StyledDropdown'
 import { Switch } from '@lumet/ui/controls/Switch'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { Ellipsis, Zap } from 'lucide-react'
@@ -121,7 +122,7 @@ function SkillSwitch({
   const [isChanging, setChanging] = useState(false)
   return (
     <Switch
-      aria-label={`${t(enabled ? 'skillsList.disableSkill' : 'skillsList.enableSkill')}: ${metadata.name}`}
+      aria-label={nameWith(t(enabled ? 'skillsList.disableSkill' : 'skillsList.enableSkill'), metadata.name)}
       checked={enabled}
       disabled={isChanging}
       onCheckedChange={(isOn) => {

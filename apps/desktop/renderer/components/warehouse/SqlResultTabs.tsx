@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
 import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import type { ResultTab } from './use-sql-runs'
@@ -51,11 +52,11 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
             >
               <TabIcon tab={tab} />
               <span className="max-w-40 truncate font-mono">{tab.sql.slice(0, 30)}</span>
-              <span className="tabular-nums opacity-60">{tab.timestamp}</span>
+              <span className="text-muted-foreground tabular-nums">{tab.timestamp}</span>
             </button>
             <button
               type="button"
-              aria-label={`${t('sqlConsole.removeResult')}: ${tab.sql.slice(0, 30)}`}
+              aria-label={nameWith(t('sqlConsole.removeResult'), tab.sql.slice(0, 30))}
               onClick={() => onRemove(tab.id)}
               className="mx-0.5 grid size-6 place-items-center rounded opacity-0 transition-opacity group-hover:opacity-100 hover:text-destructive-text focus-visible:opacity-100"
             >

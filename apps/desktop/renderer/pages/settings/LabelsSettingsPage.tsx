@@ -17,8 +17,11 @@ export function LabelsSettingsPage() {
   const { t } = useTranslation()
   const labels = useAtomValue(labelsAtom)
   const workspace = useAtomValue(windowWorkspaceAtom)
-  const edit = (key: EditContextKey) =>
-    workspace && <EditPopover {...getEditConfig(key, workspace.rootPath, t)} trigger={<EditButton />} />
+  const edit = (key: EditContextKey) => {
+    if (!workspace) return null
+    const config = getEditConfig(key, workspace.rootPath, t)
+    return <EditPopover {...config} trigger={<EditButton of={config.displayLabel} />} />
+  }
   return (
     <SettingsPageFrame page="labels">
       <SettingsSection title={t('settings.labels.aboutLabels')}>

@@ -6,6 +6,7 @@ import type {
 import { Button } from '@lumet/ui/controls/Button'
 import { useAtomValue } from 'jotai'
 import { useCallback } from 'react'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { SettingsCard } from '@/components/settings/SettingsCard'
@@ -90,7 +91,13 @@ export function MemorySettingsPage() {
                   label={t(labelKey)}
                   description={path || t('settings.memory.pathUnavailable')}
                   action={
-                    <Button variant="outline" size="sm" disabled={!path} onClick={() => open(target)}>
+                    <Button
+                      variant="outline"
+                      size="sm"
+                      aria-label={nameWith(t('common.open'), t(labelKey))}
+                      disabled={!path}
+                      onClick={() => open(target)}
+                    >
                       {t('common.open')}
                     </Button>
                   }

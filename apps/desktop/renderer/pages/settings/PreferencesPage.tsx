@@ -53,7 +53,7 @@ export function PreferencesPage() {
             path && (
               <EditPopover
                 {...getEditConfig('preferences-notes', path, t)}
-                trigger={<EditButton />}
+                trigger={<EditButton of={t('settings.preferences.notes')} />}
                 onOpenChange={(isOpen) => !isOpen && reload()}
               />
             )

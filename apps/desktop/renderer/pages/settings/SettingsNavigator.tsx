@@ -6,6 +6,7 @@ import {
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
 import { cn } from '@lumet/ui/lib/cn'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { AppWindow, Ellipsis } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
@@ -71,7 +72,7 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
       </button>
       <DropdownMenu>
         <DropdownMenuTrigger
-          aria-label={`${t('common.more')}: ${t(labelKey)}`}
+          aria-label={nameWith(t('common.more'), t(labelKey))}
           className="absolute top-2.5 right-3.5 grid size-6 place-items-center rounded-md text-muted-foreground opacity-0 group-hover/row:opacity-100 hover:bg-foreground/7 hover:text-foreground focus-visible:opacity-100 data-[state=open]:opacity-100"
         >
           <Ellipsis className="size-4" />

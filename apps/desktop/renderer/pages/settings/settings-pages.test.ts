@@ -165,7 +165,7 @@ test('nothing is shown in place of settings that can not be read, and what is wr
 
 test('a workspace gets a name, an icon and a folder of the server to work in', async () => {
   const { page } = await openSettings('workspace')
-  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'Edit: Name' }).click()
   await page.getByRole('textbox').fill('Shop')
   await page.keyboard.press('Enter')
   await page.locator('section [aria-current]', { hasText: 'Shop' }).waitFor()

@@ -1,5 +1,6 @@
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { File, FileSpreadsheet, FileText, Image, X, type LucideIcon } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -48,7 +49,7 @@ function AttachmentBubble({ attachment, onRemove }: { attachment: FileAttachment
       {onRemove && (
         <button
           type="button"
-          aria-label={`${t('common.remove')}: ${attachment.name}`}
+          aria-label={nameWith(t('common.remove'), attachment.name)}
           onClick={onRemove}
           className="absolute top-1 right-1 flex size-5 items-center justify-center rounded-full bg-foreground text-background opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
         >

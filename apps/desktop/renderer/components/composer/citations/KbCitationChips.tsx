@@ -3,6 +3,7 @@ import { useAtomValue, useStore } from 'jotai'
 import { BookOpen, X } from 'lucide-react'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { kbCitationKey, kbCitationsAtomFamily } from '@/atoms/kb-citations'
 import { useChat } from '@/contexts/chat-context'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
@@ -35,7 +36,7 @@ export function KbCitationChips() {
           <button
             type="button"
             title={t('kbCitations.remove')}
-            aria-label={`${t('kbCitations.remove')}: ${citation.chunk}`}
+            aria-label={nameWith(t('kbCitations.remove'), citation.chunk)}
             onClick={() => change(citations.filter((each) => each !== citation))}
             className="rounded-sm p-1 text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
           >

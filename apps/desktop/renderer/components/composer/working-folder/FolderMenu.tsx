@@ -3,6 +3,7 @@ import { Command } from 'cmdk'
 import { Check, Folder, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { getPathBasename } from '@/lib/composer/folder-paths'
 import { getRecentWorkingDirs, removeRecentWorkingDir } from '@/lib/composer/working-directory-history'
 import { useFolderText } from './use-folder-text'
@@ -78,7 +79,7 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
               {nameAndPath(path)}
               <button
                 type="button"
-                aria-label={`${t('common.remove')}: ${path}`}
+                aria-label={nameWith(t('common.remove'), path)}
                 onClick={(event) => {
                   event.stopPropagation()
                   setStored(removeRecentWorkingDir(path, workspaceId))

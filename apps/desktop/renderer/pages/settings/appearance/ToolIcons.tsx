@@ -74,7 +74,7 @@ export function ToolIcons() {
         canEdit && (
           <EditPopover
             {...getEditConfig('edit-tool-icons', path, t)}
-            trigger={<EditButton />}
+            trigger={<EditButton of={t('settings.appearance.toolIcons')} />}
             onOpenChange={(isOpen) => !isOpen && setEdits((count) => count + 1)}
           />
         )

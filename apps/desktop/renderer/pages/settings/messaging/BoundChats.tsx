@@ -2,6 +2,7 @@ import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { Button } from '@lumet/ui/controls/Button'
 import { useAtomValue } from 'jotai'
 import { onFirstClick } from '@lumet/ui/lib/first-click'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 import { messagingBindingsAtom } from '@/atoms/messaging'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
@@ -33,6 +34,7 @@ export function BoundChats({ platform }: { platform: MessagingPlatform }) {
               <Button
                 variant="ghost"
                 size="sm"
+                aria-label={nameWith(t('settings.messaging.bindings.openSession'), getSessionTitle(session))}
                 onClick={() => void navigate(routes.view.allSessions(sessionId))}
               >
                 {t('settings.messaging.bindings.openSession')}
@@ -41,6 +43,7 @@ export function BoundChats({ platform }: { platform: MessagingPlatform }) {
             <Button
               variant="ghost"
               size="sm"
+              aria-label={nameWith(t('settings.messaging.bindings.unbind'), chatName)}
               className="text-destructive-text"
               onClick={onFirstClick(
                 () => void orSayWhyNot(window.desktopApi.unbindMessagingBinding(id), 'common.error'),

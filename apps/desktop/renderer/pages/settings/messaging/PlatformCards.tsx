@@ -8,6 +8,7 @@ import {
   StyledDropdownMenuItem,
   StyledDropdownMenuSeparator,
 } from '@lumet/ui/controls/StyledDropdown'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import type { TFunction } from 'i18next'
 import { Ellipsis } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
@@ -112,14 +113,14 @@ function PlatformCard({
         description={`${t(`settings.messaging.${platform}.apiDescription`)} · ${buildDescription(runtime, t)}`}
       >
         {!connected && (
-          <Button variant="outline" aria-label={`${t('common.connect')}: ${title}`} onClick={onConnect}>
+          <Button variant="outline" aria-label={nameWith(t('common.connect'), title)} onClick={onConnect}>
             {t('common.connect')}
           </Button>
         )}
         {(connected || configured) && (
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <Button variant="ghost" size="icon" aria-label={`${t('common.more')}: ${title}`}>
+              <Button variant="ghost" size="icon" aria-label={nameWith(t('common.more'), title)}>
                 <Ellipsis />
               </Button>
             </DropdownMenuTrigger>

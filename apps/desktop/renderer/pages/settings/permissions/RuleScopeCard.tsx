@@ -76,6 +76,7 @@ export function RuleScopeCard({
             variant="outline"
             size="icon"
             label={t('settings.permissions.addRule')}
+            of={t(`settings.permissions.scope.${scope}`)}
             disabled={!canAdd}
           />
         </form>

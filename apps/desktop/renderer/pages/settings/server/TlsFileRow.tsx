@@ -1,4 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 import { SettingsInput } from '@/components/settings/SettingsInput'
 import { orSayWhyNot } from '@/operations/say-why-not'
@@ -30,7 +31,7 @@ export function TlsFileRow({ label, path, onChange, error }: TlsFileRowProps) {
           <Button
             variant="outline"
             size="sm"
-            aria-label={`${label}: ${t('common.browse')}`}
+            aria-label={nameWith(label, t('common.browse'))}
             onClick={() => void orSayWhyNot(browse(), 'toast.failedToOpenFile')}
           >
             {t('common.browse')}

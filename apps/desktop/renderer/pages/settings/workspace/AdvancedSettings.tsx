@@ -1,6 +1,7 @@
 import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useTranslation } from 'react-i18next'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsRow } from '@/components/settings/SettingsRow'
@@ -45,7 +46,7 @@ export function AdvancedSettings({ workspace, values, onChange }: AdvancedSettin
                 <Button
                   variant="outline"
                   size="sm"
-                  aria-label={`${t('settings.workspace.defaultWorkingDir')}: ${t('common.change')}`}
+                  aria-label={nameWith(t('settings.workspace.defaultWorkingDir'), t('common.change'))}
                   onClick={() => void pick()}
                 >
                   {t('common.change')}

@@ -3,6 +3,7 @@ import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { nameWith } from '@lumet/ui/lib/name-with'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
@@ -35,7 +36,12 @@ export function WorkspaceInfo({ workspace, name, onRename }: WorkspaceInfoProps)
           description={shownName || t('settings.workspace.untitled')}
           action={
             !isFixed && (
-              <Button variant="outline" size="sm" onClick={() => setRenaming(true)}>
+              <Button
+                variant="outline"
+                size="sm"
+                aria-label={nameWith(t('common.edit'), t('common.name'))}
+                onClick={() => setRenaming(true)}
+              >
                 {t('common.edit')}
               </Button>
             )
@@ -96,7 +102,7 @@ function IconRow({ workspaceId, name, isFixed }: { workspaceId: string; name: st
               variant="outline"
               size="sm"
               disabled={isUploading}
-              aria-label={`${t('settings.workspace.icon')}: ${t('common.change')}`}
+              aria-label={nameWith(t('settings.workspace.icon'), t('common.change'))}
               onClick={() => inputRef.current?.click()}
             >
               {t(isUploading ? 'common.uploading' : 'common.change')}

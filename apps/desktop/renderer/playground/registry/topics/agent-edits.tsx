@@ -20,7 +20,8 @@ interface EditPopoverDemoProps {
 
 function EditPopoverDemo({ context, width }: EditPopoverDemoProps) {
   const { t } = useTranslation()
-  return <EditPopover {...getEditConfig(context, '/mock', t)} width={width} trigger={<EditButton />} />
+  const config = getEditConfig(context, '/mock', t)
+  return <EditPopover {...config} width={width} trigger={<EditButton of={config.displayLabel} />} />
 }
 
 /** Answers after two seconds. */
