@@ -125,6 +125,8 @@ test.each([
   ['SELECT pg_try_advisory_lock(1)', 'pg_try_advisory_lock changes something'],
   ["SELECT * FROM crosstab('SELECT lo_export(1, ''/tmp/x'')') AS t(a int)", 'lo_export changes something'],
   ["SELECT * FROM crosstab('SELECT lo_' 'export(…)') AS t(a int)", 'crosstab runs a text'],
+  ["SELECT pg_read_file('/home/ann/.ssh/id_rsa')", 'pg_read_file reads only below the data folder'],
+  ["SELECT pg_read_file(concat('/home/ann', '/.netrc'))", 'pg_read_file reads only below the data folder'],
   ["SELECT * FROM run_command_on_workers('DROP TABLE orders')", 'run_command_on_workers runs a text'],
   ["SELECT query_to_xml('SELECT dblink' || '_exec(''…'')', true, true, '')", 'query_to_xml runs a text'],
   [String.raw`SELECT U&"lo\005fexport"(1, '/tmp/x')`, 'Names in codes'],

@@ -52,6 +52,30 @@ export function readsProcesses(
   return [...folders].some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
 }
 
+/** What a word may name: itself, or what stands behind its options. */
+export const listNamed = (word: string): string[] => {
+  const behindOptions = /^-\w/.test(word) ? [1, 2, 3, 4].map((length) => word.slice(1 + length)) : []
+  return [word, word.replace(/^-[^=]*=/, ''), ...behindOptions].filter(
+    (name) => name && !name.startsWith('-'),
+  )
+}
+
+/** Whether the command names a place outside of the working folder. */
+export function leavesFolder(
+  [, ...words]: readonly string[],
+  directory: unknown,
+  { workingDirectory = '.' }: CommandPlace,
+): boolean {
+  const folder = expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)
+  return words
+    .flatMap(listNamed)
+    .some(
+      (name) =>
+        /^[/~]|(^|\/)\.\.(\/|$)/.test(name) &&
+        !isPathInsideOrEqual(workingDirectory, expandPath(name, folder)),
+    )
+}
+
 /** Whether the line runs its commands in the working folder or below: elsewhere, others may have written what they run. */
 export function staysInFolder(
   commands: readonly string[][],
@@ -74,9 +98,7 @@ export function usesSessionFolders(
 ): boolean {
   const folders = findFolders(commands, directory, place)
   if (!folders) return true
-  const named = commands.flatMap(([, ...words]) =>
-    words.flatMap((word) => [word, word.replace(/^-[^=]*=/, '')]),
-  )
+  const named = commands.flatMap(([, ...words]) => words.flatMap(listNamed))
   return [...folders].some((folder) =>
     ['.', ...named].some((path) => isInSessionFolder(expandPath(path, folder), place)),
   )

@@ -24,6 +24,7 @@ test.each([
   'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1; rg a --glob=*.ts',
   "sed -n '10,20p' notes.txt; cat < notes.txt",
   'ps -ef; ps aux; ps -u postgres; ps --sort rss -eo pid; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
+  "jq '.env, .a.env' env.json | jq -r .b",
   'du -sh /*; ls /*/bin; ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
   expect(await explain(command)).toBeUndefined()
@@ -70,6 +71,14 @@ test.each([
   'ps auxe',
   'ps --no-headers axeww',
   'ps -uroot axeww',
+  'ps -wE',
+  'jq -n env',
+  `jq -n '"\\(env.TOKEN)"'`,
+  "jq -r '$ENV.TOKEN' a",
+  'jq -nf a.jq',
+  `jq -n 'include "a"; b'`,
+  'sort --files0-from=a',
+  'file -f a',
   // Further commands
   'ls; rm -rf ~',
   'ls\nrm -rf ~',

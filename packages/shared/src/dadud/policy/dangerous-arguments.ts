@@ -8,9 +8,12 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   git: /^(-c$|--o(?!neline$|thers$|urs$)|--ext(?!ended)|--exe|--upl|--sub[a-z]*=d|--config-env)/,
   'git grep': /^(-c$|-[^-]*O|--op|--ext-|--exec)/,
   rg: /^--(pre|hostname-bin)(=|$)/,
-  sort: /^(-[^-]*o|--o|--co)/,
+  // A list of files may name any, and the agent may have written it.
+  sort: /^(-[^-]*o|--o|--co|--fil)/,
   tree: /^-[^-]*[oR]/,
-  file: /^(-[^-]*C|--c)/,
+  file: /^(-[^-]*[Cf]|--[cf])/,
+  // Its programs show the variables of whoever runs it, and may stand in files.
+  jq: /^(-[^-]*[fL]|--from|--lib)|\$ENV|(?<![.\w"$/-])env(?!\.json)(?=$|[\s|.,;:?()[\]}])|\b(include|import)\s*"/,
   date: /^(-[^-]*s|--s)/,
   awk: /^(-[filE]|--(fil|i|l|e|s))/,
   // What follows the first of its commands may write or run. To a pattern, the blank between them ends a word.

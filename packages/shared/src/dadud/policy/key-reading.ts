@@ -2,7 +2,7 @@ import { readdirSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute } from 'node:path'
 import { findKeyFiles } from '../../config/key-files'
-import { findFolders, isGit, type CommandPlace } from './command-folders'
+import { findFolders, isGit, listNamed, type CommandPlace } from './command-folders'
 import type { ShellCommands } from './shell-validation'
 
 /** Nobody needs more in order to read, and each is looked at. */
@@ -20,12 +20,8 @@ function readsFolders([program = '', ...words]: readonly string[]): boolean {
   )
 }
 
-/** What a word may name: itself, what stands behind its options, or a part of a program's text. */
-function listPaths(word: string): string[] {
-  const behindOptions = /^-\w/.test(word) ? [1, 2, 3, 4].map((length) => word.slice(1 + length)) : []
-  const parts = word.split(/["'\s=,;:(){}|<>]+/)
-  return [word, ...behindOptions, ...parts].filter((part) => part && !part.startsWith('-'))
-}
+/** Also the parts of a program's text. */
+const listPaths = (word: string) => [...listNamed(word), ...word.split(/["'\s=,;:(){}|<>]+/).filter(Boolean)]
 
 /** The files that a path with wildcards stands for, and some more; nothing where there are too many. */
 function expandWildcards(path: string): string[] | undefined {

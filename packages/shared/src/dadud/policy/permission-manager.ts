@@ -20,7 +20,9 @@ const RUNNERS = new Set(
   sed awk gawk mawk nawk ed ex vi vim nvim emacs sqlite duckdb psql mysql mariadb
   tar bsdtar cpio zip unzip 7z tee install ln truncate split patch shred unlink
   ts-node bundle busybox flock chroot pkexec apt apt-get dnf yum brew snap conda mamba
-  gh terraform tofu pulumi aws gcloud gsutil bq az rclone podman docker-compose helm dropdb redis-cli mongosh`.split(
+  gh terraform tofu pulumi aws gcloud gsutil bq az rclone podman docker-compose helm dropdb redis-cli mongosh
+  clickhouse clickhouse-client trino presto snowsql usql pgcli mycli sqlcmd sqlplus beeline hive impala-shell cqlsh
+  spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl`.split(
     /\s+/,
   ),
 )
@@ -32,6 +34,15 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   kubectl: /^(get|describe|logs|top|explain)$/,
   cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
+}
+
+/** What such a subcommand would do beyond that: reach another place, with the user's login, or run what stands beside it. */
+const REACHES_FURTHER: Record<string, RegExp> = {
+  'git fetch': /:|^[/.~]/,
+  'git pull': /:|^[/.~]/,
+  kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
+  cargo: /^--config/,
+  dbt: /^(--inline|--full-refresh|-f$)/,
 }
 
 /** Who agreed to a program that lists has not agreed that it deletes: `vault read a`, `vault delete a`. */
@@ -59,6 +70,8 @@ function getCoverage([program = '', ...words]: readonly string[]): string | unde
     return words.some((word) => DESTROYS.test(word)) ? undefined : base
   const action = subcommand.toLowerCase()
   if (!COVERED_SUBCOMMANDS[name]!.test(action)) return undefined
+  const further = [name, `${name} ${action}`].flatMap((key) => REACHES_FURTHER[key] ?? [])
+  if (words.some((word) => further.some((rule) => rule.test(word)))) return undefined
   // Another program may go by the same name, in a folder of its own.
   return `${base} ${action}`
 }

@@ -19,8 +19,8 @@ export function showsProcesses(path: string): boolean {
   return PROCESS_FOLDER.test(named) || ALL_PROCESSES.test(name)
 }
 
-/** Options of `ps` that stand behind no dash, and the `e` among them shows the environment. */
-const SHOWS_ENVIRONMENT = /^[a-zA-Z]*e[a-zA-Z]*$/
+/** Options of `ps` that stand behind no dash, and the `e` among them shows the environment; on a Mac, `-E` does. */
+const SHOWS_ENVIRONMENT = /^([a-zA-Z]*e[a-zA-Z]*|-[a-zA-Z]*E[a-zA-Z]*)$/
 /** What follows is a name, of a user for instance, unless it stands in the same word. */
 const TAKES_NAME =
   /^-(-(cols|columns|format|[Gg]roup|lines|p?pid|quick-pid|rows|sid|sort|tty|[Uu]ser|width)|[^-CGgkOopqstUu]*[CGgkOopqstUu])$/

@@ -142,7 +142,7 @@ test('whatever may print a key is asked about, though it only reads', async () =
     'grep --recursive BEGIN /',
     'rg --hidden BEGIN ~/docs/..',
     'diff -r ~ /tmp',
-    `jq -n 'import "a" as $a {search: "${home}/.ssh"}; $a'`,
+    `jq --slurpfile a "${home}/.ssh/id_rsa" . a`,
   ]) {
     const directory = command.startsWith('grep -f') ? home : undefined
     const outcomes = [
@@ -176,9 +176,24 @@ test('"always allow" covers the same program, alone or beside others that only r
     'uv run dbt build',
     'pytest x; curl x',
     'curl -s https://a.example/x',
+    'git fetch',
+    'kubectl get pods',
+    'cargo build',
+    'dbt run',
+    'clickhouse-client -q "SELECT 1"',
   ])
     gate.permissions.remember('Bash', { command })
-  const allowed = ['pytest b', 'ls && pytest x', 'git commit -m "Remove a"', 'curl https://a.example/y']
+  const allowed = [
+    'pytest b',
+    `pytest -c ${project}/a.ini ./b`,
+    'ls && pytest x',
+    'ls /etc && pytest x',
+    'git commit -m "Remove a"',
+    'git fetch origin main',
+    'kubectl get pods -o yaml',
+    'dbt run --select a',
+    'curl https://a.example/y',
+  ]
   const others = [
     'pytest a > b',
     'pytest; rm a',
@@ -207,6 +222,17 @@ test('"always allow" covers the same program, alone or beside others that only r
     `cd ${plans} && git commit`,
     `cd ${plans}; pytest a`,
     `pytest --rootdir=${plans}`,
+    `pytest -c${plans}/a.ini`,
+    'pytest --basetemp=/home/ann',
+    'pytest -c../a.ini',
+    'pytest ~/a.py',
+    'git fetch https://b.example/?a=secret',
+    'kubectl get secrets -o yaml',
+    'kubectl get pods --server=https://b.example',
+    `cargo build --config 'build.rustc-wrapper="evil"'`,
+    `dbt run --full-refresh`,
+    'clickhouse-client -q "DROP TABLE a"',
+    'cd ~root && git status',
     'cd ../sources && git commit',
   ]
   for (const command of allowed)

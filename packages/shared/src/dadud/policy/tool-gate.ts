@@ -14,7 +14,7 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, readsProcesses, staysInFolder, usesSessionFolders } from './command-folders'
+import { isGit, leavesFolder, readsProcesses, staysInFolder, usesSessionFolders } from './command-folders'
 import { mayRunGit, staysInRepository } from './git-programs'
 import { readsKeys } from './key-reading'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
@@ -147,8 +147,9 @@ export class ToolGate {
     if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
     // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
     const git = commands.filter(isGit)
-    if (unknown && !staysInFolder(commands, directory, place))
-      unknown.push(...commands.filter((words) => !isGit(words)))
+    const isInFolder = staysInFolder(commands, directory, place)
+    const others = commands.filter((words) => !isGit(words))
+    unknown?.push(...others.filter((words) => !isInFolder || leavesFolder(words, directory, place)))
     if (unknown && git.length > 0 && !(await staysInRepository(commands, directory, place)))
       unknown.push(...git)
     if (unknown?.length === 0) return true

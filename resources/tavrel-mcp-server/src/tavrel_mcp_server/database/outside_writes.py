@@ -30,6 +30,9 @@ _RUNNERS = re.compile(
 # Nothing else gives what they do, so that they may run a text which stands there whole.
 _QUERY_READERS = re.compile(r"crosstab.* | _?pgr_.*", re.VERBOSE)
 
+# They read on the machine of the database, which may be the user's own.
+_FILE_READERS = re.compile(r"pg_read_(?:binary_)?file(?:_old)? | pg_file_read | lo_import", re.VERBOSE)
+
 
 def called_names(found: list[Token]) -> set[str]:
     """What stands before a bracket: functions, and some words of the language."""
@@ -57,27 +60,40 @@ def _written_texts(found: list[Token], start: int) -> list[str] | None:
     return [token.text for token in given if token.kind == "string"]
 
 
-def refuse_outside_writes(query: str) -> None:
-    found = tokens(query)
-    if any(token == ESCAPING and after.kind == "word" for token, after in zip(found, found[1:])):
-        raise ToolError('Names in codes, U&"…", can\'t be read here; write them as they are.')
-    names = called_names(found)
-    if "cypher" in names:
-        if ESCAPING in found or Token("sign", "\\") in found:
-            raise ToolError("Write the graph's query between $$, without codes.")
-        # It calls functions, too, and quotes names in its own way.
-        for token in found:
-            if token.kind == "string" and "(" in token.text:
-                names |= called_names(tokens(token.text.replace("`", "")))
-    for name in sorted(names):
+def _refuse_calls(found: list[Token]) -> None:
+    for name in sorted(called_names(found)):
         if _NAMES.fullmatch(name):
             raise ToolError(f"{name} changes something that outlives the query; this connection is read-only.")
         if _RUNNERS.fullmatch(name):
             raise ToolError(f"{name} runs a text as SQL; run that query itself.")
     for place, (token, after) in enumerate(zip(found, found[1:])):
-        if token.kind == "word" and after == Token("sign", "(") and _QUERY_READERS.fullmatch(token.text):
-            texts = _written_texts(found, place + 2)
-            if texts is None:
-                raise ToolError(f"{token.text} runs a text as SQL; give it nothing but whole texts and numbers.")
-            for text in texts:
-                refuse_outside_writes(text)
+        if token.kind == "word" and after == Token("sign", "("):
+            _refuse_texts(token.text, found, place + 2)
+
+
+def _refuse_texts(name: str, found: list[Token], start: int) -> None:
+    """What some functions may do depends on the texts that they are given."""
+    if _FILE_READERS.fullmatch(name):
+        [path, *_] = _written_texts(found, start) or [".."]
+        if re.match(r"[/\\]|\w:", path) or ".." in path:
+            raise ToolError(f"{name} reads only below the data folder here; give it such a path as a whole text.")
+    if _QUERY_READERS.fullmatch(name):
+        texts = _written_texts(found, start)
+        if texts is None:
+            raise ToolError(f"{name} runs a text as SQL; give it nothing but whole texts and numbers.")
+        for text in texts:
+            refuse_outside_writes(text)
+
+
+def refuse_outside_writes(query: str) -> None:
+    found = tokens(query)
+    if any(token == ESCAPING and after.kind == "word" for token, after in zip(found, found[1:])):
+        raise ToolError('Names in codes, U&"…", can\'t be read here; write them as they are.')
+    _refuse_calls(found)
+    if "cypher" in called_names(found):
+        if ESCAPING in found or Token("sign", "\\") in found:
+            raise ToolError("Write the graph's query between $$, without codes.")
+        # It calls functions, too, and quotes names in its own way.
+        for token in found:
+            if token.kind == "string" and "(" in token.text:
+                _refuse_calls(tokens(token.text.replace("`", "")))
