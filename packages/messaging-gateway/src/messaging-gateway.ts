@@ -12,6 +12,7 @@ import { PlanButtons } from './plans/plan-buttons'
 import { PlanTokens } from './plans/plan-tokens'
 import { OpenBubbles } from './rendering/open-bubbles'
 import { Renderer } from './rendering/renderer'
+import { UnsentAnswers } from './rendering/unsent-answers'
 import { Router } from './router'
 
 const MAX_HELD = 1000
@@ -19,6 +20,12 @@ const MAX_HELD = 1000
 const MOVES = /^\s*\/(new|bind)\b/i
 /** A platform that can't be reached must not hold up the app's end. */
 const GOODBYE_MS = 3000
+
+interface HeldEvent {
+  event: SessionEvent
+  binding: StoredBinding
+  forget?: () => void
+}
 
 export interface MessagingGatewayOptions {
   sessions: MessagingSessions
@@ -34,6 +41,7 @@ export interface MessagingGatewayOptions {
 export class MessagingGateway {
   readonly bindings: BindingStore
   readonly openBubbles: OpenBubbles
+  private readonly unsentAnswers: UnsentAnswers
   private readonly sessions: MessagingSessions
   private readonly workspaceId: string
   private readonly log: MessagingLogger
@@ -45,7 +53,7 @@ export class MessagingGateway {
   /** The ends of those that were unregistered: the next one's account may still be in use until then. */
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   /** What sessions have said for the chats of a platform that is about to be connected. */
-  private readonly held = new Map<MessagingPlatform, [SessionEvent, StoredBinding][]>()
+  private readonly held = new Map<MessagingPlatform, HeldEvent[]>()
   /** By chat: a move under way. What is written behind it is meant for the new session. */
   private readonly moves = new Map<string, Promise<void>>()
   private started = false
@@ -65,9 +73,10 @@ export class MessagingGateway {
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
     this.router = new Router(sessions, this.bindings, this.commands, logOf('router'))
     this.openBubbles = new OpenBubbles(storageDir)
+    this.unsentAnswers = new UnsentAnswers(storageDir)
     const planTokens = new PlanTokens()
     this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, this.log)
-    this.renderer = new Renderer(planTokens, this.openBubbles)
+    this.renderer = new Renderer(planTokens, this.openBubbles, this.unsentAnswers)
   }
 
   /** Takes the place of the platform's present adapter, which is destroyed. */
@@ -119,6 +128,7 @@ export class MessagingGateway {
     const adapters = [...this.adapters.values()]
     this.adapters.clear()
     await waitAtMost(this.sayGoodbye(adapters), GOODBYE_MS)
+    this.unsentAnswers.end()
     for (const adapter of adapters) {
       const { platform } = adapter
       try {
@@ -186,15 +196,42 @@ export class MessagingGateway {
     const held = this.held.get(binding.platform)
     // What an agent is about at some moment is no news later.
     if (!held || ['text_delta', 'tool_start', 'tool_result'].includes(event.type)) return
-    held.push([event, binding])
-    if (held.length > MAX_HELD) held.shift()
+    const isAnswer = event.type === 'text_complete' && !event.isIntermediate && event.text.trim() !== ''
+    held.push({ event, binding, forget: isAnswer ? this.unsentAnswers.add(binding, event.text) : undefined })
+    if (held.length > MAX_HELD) held.shift()?.forget?.()
   }
 
   /** Once the platform is connected, or nobody waits for it any more. */
   releaseEvents(platform: MessagingPlatform): void {
     const held = this.held.get(platform) ?? []
     this.held.delete(platform)
-    for (const [event, binding] of held) this.render(event, binding)
+    this.sendOldAnswers(platform)
+    for (const { event, binding } of held) this.render(event, binding)
+    // From here on the renderer knows which of them have arrived.
+    for (const { forget } of held) forget?.()
+  }
+
+  private sendOldAnswers(platform: MessagingPlatform): void {
+    const adapter = this.adapters.get(platform)
+    if (!adapter?.isConnected()) return
+    for (const { channelId, text, forget } of this.unsentAnswers.takeOld(platform)) {
+      const binding = this.bindings.findByChannel(platform, channelId)
+      if (!binding) {
+        forget()
+        continue
+      }
+      this.renderer
+        .sendLate(text, binding, adapter)
+        .catch((error: unknown) => {
+          this.log.error('an old answer was refused', {
+            event: 'old_answer_failed',
+            platform,
+            channelId,
+            error,
+          })
+        })
+        .finally(forget)
+    }
   }
 
   private wire(adapter: MessagingAdapter): void {

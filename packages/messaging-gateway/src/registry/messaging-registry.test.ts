@@ -194,4 +194,15 @@ test('an answer waits for a line to WhatsApp that is cut, and friends of the use
   // The account is the user's own: those who write to them want nothing of the agent.
   await answer('let a friend write', 'connected')
   await expect.poll(() => delivered().slice(1)).toEqual(['The friend got: /pair'])
+
+  // Nor does the end of the app lose an answer that waits.
+  await answer('lose the line', 'connected')
+  await answer('say it back', 'disconnected')
+  await registry.stopAll()
+  const login = join(folder, 'w', 'whatsapp-auth')
+  mkdirSync(login)
+  writeFileSync(join(login, 'creds.json'), '{}')
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  await expect.poll(() => delivered().slice(2)).toEqual(['said'])
 })

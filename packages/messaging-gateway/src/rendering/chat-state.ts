@@ -2,6 +2,7 @@ import type { StoredBinding } from '../bindings/binding-store'
 import type { MessagingAdapter } from '../messaging-adapter'
 import type { OpenBubbles } from './open-bubbles'
 import { Outbox } from './outbox'
+import type { UnsentAnswers } from './unsent-answers'
 
 /** A message of the chat that is written while the answer comes. */
 export interface LiveMessage {
@@ -42,6 +43,7 @@ export interface Chat {
   adapter: MessagingAdapter
   state: ChatState
   openBubbles?: OpenBubbles
+  unsentAnswers?: UnsentAnswers
 }
 
 export function createChatState(): ChatState {

@@ -43,6 +43,18 @@ export class OpenBubbles {
     return [...this.old].some((bubble) => bubble.channelId === channelId)
   }
 
+  /** For a chat that gets the answer after all. Never fails. */
+  async removeOld(adapter: MessagingAdapter, channelId: string): Promise<void> {
+    const bubbles = [...this.old].filter(
+      (bubble) => bubble.platform === adapter.platform && bubble.channelId === channelId,
+    )
+    for (const bubble of bubbles) this.old.delete(bubble)
+    for (const { messageId } of bubbles) {
+      await adapter.deleteMessage?.(channelId, messageId).catch(() => {})
+      this.remove(channelId, messageId)
+    }
+  }
+
   /** Never fails: a chat may be gone by now. */
   async endOld(adapter: MessagingAdapter): Promise<void> {
     for (const bubble of this.old) {

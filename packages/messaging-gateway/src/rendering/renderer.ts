@@ -9,6 +9,7 @@ import { closeRequests, showPermissionRequest, showPlan, withdrawPlan } from './
 import { sendText } from './sending'
 import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
 import { appendFinal, extractErrorMessage, readableToolName } from './texts'
+import type { UnsentAnswers } from './unsent-answers'
 
 type EventOfType<Type extends SessionEvent['type']> = Extract<SessionEvent, { type: Type }>
 
@@ -23,12 +24,13 @@ export class Renderer {
   constructor(
     private readonly planTokens: PlanTokens,
     private readonly openBubbles?: OpenBubbles,
+    private readonly unsentAnswers?: UnsentAnswers,
   ) {}
 
   /** Completes when the chat has what came of the event, or fails when the chat refused it. */
   async handle(event: SessionEvent, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
-    const { openBubbles } = this
-    const chat: Chat = { binding, adapter, state: this.getState(binding.id), openBubbles }
+    const { openBubbles, unsentAnswers } = this
+    const chat: Chat = { binding, adapter, state: this.getState(binding.id), openBubbles, unsentAnswers }
     const { outbox } = chat.state
     switch (event.type) {
       case 'permission_request': {
@@ -76,11 +78,20 @@ export class Renderer {
     }
   }
 
+  /** An answer that the app could not send before it ended. */
+  async sendLate(text: string, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
+    const state = this.getState(binding.id)
+    await all(
+      this.openBubbles?.removeOld(adapter, binding.channelId) ?? Promise.resolve(),
+      state.outbox.add(() => sendText({ binding, adapter, state }, text)),
+    )
+  }
+
   /** For the end of the app: whoever waits for an answer hears that none will come. */
   async interrupt(binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
     const state = this.states.get(binding.id)
-    const { openBubbles } = this
-    if (state && isAtWork(state)) await endRun({ binding, adapter, state, openBubbles }, true)
+    const { openBubbles, unsentAnswers } = this
+    if (state && isAtWork(state)) await endRun({ binding, adapter, state, openBubbles, unsentAnswers }, true)
   }
 
   /** Completes when the chats have all that was written for them. */

@@ -43,11 +43,14 @@ function visiblePart({ adapter }: Chat, { text }: LiveMessage): string {
 
 /** Ends the message that is being written, so that what follows stands in the next one. */
 export async function finishLiveMessage(chat: Chat, wholeText?: string): Promise<void> {
+  const { binding, unsentAnswers } = chat
   const { live, outbox } = chat.state
   const text = (wholeText ?? live.text).trim()
   stopEdits(live)
   chat.state.live = { text: '' }
-  if (text) await outbox.add(() => writeWhole(chat, text, live))
+  if (!text) return
+  const forget = unsentAnswers?.add(binding, text)
+  await outbox.add(() => writeWhole(chat, text, live).finally(forget))
 }
 
 export function stopEdits(live: LiveMessage): void {

@@ -1,0 +1,49 @@
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import { OpenMessages } from '@lumet/shared/utils/open-messages'
+import { join } from 'node:path'
+import type { StoredBinding } from '../bindings/binding-store'
+
+interface UnsentAnswer {
+  platform: MessagingPlatform
+  channelId: string
+  text: string
+}
+
+/**
+ * Answers on their way into a chat, which may take long while the platform is out of reach or wants to be left alone. The
+ * disk keeps them too, so that they arrive though the app ends meanwhile.
+ */
+export class UnsentAnswers {
+  private readonly stored: OpenMessages<UnsentAnswer>
+  /** Those of an earlier run of the app. */
+  private readonly old: Set<UnsentAnswer>
+  private isEnding = false
+
+  constructor(folder: string) {
+    this.stored = new OpenMessages(join(folder, 'unsent-answers.json'))
+    this.old = new Set(this.stored.takeOld())
+  }
+
+  /** Gives the way to forget the answer, once it has arrived or was refused. */
+  add({ platform, channelId }: StoredBinding, text: string): () => void {
+    const answer = { platform, channelId, text }
+    this.stored.add(answer)
+    return () => this.forget(answer)
+  }
+
+  /** Each with the way to forget it, the oldest first. */
+  takeOld(platform: MessagingPlatform): { channelId: string; text: string; forget: () => void }[] {
+    const answers = [...this.old].filter((answer) => answer.platform === platform)
+    for (const answer of answers) this.old.delete(answer)
+    return answers.map((answer) => ({ ...answer, forget: () => this.forget(answer) }))
+  }
+
+  /** What fails from now on fails since the app ends, and is still to be sent. */
+  end(): void {
+    this.isEnding = true
+  }
+
+  private forget(answer: UnsentAnswer): void {
+    if (!this.isEnding) this.stored.remove(answer)
+  }
+}
