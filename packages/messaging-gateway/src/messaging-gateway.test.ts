@@ -82,7 +82,9 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
 
   const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')
   expect(await answerTo('/pair 12345')).toMatch(/^Usage/)
-  expect(await answerTo(`/pair ${code.slice(0, 3)} ${code.slice(3)}`)).toBe(
+  // As a Chinese keyboard may write them.
+  const wide = code.slice(0, 3).replace(/\d/g, (digit) => '０１２３４５６７８９'[Number(digit)]!)
+  expect(await answerTo(`/pair ${wide} ${code.slice(3)}`)).toBe(
     '✅ Paired with "Orders". You can start chatting now.',
   )
   expect(await answerTo(`/pair ${code}`)).toBe('Invalid or expired pairing code.')

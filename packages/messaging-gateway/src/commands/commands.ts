@@ -1,5 +1,6 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
+import { toHalfWidth } from '@lumet/core/half-width'
 import type { BindingStore } from '../bindings/binding-store'
 import type { IncomingMessage, MessagingAdapter } from '../messaging-adapter'
 import type { MessagingLogger } from '../messaging-logger'
@@ -142,7 +143,8 @@ export class Commands {
   }
 
   private resolveBindTarget(argument: string, recent: ListedSession[]): ChatSession | undefined {
-    const picked = /^[0-9]+$/.test(argument) ? recent[Number(argument) - 1] : undefined
+    const number = toHalfWidth(argument)
+    const picked = /^[0-9]+$/.test(number) ? recent[Number(number) - 1] : undefined
     return picked ?? this.sessions.findSession(this.workspaceId, argument)
   }
 
@@ -161,7 +163,7 @@ export class Commands {
       this.log.warn('pairing consume rate limit hit', meta)
       return '⏳ Too many pairing attempts. Try again in a minute.'
     }
-    const code = getArgument(message).replace(/\s/g, '')
+    const code = toHalfWidth(getArgument(message)).replace(/\s/g, '')
     if (!/^[0-9]{6}$/.test(code)) {
       return 'Usage: /pair <6-digit code>\n\nGenerate a code from the session menu in the Orvan Code app.'
     }

@@ -3,10 +3,14 @@ import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { join } from 'node:path'
 import type { StoredBinding } from '../bindings/binding-store'
 
+/** By then, nobody waits for them any more, and many may have come together. */
+const MAX_AGE_MS = 24 * 60 * 60_000
+
 interface UnsentAnswer {
   platform: MessagingPlatform
   channelId: string
   text: string
+  timestamp: number
 }
 
 /**
@@ -21,12 +25,14 @@ export class UnsentAnswers {
 
   constructor(folder: string) {
     this.stored = new OpenMessages(join(folder, 'unsent-answers.json'))
-    this.old = new Set(this.stored.takeOld())
+    const old = this.stored.takeOld()
+    this.old = new Set(old.filter(({ timestamp }) => Date.now() - timestamp < MAX_AGE_MS))
+    for (const answer of old) if (!this.old.has(answer)) this.forget(answer)
   }
 
   /** Gives the way to forget the answer, once it has arrived or was refused. */
   add({ platform, channelId }: StoredBinding, text: string): () => void {
-    const answer = { platform, channelId, text }
+    const answer = { platform, channelId, text, timestamp: Date.now() }
     this.stored.add(answer)
     return () => this.forget(answer)
   }

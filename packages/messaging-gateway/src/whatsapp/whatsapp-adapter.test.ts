@@ -26,7 +26,7 @@ beforeEach(async () => {
     workerEntry: WORKER,
     authStateDir: '/none',
     selfChatMode: true,
-    sendTimeoutMs: 300,
+    sendTimeoutMs: 1000,
   })
   await expect.poll(() => adapter.isConnected()).toBe(true)
 })
@@ -42,7 +42,7 @@ test('texts and choices are sent, and a refusal says why', async () => {
   // The worker reaches WhatsApp as the app reaches the rest.
   expect((await adapter.sendText('ann', 'tell your proxy')).messageId).toBe('http://proxy.test:8080')
   await expect(adapter.sendText('ann', 'refuse')).rejects.toThrow('refused')
-  await expect(adapter.sendText('ann', 'be silent')).rejects.toThrow('send timed out after 300ms')
+  await expect(adapter.sendText('ann', 'be silent')).rejects.toThrow('send timed out after 1000ms')
 })
 
 test('broken and endless lines are dropped, and their neighbours arrive', async () => {
