@@ -2,8 +2,9 @@ import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permis
 import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
+import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
-import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
+import { useId, useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
 import { keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
@@ -131,6 +132,7 @@ interface QuestionProps {
 
 function Question({ ref, question, entry, onChange, onEnter }: QuestionProps) {
   const { t } = useTranslation()
+  const textId = useId()
   const press = (event: KeyboardEvent<HTMLElement>) => {
     pickByArrows(event)
     if (event.key !== 'Enter' || !(event.target as HTMLElement).matches('[role=radio][aria-checked=true]'))
@@ -143,11 +145,13 @@ function Question({ ref, question, entry, onChange, onEnter }: QuestionProps) {
       ref={ref}
       tabIndex={-1}
       role={question.multiSelect ? 'group' : 'radiogroup'}
-      aria-label={question.question}
+      aria-labelledby={textId}
       onKeyDown={press}
       className="mt-3"
     >
-      <p className="wrap-anywhere">{question.question}</p>
+      <div id={textId}>
+        <Markdown>{question.question}</Markdown>
+      </div>
       {question.multiSelect && (
         <p className="mt-0.5 text-xs text-muted-foreground">{t('question.selectSeveral')}</p>
       )}

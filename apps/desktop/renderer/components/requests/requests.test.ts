@@ -13,7 +13,7 @@ const command = `touch '${file}'`
 const makeFile = { name: 'run_shell_command', arguments: { command, description: 'Make a file' } }
 
 const questions = [
-  { header: 'Period', question: 'Which month?', options: [{ label: 'March' }, { label: 'April' }] },
+  { header: 'Period', question: 'Which **month**?', options: [{ label: 'March' }, { label: 'April' }] },
   {
     header: 'Regions',
     question: 'Where?',
@@ -111,7 +111,8 @@ test('the agent gets the answers to all its questions, also to those begun befor
   await composerOf(page).fill('')
   await ask(page, 'Ask me')
   await page.getByRole('radio').first().focus()
-  const april = page.getByRole('radio', { name: 'April' })
+  const months = page.getByRole('radiogroup', { name: 'Which month?' })
+  const april = months.getByRole('radio', { name: 'April' })
   for (let i = 0; i < 9 && !(await april.isChecked()); i++) await page.keyboard.press('ArrowDown')
   const submit = page.getByRole('button', { name: 'Submit' })
   expect(await submit.count()).toBe(0)
@@ -128,5 +129,5 @@ test('the agent gets the answers to all its questions, also to those begun befor
   await submit.click()
   await expect
     .poll(() => model.requests.at(-1)!.messages.at(-1)!.content)
-    .toBe('Which month?\nApril\n\nWhere?\nSouth, the islands')
+    .toBe('Which **month**?\nApril\n\nWhere?\nSouth, the islands')
 })
