@@ -336,6 +336,10 @@ test('a renamed semantic model takes its row along, and what an earlier version 
   await sync('pull')
   expect(readFileSync(file('sales.yaml'), 'utf8')).toContain('销售')
   expect(readFileSync(file('sales-2.yaml'), 'utf8')).toBe('name: sales')
+
+  // Agents seldom name the database.
+  renameSync(folder, join(folder, '../postgres'))
+  expect(await call('sync_semantic_models')).toMatchObject({ synced: [{}, {}, {}] })
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

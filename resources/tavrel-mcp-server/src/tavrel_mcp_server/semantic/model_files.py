@@ -25,7 +25,11 @@ def plain_name(name: str) -> str:
 
 
 def model_folder(source: DataSource, database: str | None) -> Path:
-    return Path.home() / ".orvan" / "ontology" / plain_name(source.model_folder) / plain_name(database or "default")
+    """Where the app's pages look, too. Who named no database once got a folder `default`, which stays in use."""
+    server = Path.home() / ".orvan" / "ontology" / plain_name(source.model_folder)
+    folder = server / plain_name(database or source.database or "default")
+    unnamed = server / "default"
+    return unnamed if not database and unnamed.is_dir() and not folder.is_dir() else folder
 
 
 class _Loader(yaml.SafeLoader):
