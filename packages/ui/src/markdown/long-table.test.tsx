@@ -18,3 +18,14 @@ it.each([
   const drawn = renderToStaticMarkup(<MarkdownBlock text={text} />)
   expect(drawn.replaceAll('</tbody><tbody>', '')).toBe(whole)
 })
+
+it('gives long texts room in a wide table, whatever is marked in them', () => {
+  const long = ['Returned **twice** by the customer', '客户要求在周末之前送达']
+  const text = ['| a | b | c |', '|---|---|---|', `| ${long.join(' | ')} | 1,234,567.89 |`].join('\n')
+  const drawn = renderToStaticMarkup(<MarkdownBlock text={text} />)
+  expect(drawn.match(/<td( class="markdown-long-cell")?>/g)).toEqual([
+    '<td class="markdown-long-cell">',
+    '<td class="markdown-long-cell">',
+    '<td>',
+  ])
+})

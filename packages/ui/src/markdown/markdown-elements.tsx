@@ -14,8 +14,21 @@ export const MARKDOWN_ELEMENTS: Components = {
       <table {...props} />
     </div>
   ),
+  td: ({ node, ...props }) => (
+    <td {...props} className={node && isLong(textOf(node)) ? 'markdown-long-cell' : undefined} />
+  ),
   img: ({ src, alt }) => <MarkdownImage src={String(src ?? '')} alt={alt ?? ''} />,
 }
+
+type Element = NonNullable<ExtraProps['node']>
+
+const textOf = ({ children }: Element): string =>
+  children
+    .map((child) => (child.type === 'text' ? child.value : child.type === 'element' ? textOf(child) : ''))
+    .join('')
+
+/** Of as many letters as fit into a narrow column, of which Chinese ones take two places. */
+const isLong = (text: string) => text.length > 10 && text.replace(/\p{Script=Han}/gu, '  ').length > 20
 
 function Preformatted({ node }: ComponentProps<'pre'> & ExtraProps) {
   const code = node?.children[0]
