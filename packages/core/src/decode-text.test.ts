@@ -11,6 +11,7 @@ test.each([
   ['UTF-16 with a mark', Buffer.from('\uFEFF中文', 'utf16le'), {}, '中文'],
   ['an older Chinese file', join('a,', GBK, '\n'), {}, 'a,中文\n'],
   ['an older Western file', Buffer.from('Zürich;5\x80\nCafé\n', 'latin1'), {}, 'Zürich;5€\nCafé\n'],
+  ['two signs in a Western word', Buffer.from('Größe;Maß\n', 'latin1'), {}, 'Größe;Maß\n'],
   ['a page that says so itself', join('<meta charset="big5">', Buffer.from('a4a4', 'hex')), {}, /中$/],
   ['a text that speaks of such a page', Buffer.from('<meta charset="gbk"> 中文'), {}, /中文$/],
   ['what its sender declares', Buffer.from('e9', 'hex'), { charset: 'iso-8859-1' }, 'é'],

@@ -20,19 +20,22 @@ function findMetaCharset(bytes: Uint8Array): string | undefined {
   return /<meta[^>]*\bcharset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
 }
 
+const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
+
 /**
  * How programs write that know no UTF-8. Chinese characters are pairs of high bytes there; Western letters, as in a table
- * that Excel saved, mostly stand alone between plain ones.
+ * that Excel saved, mostly stand alone between plain ones, or in two within a word such as "Größe".
  */
 function guessOldCharset(bytes: Uint8Array): string {
   let pairs = 0
   let alone = 0
   for (let place = 0; place < bytes.length; place++) {
     if (bytes[place]! < 0x80) continue
-    if (bytes[place + 1]! >= 0x80) {
-      pairs++
-      place++
-    } else alone++
+    const isPair = bytes[place + 1]! >= 0x80
+    const isInWord = isLetter(bytes[place - 1]) && isLetter(bytes[place + 2])
+    if (isPair && !isInWord) pairs++
+    else alone++
+    if (isPair) place++
   }
   return alone > pairs && !bytes.includes(0xff) ? 'windows-1252' : 'gb18030'
 }
