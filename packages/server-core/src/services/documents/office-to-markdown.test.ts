@@ -67,6 +67,8 @@ test.each<[shown: string, format: string, value: number]>([
   ['12.345%', '0%', 0.12345],
   ['2024-01-02 18:00', 'm/d/yy h:mm', 45293.75],
   ['36:00', '[h]:mm', 1.5],
+  ['02.01.2024', 'dd.mm.yyyy', 45293],
+  ['2024年1月2日', 'yyyy年m月d日', 45293],
 ])('a workbook gives whole numbers, whatever their look hides: %s', async (shown, z, v) => {
   const book = utils.book_new(utils.aoa_to_sheet([[{ t: 'n', v, z }]]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer

@@ -43,12 +43,25 @@ function numberText(cell: CellObject, date1904?: boolean): string {
   const look = String(cell.z ?? '')
   const [date, time] = SYSTEM_DATE.exec(look) ?? []
   if (date) return format(time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', cell.v, { date1904 })
-  if (shown === '' || isDate(look)) return shown
+  if (shown === '') return shown
+  if (isDate(look)) return dateText(look, cell, date1904) ?? shown
   const isPercent = shown.includes('%')
   const value = roundAsSheets(Number(cell.v) * (isPercent ? 100 : 1))
   const size = Number(shown.replace(/[^\d.]/g, ''))
   const isNegative = /^\D*[-(]/.test(shown)
   return value === (isNegative ? -size : size) ? shown : `${value}${isPercent ? '%' : ''}`
+}
+
+/** What stands for itself in a date, but only spreadsheets mark so: other programs write `dd.mm.yyyy` and `yyyy年m月`. */
+const BARE_SIGNS = /"[^"]*"|\\.|\[[^\]]*\]|\.(?!0)|[^\0-\x7f]/g
+
+function dateText(look: string, { v: value }: CellObject, date1904?: boolean): string | undefined {
+  const marked = look.replace(BARE_SIGNS, (sign) => (sign.length === 1 ? `\\${sign}` : sign))
+  try {
+    return format(marked, value, { date1904 })
+  } catch {
+    return undefined
+  }
 }
 
 /** To the digits that a sheet keeps. */
