@@ -36,6 +36,17 @@ test('reads images whole and cuts long texts', () => {
   expect(readFileAttachment(path)?.text).toMatch(/x\n\n\[File truncated - showing first 100KB of 100KB\]$/)
 })
 
+test('a file that its text does not hold whole comes with its bytes, too', () => {
+  const path = join(homedir(), 'table.parquet')
+  const bytes = Buffer.from([0x50, 0x41, 0x52, 0x31, 0, 0xff, 0x80])
+  writeFileSync(path, bytes)
+  expect(readFileAttachment(path)?.base64).toBe(bytes.toString('base64'))
+  writeFileSync(path, 'x'.repeat(MAX_TEXT_SIZE + 1))
+  expect(Buffer.from(readFileAttachment(path)!.base64!, 'base64')).toHaveLength(MAX_TEXT_SIZE + 1)
+  writeFileSync(path, '中文')
+  expect(readFileAttachment(path)?.base64).toBeUndefined()
+})
+
 test('refuses a file that is too large, and gives nothing for what is no file', () => {
   const path = join(homedir(), 'big.pdf')
   writeFileSync(path, '')

@@ -8,7 +8,7 @@ export interface FileAttachment {
   name: string
   mimeType: string
   size: number
-  /** The whole content of anything but text. */
+  /** The whole content, unless the text is just that. */
   base64?: string
   /** The content of a text file, possibly cut. */
   text?: string

@@ -22,9 +22,11 @@ export function readFileAttachment(givenPath: string): FileAttachment | undefine
   if (!content) return undefined
   const type = getFileType(path)
   const file = { type, path, name, mimeType: getMimeType(path), size }
-  return type === 'text'
-    ? { ...file, text: cutLongText(decodeText(content), size) }
-    : { ...file, base64: content.toString('base64') }
+  const base64 = content.toString('base64')
+  if (type !== 'text') return { ...file, base64 }
+  const text = cutLongText(decodeText(content), size)
+  // Whoever stores it again keeps the file as it was.
+  return Buffer.from(text).equals(content) ? { ...file, text } : { ...file, text, base64 }
 }
 
 function cutLongText(text: string, size: number): string {
