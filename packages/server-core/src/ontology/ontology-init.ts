@@ -7,8 +7,10 @@ export type SendProgress = (event: OntologyProgressEvent) => void
 
 const PREREQUISITES_SQL = `SELECT
   EXISTS (SELECT FROM pg_extension WHERE extname = 'age') AS has_age,
-  to_regnamespace('semantic') IS NOT NULL AS has_semantic,
-  EXISTS (SELECT FROM ag_catalog.ag_graph WHERE name = 'ontology_graph') AS has_graph`
+  to_regnamespace('semantic') IS NOT NULL AS has_semantic`
+
+/** By itself: without the extension it fails as a whole. */
+const GRAPH_SQL = "SELECT name FROM ag_catalog.ag_graph WHERE name = 'ontology_graph'"
 
 const LABELS = [...VERTEX_LABELS, ...EDGE_LABELS]
 
@@ -21,9 +23,10 @@ class AdministratorNeeded extends Error {}
 
 async function checkPrerequisites(target: WarehouseTarget): Promise<void> {
   const [found] = await callSqlRows(target, PREREQUISITES_SQL)
+  const graphs = await callSqlRows(target, GRAPH_SQL)
   const missing = [
     found?.has_age !== true && 'age extension',
-    found?.has_graph !== true && 'ontology_graph graph',
+    graphs.length === 0 && 'ontology_graph graph',
     found?.has_semantic !== true && 'semantic schema',
   ].filter(Boolean)
   if (missing.length === 0) return

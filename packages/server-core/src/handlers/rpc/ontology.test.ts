@@ -77,13 +77,13 @@ test('without a data source there is nothing to show, and every answer says so i
 
 test('what only an administrator can set up is named', async () => {
   const plain = await startShopDatabase({ graph: false })
+  await plain.db.exec('CREATE SCHEMA semantic')
   await useDatabase(plain.port)
   expect(await readState()).toMatchObject({ state: 'needs_init' })
   expect(await invoke(client, ONTOLOGY.initOntology, database)).toEqual({
     success: false,
     needsDbaScript: true,
-    error:
-      '缺少前置条件: age extension, ontology_graph graph, semantic schema。请参考公共云文档创建 schema 及授权后重试。',
+    error: '缺少前置条件: age extension, ontology_graph graph。请参考公共云文档创建 schema 及授权后重试。',
   })
   expect(progress).toEqual([])
   await plain.close()
