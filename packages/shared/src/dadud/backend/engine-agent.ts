@@ -49,9 +49,9 @@ export abstract class EngineAgent
   protected readonly debugLine = (text: string) => this.debug(text)
 
   protected readonly connection = new EngineConnection(() => this.getProcessOptions(), {
-    onSessionUpdate: (params) => this.routeUpdate(params),
+    onSessionUpdate: (params) => this.handleSessionUpdate(params),
     onPermissionRequest: (params) => this.answerPermissionRequest(params),
-    onExtMethod: async (method, params) => this.answerExtMethod(method, params),
+    onExtMethod: async (method, params) => this.handleExtMethod(method, params),
     onProcessExit: () => {
       this.session.handleProcessExit()
       this.handleProcessExit()
@@ -68,14 +68,16 @@ export abstract class EngineAgent
     connection: this.connection,
     settings: this.settings,
     commands: this.commands,
-    getCwd: () => this.getCwd(),
+    getCwd: () => this.resolvedCwd,
     getDataFolder: () => getSessionDataPath(this.config.workspace.rootPath, this.ownSessionId),
     isPrompting: () => this.isPrompting(),
     getMcpServers: () => this.getMcpServers(),
   })
   private readonly engineSettings = createEngineSettings(async (method, params, timeoutMs) => {
-    await this.connection.ensure()
-    return asRecord(await this.connection.request(method, { cwd: this.getCwd(), ...params }, { timeoutMs }))
+    await this.connection.ensureProcess()
+    return asRecord(
+      await this.connection.callAcp(method, { cwd: this.resolvedCwd, ...params }, { timeoutMs }),
+    )
   })
 
   protected abstract isPrompting(): boolean
@@ -83,7 +85,7 @@ export abstract class EngineAgent
   protected abstract receiveUpdate(update: LooseRecord): void
   protected abstract showEvent(event: DadudBackendEvent): void
   protected abstract answerPermissionRequest(params: JsonRpcParams): Promise<JsonRpcParams>
-  protected abstract answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams
+  protected abstract handleExtMethod(method: string, params: JsonRpcParams): JsonRpcParams
   protected abstract handleProcessExit(): void
 
   private getProcessOptions(): SharedAcpProcessOptions {
@@ -91,10 +93,10 @@ export abstract class EngineAgent
     const cliPath = runtime?.paths.orvanCli
     if (!cliPath) throw new Error(ORVAN_CLI_NOT_FOUND)
     const command = buildOrvanAcpSpawnCommand(cliPath, runtime.paths.node)
-    return { ...command, cwd: workspace.rootPath || this.getCwd(), envOverrides }
+    return { ...command, cwd: workspace.rootPath || this.resolvedCwd, envOverrides }
   }
 
-  protected override getCwd(): string {
+  protected override get resolvedCwd(): string {
     return this.config.session?.workingDirectory || this.workingDirectory
   }
 
@@ -103,7 +105,7 @@ export abstract class EngineAgent
   }
 
   /** Each holder of the engine process hears of every session. */
-  private routeUpdate(params: JsonRpcParams): void {
+  private handleSessionUpdate(params: JsonRpcParams): void {
     const engineSessionId = asText(params.sessionId)
     const update = asRecord(params.update)
     if (engineSessionId === undefined) return
@@ -117,7 +119,7 @@ export abstract class EngineAgent
       // A new session announces its commands before this side knows its id.
       this.commands.hold(engineSessionId, update)
     } else if (isOwn) {
-      this.commands.receive(update)
+      this.commands.handleAvailableCommandsUpdate(update)
     }
   }
 
@@ -135,7 +137,7 @@ export abstract class EngineAgent
 
   /** Completes when the engine has it. */
   override async setModel(model: string, { persist = true }: { persist?: boolean } = {}): Promise<void> {
-    if (!this.settings.isKnownModel(model)) {
+    if (!this.settings.isKnownAvailableModel(model)) {
       this.debug(`Ignoring Orvan model switch for unavailable model: ${model}`)
       return
     }
@@ -146,13 +148,13 @@ export abstract class EngineAgent
   override setPermissionMode(mode: PermissionMode): void {
     this.settings.expectMode()
     super.setPermissionMode(mode)
-    void this.settings.forwardMode(this.session.live)
+    void this.settings.forwardPermissionMode(this.session.live)
   }
 
   override cyclePermissionMode(): PermissionMode {
     this.settings.expectMode()
     const mode = super.cyclePermissionMode()
-    void this.settings.forwardMode(this.session.live)
+    void this.settings.forwardPermissionMode(this.session.live)
     return mode
   }
 
@@ -194,21 +196,21 @@ export abstract class EngineAgent
   }
 
   async listSessions(options: SessionListQuery = {}): Promise<EngineSessionPage> {
-    await this.connection.ensure()
-    return operations.listSessions(this.connection, { ...options, cwd: options.cwd ?? this.getCwd() })
+    await this.connection.ensureProcess()
+    return operations.listSessions(this.connection, { ...options, cwd: options.cwd ?? this.resolvedCwd })
   }
 
   async loadSessionMessages(
     engineSessionId: string,
     options: { cwd?: string; workspacePath?: string; isTurnRunning?: boolean } = {},
   ): Promise<SessionHistory> {
-    await this.connection.ensure()
+    await this.connection.ensureProcess()
     const { isTurnRunning = this.isProcessing() && engineSessionId === this.session.live } = options
     const updates = await loadHistoryUpdates({
       connection: this.connection,
       collectors: this.collectors,
       engineSessionId,
-      cwd: options.cwd ?? this.getCwd(),
+      cwd: options.cwd ?? this.resolvedCwd,
       workspacePath: options.workspacePath ?? this.config.workspace.rootPath,
       mcpServers: this.getMcpServers(),
       isTurnRunning,
@@ -218,44 +220,45 @@ export abstract class EngineAgent
       engineSessionId,
       updates,
       isTurnRunning,
-      contextWindow: this.settings.getContextWindow(),
+      contextWindow: this.settings.getCurrentModelContextWindow(),
       debug: this.debugLine,
     })
   }
 
-  async deleteBackendSession(sessionId: string, { cwd = this.getCwd() } = {}): Promise<boolean> {
-    await this.connection.ensure()
+  async deleteBackendSession(sessionId: string, { cwd = this.resolvedCwd } = {}): Promise<boolean> {
+    await this.connection.ensureProcess()
     return operations.changeStoredSession(this.connection, 'deleteSession', { sessionId, cwd })
   }
 
   async renameBackendSession(
     sessionId: string,
     title: string,
-    { cwd = this.getCwd() } = {},
+    { cwd = this.resolvedCwd } = {},
   ): Promise<boolean> {
-    await this.connection.ensure()
+    await this.connection.ensureProcess()
     return operations.changeStoredSession(this.connection, 'renameSession', { sessionId, title, cwd })
   }
 
   /** To before the message. */
   async rewindToUserTurn(messageId: string): Promise<void> {
-    await this.connection.ensure()
-    const sessionId = await this.session.ensure()
-    await operations.rewindToUserTurn(this.connection, { sessionId, cwd: this.getCwd(), messageId })
+    await this.connection.ensureProcess()
+    const sessionId = await this.session.ensureOrvanSession()
+    await operations.rewindToUserTurn(this.connection, { sessionId, cwd: this.resolvedCwd, messageId })
   }
 
   async refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined> {
     const wasLive = this.session.live !== undefined
-    await this.connection.ensure()
-    await this.session.ensure()
+    await this.connection.ensureProcess()
+    await this.session.ensureOrvanSession()
     // Loading repeats the session's history, which must not run into a turn.
-    if (!this.commands.snapshot && wasLive && !this.isProcessing()) await this.session.reload()
-    return this.commands.wait()
+    if (!this.commands.snapshot && wasLive && !this.isProcessing())
+      await this.session.reloadCurrentSessionForAvailableCommands()
+    return this.commands.waitForAvailableCommandsSnapshot()
   }
 
   async queryLlm(request: LlmQueryRequest): Promise<LlmQueryResult> {
     const { connection, session, collectors, debugLine: debug } = this
-    const query = { connection, session, collectors, debug, cwd: this.getCwd(), ownModel: this.getModel() }
+    const query = { connection, session, collectors, debug, cwd: this.resolvedCwd, ownModel: this.getModel() }
     return operations.queryLlm(query, request)
   }
 
@@ -272,17 +275,17 @@ export abstract class EngineAgent
   readonly connectProvider = this.engineSettings.connectProvider
 
   installSkill(request: OrvanSkillInstallRequest) {
-    this.commands.invalidate('skill install')
+    this.commands.invalidateAvailableCommandsSnapshot('skill install')
     return this.engineSettings.installSkill(request)
   }
 
   deleteSkill(request: OrvanSkillDeleteRequest) {
-    this.commands.invalidate('skill delete')
+    this.commands.invalidateAvailableCommandsSnapshot('skill delete')
     return this.engineSettings.deleteSkill(request)
   }
 
   setSkillEnabled(request: OrvanSkillEnableRequest) {
-    this.commands.invalidate('skill enabled state change')
+    this.commands.invalidateAvailableCommandsSnapshot('skill enabled state change')
     return this.engineSettings.setSkillEnabled(request)
   }
 

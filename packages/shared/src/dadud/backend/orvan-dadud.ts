@@ -58,12 +58,12 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     isCommand: (message, attachments) => this.isCommand(message, attachments),
     buildPrompt: (...prompt) => this.buildPrompt(...prompt),
     buildRecoveryContext: (messageId) => buildRecoveryContext(this.config.getRecoveryMessages?.(messageId)),
-    getContextWindow: () => this.settings.getContextWindow(),
+    getContextWindow: () => this.settings.getCurrentModelContextWindow(),
     onMessageRecorded: (engineSessionId, options, isCertain) => {
       if (isCertain && options.messageId) this.config.onMessageRecorded?.(options.messageId)
       this.midTurnQueue.confirm(undefined, isCertain)
       for (const each of [options, ...this.midTurnMessages]) {
-        persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), each, this.debugLine)
+        persistOrvanTranscriptTextElements(engineSessionId, this.resolvedCwd, each, this.debugLine)
       }
     },
     takeSourceRestart: (result) => this.takeSourceRestart(result),
@@ -105,7 +105,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   /** The engine finds its own skills, so none has to be read ahead of the turn. */
   protected resolveMentions(message: string): string {
     const withSkills = resolveEngineSkillMentions(message)
-    const cleanMessage = resolveFileMentions(resolveSourceMentions(withSkills), this.getCwd()).trim()
+    const cleanMessage = resolveFileMentions(resolveSourceMentions(withSkills), this.resolvedCwd).trim()
     return cleanMessage || message.trim()
   }
 
@@ -122,11 +122,11 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   private buildPrompt(message: string, attachments: PromptAttachment[], isToAnswer: boolean): ContentBlock[] {
     const needsContext = isToAnswer && this.extraSystemPrompt !== '' && !this.isCommand(message, attachments)
-    const context = needsContext ? this.buildContext() : undefined
+    const context = needsContext ? this.buildLumetContext() : undefined
     return buildPromptBlocks(message, attachments, context, this.debugLine)
   }
 
-  private buildContext(): HiddenContext {
+  private buildLumetContext(): HiddenContext {
     const { workspace, session, debugMode, systemPromptPreset } = this.config
     const systemPrompt = getSystemPrompt({
       workspaceRootPath: workspace.rootPath,
@@ -151,12 +151,12 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   /** Some tools may be used only once their guide has been read. */
   private noteToolResult({ toolName, input, isError }: ToolResultEvent): void {
     if (toolName === 'Read' && input && !isError) {
-      this.toolGate.prerequisites.trackReadTool(input, this.getCwd())
+      this.toolGate.prerequisites.trackReadTool(input, this.resolvedCwd)
     }
   }
 
   judgeToolCall({ toolName, input }: ToolCall): Promise<ToolVerdict> {
-    return this.toolGate.judge({ toolName, input: toPolicyInput(toolName, input, this.getCwd()) })
+    return this.toolGate.judge({ toolName, input: toPolicyInput(toolName, input, this.resolvedCwd) })
   }
 
   rememberToolCall({ toolName, input }: ToolCall): void {
@@ -192,7 +192,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     this.emitAutomationEvent('Stop', {})
     this.turns.stop(reason === 'user_stop')
     this.midTurnQueue.clear()
-    this.permissions.cancelAll()
+    this.permissions.cancelPendingPermissions()
     return this.turns.cancelPrompt(HANDOVERS.includes(reason))
   }
 
@@ -212,7 +212,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     this.midTurnQueue.confirm(undefined, false)
   }
 
-  protected answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams {
+  protected handleExtMethod(method: string, params: JsonRpcParams): JsonRpcParams {
     const isDrain = method === MID_TURN_QUEUE_DRAIN_METHOD && params.sessionId === this.session.live
     return isDrain && this.turns.isPrompting ? this.midTurnQueue.drain() : {}
   }
@@ -227,7 +227,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
       return this.midTurnQueue.confirm(asText(asRecord(update._meta).messageId))
     }
     if (update.sessionUpdate === 'current_mode_update') {
-      this.settings.takeEngineMode(update.modeId ?? update.currentModeId)
+      this.settings.applyAcpPermissionMode(update.modeId ?? update.currentModeId)
     }
     // The guides that the model has read are gone from its view.
     if (update.sessionUpdate === 'compaction_update') this.toolGate.prerequisites.resetReadState()
@@ -238,7 +238,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   private noteUsage(update: LooseRecord): void {
     const usage = extractUsage(update)
     if (!usage) return
-    const contextWindow = this.settings.getContextWindow()
+    const contextWindow = this.settings.getCurrentModelContextWindow()
     if (contextWindow && contextWindow !== this.usageTracker.getContextWindow()) {
       this.usageTracker.setContextWindow(contextWindow)
     }
@@ -255,7 +255,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   protected async answerPermissionRequest(params: JsonRpcParams): Promise<JsonRpcParams> {
     // Asked before the engine took note of a stop: nobody should have to answer it.
     const isStale = params.sessionId === this.session.live && this.turns.isWindingUp
-    return isStale ? { outcome: { outcome: 'cancelled' } } : this.permissions.ask(params)
+    return isStale ? { outcome: { outcome: 'cancelled' } } : this.permissions.handlePermissionRequest(params)
   }
 
   respondToPermission(...answer: Parameters<DadudBackend['respondToPermission']>): void {
@@ -267,12 +267,12 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   protected handleProcessExit(): void {
     // What it was given and did not record, nobody has.
     this.midTurnQueue.clear()
-    this.permissions.cancelAll()
+    this.permissions.cancelPendingPermissions()
   }
 
   override destroy(): void {
     if (this.isProcessing()) this.forceAbort('internal_error')
-    this.permissions.cancelAll()
+    this.permissions.cancelPendingPermissions()
     super.destroy()
   }
 }

@@ -43,7 +43,7 @@ export abstract class BaseDadud implements DadudBackend {
     getPlace: () => ({
       sessionId: this.ownSessionId,
       workspaceRootPath: this.config.workspace.rootPath,
-      workingDirectory: this.getCwd(),
+      workingDirectory: this.resolvedCwd,
       activeSourceSlugs: this.getActiveSourceSlugs(),
       apiSourceSlugs: this.sourceManager.getApiSlugs(),
     }),
@@ -146,7 +146,7 @@ export abstract class BaseDadud implements DadudBackend {
     counted?.catch((error: Error) => this.debug(`Automation event ${event} failed: ${error.message}`))
   }
 
-  protected getCwd(): string {
+  protected get resolvedCwd(): string {
     return this.workingDirectory
   }
 

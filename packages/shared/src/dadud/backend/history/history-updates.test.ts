@@ -12,7 +12,7 @@ test('an engine that can not list the updates repeats the session', async () => 
   })
   const load = (isTurnRunning = false) =>
     loadHistoryUpdates({
-      connection: { request },
+      connection: { callAcp: request },
       collectors,
       engineSessionId: 'engine-1',
       cwd: '/work',

@@ -4,7 +4,7 @@ import type { UpdateCollectors } from '../session/engine-session-operations'
 import { asRecord, asRecords, type LooseRecord } from '../lenient-record'
 
 export interface HistoryUpdatesRequest {
-  connection: Pick<EngineConnection, 'request'>
+  connection: Pick<EngineConnection, 'callAcp'>
   collectors: UpdateCollectors
   engineSessionId: string
   cwd: string
@@ -20,7 +20,7 @@ export async function loadHistoryUpdates(request: HistoryUpdatesRequest): Promis
   const { connection, engineSessionId, cwd, workspacePath } = request
   const method = 'orvan/session/loadUpdates'
   try {
-    const answer = await connection.request(
+    const answer = await connection.callAcp(
       method,
       { sessionId: engineSessionId, cwd, workspacePath },
       { timeoutMs: 30_000, label: `ext/${method}` },
@@ -43,7 +43,7 @@ async function repeatSession(request: HistoryUpdatesRequest): Promise<LooseRecor
   const updates: LooseRecord[] = []
   collectors.set(engineSessionId, (update) => void updates.push(update))
   try {
-    await connection.request(
+    await connection.callAcp(
       'session/load',
       { sessionId: engineSessionId, cwd, mcpServers },
       { timeoutMs: 60_000 },

@@ -4,9 +4,9 @@ import { getRecordedModel, isLastingId } from '../../engine-transcript'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { extractAvailableCommandsSnapshot } from '../session/available-commands'
 import type { LooseRecord } from '../lenient-record'
-import { readSlashCommandMessages } from './slash-command-history'
+import { loadSlashCommandInvocationMessages } from './slash-command-history'
 import { extractLatestTokenUsage } from '../turns/token-usage'
-import { readTranscriptMessages } from './transcript-history'
+import { loadOrvanTranscriptTelemetryMessages } from './transcript-history'
 import { readTranscriptRecords } from './transcript-records'
 import { applyOrvanTranscriptTextElements, readOrvanTranscriptTextElements } from './transcript-text-elements'
 import { buildHistoryMessages } from './update-history'
@@ -26,10 +26,10 @@ export function buildSessionHistory(source: HistorySource): SessionHistory {
   const { engineSessionId, updates } = source
   const records = readTranscriptRecords(engineSessionId, source.debug)
   let messages = buildHistoryMessages(engineSessionId, updates)
-  messages = mergeSlashCommandMessages(messages, readSlashCommandMessages(records, engineSessionId))
+  messages = mergeSlashCommandMessages(messages, loadSlashCommandInvocationMessages(records, engineSessionId))
   messages = mergeTranscriptMessages(
     messages,
-    readTranscriptMessages(records, engineSessionId, source.isTurnRunning),
+    loadOrvanTranscriptTelemetryMessages(records, engineSessionId, source.isTurnRunning),
     engineSessionId,
   )
   messages = applyOrvanTranscriptTextElements(

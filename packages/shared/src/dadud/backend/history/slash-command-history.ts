@@ -5,7 +5,10 @@ import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record
 import { recordTime } from './transcript-records'
 
 /** A message of the user and one of the assistant for each slash command that gave a result. */
-export function readSlashCommandMessages(records: LooseRecord[], engineSessionId: string): Message[] {
+export function loadSlashCommandInvocationMessages(
+  records: LooseRecord[],
+  engineSessionId: string,
+): Message[] {
   const messages: Message[] = []
   const invocations = new Map<unknown, { record: LooseRecord; rawCommand: string; time: number }>()
   const answered = new Set<unknown>()

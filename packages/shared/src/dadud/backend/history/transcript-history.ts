@@ -32,7 +32,7 @@ interface Reading {
  * The conversation as the engine's transcript tells it. Tools without a result have failed, unless the session's
  * turn is still running.
  */
-export function readTranscriptMessages(
+export function loadOrvanTranscriptTelemetryMessages(
   records: LooseRecord[],
   engineSessionId: string,
   isTurnRunning: boolean,

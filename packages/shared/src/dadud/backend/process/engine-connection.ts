@@ -25,7 +25,7 @@ export class EngineConnection {
   }
 
   /** Callers at the same time share one start; a failed one is forgotten. */
-  async ensure(): Promise<void> {
+  async ensureProcess(): Promise<void> {
     if (this.isActive) return
     this.starting ??= this.start().finally(() => (this.starting = undefined))
     return this.starting
@@ -42,16 +42,16 @@ export class EngineConnection {
     else this.lease = lease
   }
 
-  async request(method: string, params?: JsonRpcParams, options?: AcpRequestOptions): Promise<unknown> {
+  async callAcp(method: string, params?: JsonRpcParams, options?: AcpRequestOptions): Promise<unknown> {
     if (!this.lease?.isActive) throw new Error('Orvan ACP process is not running')
     return this.lease.request(method, params, options)
   }
 
-  registerSession(engineSessionId: string): void {
+  registerAcpSession(engineSessionId: string): void {
     this.lease?.registerSession(engineSessionId)
   }
 
-  unregisterSession(engineSessionId: string): void {
+  unregisterAcpSession(engineSessionId: string): void {
     this.lease?.unregisterSession(engineSessionId)
   }
 

@@ -105,7 +105,12 @@ export function buildOrvanAcpSpawnCommand(cliPath: string, runtimePath = process
     : { command: cliPath, args }
 }
 
-function processKey({ command, args, cwd, envOverrides = {} }: SharedAcpProcessOptions): string {
+function buildSharedAcpProcessKey({
+  command,
+  args,
+  cwd,
+  envOverrides = {},
+}: SharedAcpProcessOptions): string {
   const overrides = Object.entries(envOverrides).sort(([a], [b]) => (a < b ? -1 : 1))
   return JSON.stringify([command, args, cwd, overrides])
 }
@@ -115,7 +120,7 @@ export async function acquireSharedOrvanAcpProcess(
   options: SharedAcpProcessOptions,
   subscriber: SharedAcpSubscriber,
 ): Promise<SharedAcpLease> {
-  const key = processKey(options)
+  const key = buildSharedAcpProcessKey(options)
   let shared = sharedProcesses.get(key)
   if (!shared) {
     const created = new SharedEngineProcess(options, () => {
@@ -226,7 +231,7 @@ class SharedEngineProcess {
       await this.started
       if (!this.isActive) throw new Error(await this.ended)
     } catch (error) {
-      this.release(subscriber)
+      this.releaseSubscriber(subscriber)
       throw error
     }
     const isActive = () => this.isActive
@@ -241,7 +246,7 @@ class SharedEngineProcess {
         if (this.sessionOwners.get(id) === subscriber) this.sessionOwners.delete(id)
       },
       kill: () => this.stop(),
-      release: () => this.release(subscriber),
+      release: () => this.releaseSubscriber(subscriber),
     }
   }
 
@@ -287,7 +292,7 @@ class SharedEngineProcess {
     }
   }
 
-  private release(subscriber: SharedAcpSubscriber): void {
+  private releaseSubscriber(subscriber: SharedAcpSubscriber): void {
     this.subscribers.delete(subscriber)
     for (const [id, owner] of this.sessionOwners) {
       if (owner === subscriber) this.sessionOwners.delete(id)

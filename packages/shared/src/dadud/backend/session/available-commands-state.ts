@@ -25,25 +25,25 @@ export class AvailableCommandsState {
   }
 
   /** The set-up has ended; what other sessions announced meanwhile is not for this agent. */
-  releaseHeld(engineSessionId: string | undefined): void {
+  flushPendingAvailableCommandsUpdate(engineSessionId: string | undefined): void {
     const update = engineSessionId === undefined ? undefined : this.held.get(engineSessionId)
     this.held.clear()
-    if (update) this.receive(update)
+    if (update) this.handleAvailableCommandsUpdate(update)
   }
 
-  receive(update: LooseRecord): void {
+  handleAvailableCommandsUpdate(update: LooseRecord): void {
     const snapshot = parseAvailableCommandsUpdate(update)
     if (!snapshot) {
       this.debug('Orvan available_commands_update ignored because it contained no commands or skills')
       return
     }
     this.latest = snapshot
-    this.wakeWaiters(snapshot)
+    this.resolveAvailableCommandsWaiters(snapshot)
     this.onSnapshot(snapshot)
   }
 
   /** Nothing when none arrives in time, or the engine session is dropped. */
-  wait(timeoutMs = WAIT_MS): Promise<AvailableCommandsSnapshot | undefined> {
+  waitForAvailableCommandsSnapshot(timeoutMs = WAIT_MS): Promise<AvailableCommandsSnapshot | undefined> {
     if (this.latest) return Promise.resolve(this.latest)
     return new Promise((resolve) => {
       const finish = (snapshot?: AvailableCommandsSnapshot) => {
@@ -60,7 +60,7 @@ export class AvailableCommandsState {
   }
 
   /** So that the next refresh asks the engine. */
-  invalidate(reason: string): void {
+  invalidateAvailableCommandsSnapshot(reason: string): void {
     if (this.latest) this.debug(`Orvan slash command snapshot invalidated: ${reason}`)
     this.latest = undefined
   }
@@ -69,10 +69,10 @@ export class AvailableCommandsState {
   clear(): void {
     this.latest = undefined
     this.held.clear()
-    this.wakeWaiters(undefined)
+    this.resolveAvailableCommandsWaiters(undefined)
   }
 
-  private wakeWaiters(snapshot: AvailableCommandsSnapshot | undefined): void {
+  private resolveAvailableCommandsWaiters(snapshot: AvailableCommandsSnapshot | undefined): void {
     for (const finish of [...this.waiters]) finish(snapshot)
   }
 }

@@ -45,7 +45,7 @@ export async function listSessions(
 ): Promise<EngineSessionPage> {
   const count = Math.floor(size)
   const answer = asRecord(
-    await connection.request(
+    await connection.callAcp(
       'session/list',
       { cwd, cursor, _meta: { size: count > 0 ? count : undefined, workspacePath, sessionIds } },
       { timeoutMs: LIST_TIMEOUT_MS },
@@ -65,7 +65,7 @@ export async function changeStoredSession(
   method: 'deleteSession' | 'renameSession',
   params: { sessionId: string; cwd: string; title?: string },
 ): Promise<boolean> {
-  const answer = await connection.request(method, params, { label: `ext/${method}` })
+  const answer = await connection.callAcp(method, params, { label: `ext/${method}` })
   return asRecord(answer).success !== false
 }
 
@@ -73,7 +73,7 @@ export async function rewindToUserTurn(
   connection: EngineConnection,
   params: { sessionId: string; cwd: string; messageId: string },
 ): Promise<void> {
-  const answer = asRecord(await connection.request('rewindSession', params, { label: 'ext/rewindSession' }))
+  const answer = asRecord(await connection.callAcp('rewindSession', params, { label: 'ext/rewindSession' }))
   if (answer.success !== true) throw new Error('Orvan ACP rewindSession did not report success')
 }
 
@@ -90,12 +90,12 @@ export interface QueryParts {
 export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Promise<LlmQueryResult> {
   const { connection, collectors } = parts
   const { signal } = request
-  await connection.ensure()
+  await connection.ensureProcess()
   signal?.throwIfAborted()
-  const sessionId = await parts.session.createEphemeral()
+  const sessionId = await parts.session.createEphemeralSession()
   const stop = () =>
     void connection
-      .request('session/cancel', { sessionId }, { timeoutMs: MODEL_TIMEOUT_MS })
+      .callAcp('session/cancel', { sessionId }, { timeoutMs: MODEL_TIMEOUT_MS })
       .catch((error: Error) => parts.debug(`Orvan mini session cancel failed: ${error.message}`))
   signal?.addEventListener('abort', stop, { once: true })
   const chunks: string[] = []
@@ -113,7 +113,7 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     signal?.throwIfAborted()
     const timeoutMs = LLM_QUERY_TIMEOUT_MS
     const { stopReason } = asRecord(
-      await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs }),
+      await connection.callAcp('session/prompt', { sessionId, prompt }, { timeoutMs }),
     )
     signal?.throwIfAborted()
     const warning = CUT_ANSWERS[asText(stopReason) ?? '']
@@ -125,7 +125,7 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     await changeStoredSession(connection, 'deleteSession', { sessionId, cwd: parts.cwd }).catch(
       (error: Error) => parts.debug(`Orvan mini session cleanup failed: ${error.message}`),
     )
-    connection.unregisterSession(sessionId)
+    connection.unregisterAcpSession(sessionId)
   }
 }
 
@@ -138,7 +138,7 @@ async function chooseQueryModel(
   const { connection, ownModel } = parts
   const choose = (value: string): Promise<unknown> => {
     const option = { sessionId, configId: 'model', value }
-    return connection.request('session/set_config_option', option, { timeoutMs: MODEL_TIMEOUT_MS })
+    return connection.callAcp('session/set_config_option', option, { timeoutMs: MODEL_TIMEOUT_MS })
   }
   if (wanted) {
     try {

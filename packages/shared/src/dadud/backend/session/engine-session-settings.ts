@@ -37,7 +37,7 @@ export class EngineSessionSettings {
   }
 
   /** Reads what the engine says of itself when a session is created or loaded. */
-  recordModels(result: LooseRecord): void {
+  recordSessionModels(result: LooseRecord): void {
     const { availableModels, currentModelId } = asRecord(result.models)
     const list = Array.isArray(availableModels) ? availableModels : []
     const models = list.map(toOrvanModelDefinition).filter((model) => model !== undefined)
@@ -45,7 +45,7 @@ export class EngineSessionSettings {
     const current = asText(currentModelId)
     const model = this.owner.getModel()
     const fallback = current !== undefined && this.models.has(current) ? current : models[0]?.id
-    if (fallback !== undefined && (model === '' || !this.isKnownModel(model))) {
+    if (fallback !== undefined && (model === '' || !this.isKnownAvailableModel(model))) {
       // Only a choice of the user becomes the engine's default.
       void this.owner.setModel(fallback, { persist: false })
     }
@@ -58,7 +58,7 @@ export class EngineSessionSettings {
     if (this.models.size > 0) for (const model of models) this.models.set(model.id, model)
   }
 
-  takeEngineMode(engineMode: unknown): void {
+  applyAcpPermissionMode(engineMode: unknown): void {
     const mode = mapOrvanModeToPermissionMode(engineMode)
     if (mode === undefined) return
     if (mode === this.owner.getPermissionMode()) this.isModePending = false
@@ -66,18 +66,18 @@ export class EngineSessionSettings {
   }
 
   /** Every model, until the engine has listed some. */
-  isKnownModel(model: string): boolean {
+  isKnownAvailableModel(model: string): boolean {
     return this.models.size === 0 || this.models.has(model)
   }
 
-  getContextWindow(model = this.owner.getModel()): number | undefined {
+  getCurrentModelContextWindow(model = this.owner.getModel()): number | undefined {
     return this.models.get(model)?.contextWindow
   }
 
   /** Never fails: a session that can't take the model keeps its own, and then this gives false. */
   async forwardModel(engineSessionId: string | undefined, persistDefault: boolean): Promise<boolean> {
     const model = this.owner.getModel()
-    if (engineSessionId === undefined || model === '' || !this.isKnownModel(model)) return true
+    if (engineSessionId === undefined || model === '' || !this.isKnownAvailableModel(model)) return true
     const setOption = () => this.setOption(engineSessionId, 'model', model)
     try {
       if (persistDefault) {
@@ -103,7 +103,7 @@ export class EngineSessionSettings {
     this.hasOwnMode = this.isModePending = true
   }
 
-  async forwardMode(engineSessionId: string | undefined): Promise<void> {
+  async forwardPermissionMode(engineSessionId: string | undefined): Promise<void> {
     if (engineSessionId === undefined || !this.connection.isActive) return
     const mode = this.owner.getPermissionMode()
     try {
@@ -116,10 +116,10 @@ export class EngineSessionSettings {
   }
 
   /** Brings the agent's own choices to a session that was created, loaded or is used again. False without its model. */
-  async apply(engineSessionId: string): Promise<boolean> {
+  async applySessionSettings(engineSessionId: string): Promise<boolean> {
     const [hasModel] = await Promise.all([
       this.forwardModel(engineSessionId, false),
-      this.hasOwnMode ? this.forwardMode(engineSessionId) : undefined,
+      this.hasOwnMode ? this.forwardPermissionMode(engineSessionId) : undefined,
     ])
     return hasModel
   }
@@ -159,6 +159,6 @@ export class EngineSessionSettings {
   }
 
   private send(method: string, params: LooseRecord): Promise<unknown> {
-    return this.connection.request(method, params, { timeoutMs: SETTING_TIMEOUT_MS })
+    return this.connection.callAcp(method, params, { timeoutMs: SETTING_TIMEOUT_MS })
   }
 }

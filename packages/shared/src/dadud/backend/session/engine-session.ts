@@ -46,13 +46,13 @@ export class EngineSession {
   }
 
   /** Callers at the same time share one opening; a failed one is forgotten. */
-  async ensure(): Promise<string> {
+  async ensureOrvanSession(): Promise<string> {
     this.leaveOldFolder()
     return this.share(() => (this.liveId === undefined ? this.open() : this.reuse(this.liveId)))
   }
 
   /** Makes the engine announce the session's commands again. Not while a turn runs. */
-  async reload(): Promise<void> {
+  async reloadCurrentSessionForAvailableCommands(): Promise<void> {
     if (this.liveId !== undefined) await this.share(() => this.open())
   }
 
@@ -64,14 +64,14 @@ export class EngineSession {
   private share(open: () => Promise<string>): Promise<string> {
     this.opening ??= open().finally(() => {
       this.opening = undefined
-      this.parts.commands.releaseHeld(this.liveId)
+      this.parts.commands.flushPendingAvailableCommandsUpdate(this.liveId)
     })
     return this.opening
   }
 
   private async reuse(id: string): Promise<string> {
     const { settings } = this.parts
-    const [, hasModel] = await Promise.all([settings.repeatDataSource(id), settings.apply(id)])
+    const [, hasModel] = await Promise.all([settings.repeatDataSource(id), settings.applySessionSettings(id)])
     // Taken out of the settings: loading tells which one answers in its place.
     return hasModel ? id : this.open()
   }
@@ -99,35 +99,35 @@ export class EngineSession {
     const { config, connection, settings } = this.parts
     this.liveId = this.storedId = id
     this.folder = folder
-    connection.registerSession(id)
-    settings.recordModels(result)
-    settings.takeEngineMode(asRecord(result.modes).currentModeId)
+    connection.registerAcpSession(id)
+    settings.recordSessionModels(result)
+    settings.applyAcpPermissionMode(asRecord(result.modes).currentModeId)
     // Before anything is said in it: else a crash would leave the conversation with two sessions.
     await config.onSdkSessionIdUpdate?.(id, folder)
-    await settings.apply(id)
+    await settings.applySessionSettings(id)
   }
 
   /** A session of its own for a single question: without tools, and for its asker to delete. */
-  async createEphemeral(): Promise<string> {
+  async createEphemeralSession(): Promise<string> {
     const { connection, settings } = this.parts
     const result = await this.send('session/new', { cwd: this.parts.getCwd(), mcpServers: [] })
     const id = asText(result.sessionId)
     if (id === undefined) throw new Error('Orvan ACP did not return a sessionId for mini completion')
-    connection.registerSession(id)
-    settings.recordModels(result)
+    connection.registerAcpSession(id)
+    settings.recordSessionModels(result)
     return id
   }
 
   private async send(method: string, params: LooseRecord): Promise<LooseRecord> {
-    return asRecord(await this.parts.connection.request(method, params, { timeoutMs: SESSION_TIMEOUT_MS }))
+    return asRecord(await this.parts.connection.callAcp(method, params, { timeoutMs: SESSION_TIMEOUT_MS }))
   }
 
   set(id: string | undefined): void {
     this.version++
-    if (this.liveId !== undefined) this.parts.connection.unregisterSession(this.liveId)
+    if (this.liveId !== undefined) this.parts.connection.unregisterAcpSession(this.liveId)
     this.liveId = this.storedId = id
     this.folder = this.parts.getCwd()
-    if (id !== undefined) this.parts.connection.registerSession(id)
+    if (id !== undefined) this.parts.connection.registerAcpSession(id)
   }
 
   /** The next turn begins a new engine session. */

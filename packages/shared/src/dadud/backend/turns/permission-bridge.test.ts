@@ -79,15 +79,19 @@ test('a request stays open until it is answered once, or everything is stopped',
     ...rules,
     debug: () => {},
   })
-  const answers = [bridge.ask({ options: [once] }), bridge.ask({}), bridge.ask({})]
+  const answers = [
+    bridge.handlePermissionRequest({ options: [once] }),
+    bridge.handlePermissionRequest({}),
+    bridge.handlePermissionRequest({}),
+  ]
   await vi.waitFor(() => expect(requests).toHaveLength(3))
 
   bridge.respond(requests[0]!.requestId, true, false, { 0: 'a' })
   bridge.respond(requests[0]!.requestId, false)
   bridge.respond(requests[1]!.requestId, false, false, { 0: 'a' })
-  bridge.cancelAll()
-  const stopped = bridge.ask({})
-  bridge.cancelAll()
+  bridge.cancelPendingPermissions()
+  const stopped = bridge.handlePermissionRequest({})
+  bridge.cancelPendingPermissions()
   expect(await stopped).toEqual(CANCELLED)
   expect(requests).toHaveLength(3)
   expect(await Promise.all(answers)).toEqual([
@@ -107,19 +111,24 @@ test('what Plan mode forbids stays forbidden, though its open request is answere
     judgeToolCall,
     debug: () => {},
   })
-  expect(await bridge.ask({ options: [once] })).toEqual({ ...CANCELLED, _meta: { reason: 'Planning' } })
+  expect(await bridge.handlePermissionRequest({ options: [once] })).toEqual({
+    ...CANCELLED,
+    _meta: { reason: 'Planning' },
+  })
 })
 
 test('without an owner who could answer, the mode does', async () => {
   const getPermissionMode = vi.fn(() => 'allow-all' as const)
   const bridge = new PermissionBridge({ getPermissionMode, debug: () => {}, ...rules })
-  expect(await bridge.ask({ options: [once, always] })).toEqual(selected('proceed_always'))
+  expect(await bridge.handlePermissionRequest({ options: [once, always] })).toEqual(
+    selected('proceed_always'),
+  )
   getPermissionMode.mockReturnValue('ask' as never)
-  expect(await bridge.ask({ options: [once] })).toEqual(CANCELLED)
+  expect(await bridge.handlePermissionRequest({ options: [once] })).toEqual(CANCELLED)
 
   const onPermissionRequest = () => {
     throw new Error('no window')
   }
   const broken = new PermissionBridge({ onPermissionRequest, getPermissionMode, debug: () => {}, ...rules })
-  expect(await broken.ask({ options: [once] })).toEqual(CANCELLED)
+  expect(await broken.handlePermissionRequest({ options: [once] })).toEqual(CANCELLED)
 })

@@ -146,7 +146,7 @@ export class PermissionBridge {
 
   constructor(private readonly owner: PermissionBridgeOwner) {}
 
-  async ask(params: JsonRpcParams): Promise<JsonRpcParams> {
+  async handlePermissionRequest(params: JsonRpcParams): Promise<JsonRpcParams> {
     const options = asRecords(params.options)
     const call = toToolCall(params)
     const stopsBefore = this.stops
@@ -193,7 +193,7 @@ export class PermissionBridge {
     return verdict.type === 'block' ? { ...CANCELLED, _meta: { reason: verdict.reason } } : response
   }
 
-  cancelAll(): void {
+  cancelPendingPermissions(): void {
     this.stops++
     for (const requestId of [...this.pending.keys()]) this.respond(requestId, false)
   }

@@ -139,7 +139,7 @@ export class TurnLoop {
     const isGivenUp = () => this.current !== turn && !turn.isStoppedEarly
     await this.waitForStoppedPrompt()
     if (isGivenUp()) return
-    await connection.ensure()
+    await connection.ensureProcess()
     if (isGivenUp()) return
     const sessionId = await this.openSession()
     if (isGivenUp()) return
@@ -151,7 +151,7 @@ export class TurnLoop {
     const prompt = this.parts.buildPrompt((recovery ?? '') + message, attachments, !isStopped)
     turn.isPrompting = this.isPromptOpen = true
     const _meta = { messageId, isStopped }
-    const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
+    const answer = connection.callAcp('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
     let hasAnswered = false
     let hasSucceeded = false
     const settled = answer
@@ -167,7 +167,7 @@ export class TurnLoop {
     // An engine that died may have recorded nothing.
     if (hasAnswered) this.parts.onMessageRecorded(sessionId, options, hasSucceeded)
     const stopReason = asText(asRecord(await answer).stopReason)
-    await this.waitForUsage(turn)
+    await this.waitForCurrentTurnUsage(turn)
 
     this.parts.debug(`Orvan prompt complete${stopReason ? ` (${stopReason})` : ''}`)
     const isCompacted = isCompactCommand(message) && stopReason !== 'cancelled'
@@ -185,7 +185,7 @@ export class TurnLoop {
   private async openSession(): Promise<string> {
     const { session } = this.parts
     try {
-      return await session.ensure()
+      return await session.ensureOrvanSession()
     } catch (error) {
       // Only the engine's own word says that the session is lost: a transcript that is locked will open again.
       const isLost = error instanceof JsonRpcError && error.code === SESSION_NOT_FOUND
@@ -203,7 +203,7 @@ export class TurnLoop {
   }
 
   /** The usage may come right behind the engine's answer. */
-  private async waitForUsage(turn: Turn): Promise<void> {
+  private async waitForCurrentTurnUsage(turn: Turn): Promise<void> {
     if (turn.hasUsage) return
     await new Promise<void>((resolve) => {
       turn.onUsage = resolve
@@ -246,7 +246,7 @@ export class TurnLoop {
     if (!this.isPromptOpen || sessionId === undefined) return
     for (const timeoutMs of CANCEL_TIMEOUTS_MS) {
       try {
-        await connection.request('session/cancel', { sessionId, isHandover }, { timeoutMs })
+        await connection.callAcp('session/cancel', { sessionId, isHandover }, { timeoutMs })
         return
       } catch (error) {
         this.parts.debug(`Orvan cancel failed: ${(error as Error).message}`)

@@ -49,21 +49,21 @@ export function mapSessionUpdate(
   update: LooseRecord,
   contextWindow?: number,
 ): DadudBackendEvent[] {
-  return [...mapUsage(update, contextWindow), ...mapKind(turn, update)]
+  return [...captureUsage(update, contextWindow), ...mapKind(turn, update)]
 }
 
 function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
   switch (update.sessionUpdate) {
     case 'dadud_message_chunk':
-      return [...completeThought(turn), ...appendText(turn, 'answer', update)]
+      return [...flushThoughtText(turn), ...appendText(turn, 'answer', update)]
     case 'dadud_thought_chunk':
-      return [...completeAnswer(turn, true), ...appendText(turn, 'thought', update)]
+      return [...flushAssistantText(turn, true), ...appendText(turn, 'thought', update)]
     case 'tool_call':
-      return [...completeThought(turn), ...completeAnswer(turn, true), startTool(turn, update)]
+      return [...flushPendingTextAsIntermediate(turn), startTool(turn, update)]
     case 'tool_call_update':
-      return [...completeThought(turn), ...completeAnswer(turn, true), finishTool(turn, update)]
+      return [...flushPendingTextAsIntermediate(turn), finishTool(turn, update)]
     case 'plan':
-      return [...completeThought(turn), ...completeAnswer(turn, true), ...showPlan(turn, update)]
+      return [...flushPendingTextAsIntermediate(turn), ...showPlan(turn, update)]
     case 'server_wait_update':
       return [{ type: 'waiting', servers: [asText(update.server) ?? ''] }]
     case 'compaction_update': {
@@ -72,19 +72,24 @@ function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
         update.status === 'completed'
           ? { type: 'info', message: 'Compacted' }
           : { type: 'status', message: 'Compacting' }
-      return [...completeThought(turn), ...completeAnswer(turn, true), event]
+      return [...flushPendingTextAsIntermediate(turn), event]
     }
     default:
       return []
   }
 }
 
-/** Completes what is left at the turn's end; answer text is then the final answer. */
-export function completePendingText(turn: TurnMapping): DadudBackendEvent[] {
-  return [...completeThought(turn), ...completeAnswer(turn, false)]
+/** What comes next begins a message of its own. */
+function flushPendingTextAsIntermediate(turn: TurnMapping): DadudBackendEvent[] {
+  return [...flushThoughtText(turn), ...flushAssistantText(turn, true)]
 }
 
-function mapUsage(update: LooseRecord, contextWindow?: number): DadudBackendEvent[] {
+/** Completes what is left at the turn's end; answer text is then the final answer. */
+export function completePendingText(turn: TurnMapping): DadudBackendEvent[] {
+  return [...flushThoughtText(turn), ...flushAssistantText(turn, false)]
+}
+
+function captureUsage(update: LooseRecord, contextWindow?: number): DadudBackendEvent[] {
   const reading = extractUsage(update)
   if (!reading) return []
   const usage = { inputTokens: reading.contextTokens, ...(contextWindow !== undefined && { contextWindow }) }
@@ -100,8 +105,8 @@ function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: Loose
   const completed = !isOtherSpeaker
     ? []
     : kind === 'thought'
-      ? completeThought(turn)
-      : completeAnswer(turn, true)
+      ? flushThoughtText(turn)
+      : flushAssistantText(turn, true)
   const messageId = turn[kind].messageId ?? asText(asRecord(update._meta).messageId)
   turn[kind] = { text: turn[kind].text + text, messageId, parentToolUseId }
   const delta: DadudBackendEvent = {
@@ -114,7 +119,7 @@ function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: Loose
   return [...completed, delta]
 }
 
-function completeThought(turn: TurnMapping): DadudBackendEvent[] {
+function flushThoughtText(turn: TurnMapping): DadudBackendEvent[] {
   const { text, messageId, parentToolUseId } = turn.thought
   turn.thought = { text: '' }
   if (text === '') return []
@@ -123,7 +128,7 @@ function completeThought(turn: TurnMapping): DadudBackendEvent[] {
   return [{ type: 'text_complete', text, ...kind, ...origin }]
 }
 
-function completeAnswer(turn: TurnMapping, isCommentary: boolean): DadudBackendEvent[] {
+function flushAssistantText(turn: TurnMapping, isCommentary: boolean): DadudBackendEvent[] {
   const { text, messageId, parentToolUseId } = turn.answer
   turn.answer = { text: '' }
   if (text === '') return []
