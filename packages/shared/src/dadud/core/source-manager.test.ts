@@ -57,6 +57,7 @@ test('a source in trouble names the tool that mends it', () => {
   expect(state).toMatch('To fix: Re-authenticate using source_google_oauth_trigger.\n</source_issue>')
   expect(state).toMatch('status="failed">\n\nThis is a local MCP server that is not responding.')
   expect(state).toMatch('Inactive: crm (needs auth)')
+  expect(state).toMatch('- local: Acme\n  Relative paths in its results start at: /\n')
 })
 
 test.each([

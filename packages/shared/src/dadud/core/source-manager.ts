@@ -114,11 +114,15 @@ function hasGuide({ config, guide }: LoadedSource): boolean {
 }
 
 function introduce(source: LoadedSource): string[] {
-  const { slug, name, tagline, provider } = source.config
+  const { slug, name, tagline, provider, mcp } = source.config
   // Slugs are in ASCII, and say nothing of a Chinese name.
   const ownName = /[^\0-\x7F]/.test(name) ? `${name}, ` : ''
-  const line = `- ${slug}: ${ownName}${tagline || provider}`
-  return hasGuide(source) ? [line, `  Guide: ${join(source.folderPath, 'guide.md')}`] : [line]
+  const lines = [`- ${slug}: ${ownName}${tagline || provider}`]
+  if (hasGuide(source)) lines.push(`  Guide: ${join(source.folderPath, 'guide.md')}`)
+  // Such a program names the files that it writes by their place in the folder where it runs.
+  if (mcp?.transport === 'stdio')
+    lines.push(`  Relative paths in its results start at: ${source.workspaceRootPath}`)
+  return lines
 }
 
 function inactiveReason(source: LoadedSource): string {
