@@ -46,6 +46,10 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   second.isFocused = true
   await desktop.ask('window:invoke', window!, ...news)
   expect(desktop.notifications).toHaveLength(1)
+  // Both have looked at a workspace that none of them shows.
+  const elsewhere = ['notification:show', 'Chat', 'It is done', 'not shown', 's2']
+  for (const each of [window!, second]) await desktop.ask('window:invoke', each, ...elsewhere)
+  expect(desktop.notifications).toHaveLength(2)
   desktop.notifications[0]!.onClick()
   await vi.waitFor(() => expect(window!.done.at(-1)).toBe('send window:push'))
   second.destroy()

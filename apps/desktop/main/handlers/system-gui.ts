@@ -44,7 +44,7 @@ export function registerSystemGuiHandlers(
 
     showNotification: (ctx, title, body, workspaceId, sessionId) => {
       const own = findOwnWindow(windows, ctx)
-      if (own && tellsOf(workspaceId, own, shell, windows))
+      if (own && tellsOf({ workspaceId, sessionId }, own, shell, windows))
         showNotification(shell, windows, { title, body, workspaceId, sessionId })
     },
     getNotificationsEnabled: () => getNotificationsEnabled(),

@@ -26,12 +26,24 @@ export function showNotification(
   })
 }
 
+/** As long as two windows may be apart that look now and then at a workspace which none shows. */
+const ECHO_MS = 10_000
+let lastOfNone = { sessionId: '', at: 0 }
+
 /** Every window of a workspace hears of its news. One of them tells, and none while somebody looks at one. */
-export function tellsOf(workspaceId: string, own: Win, shell: Shell, windows: WindowManager): boolean {
+export function tellsOf(
+  { workspaceId, sessionId }: Pick<SessionNotification, 'workspaceId' | 'sessionId'>,
+  own: Win,
+  shell: Shell,
+  windows: WindowManager,
+): boolean {
   const ofWorkspace = windows.getAllWindowsForWorkspace(workspaceId)
   const focused = shell.focused()
   if (focused && ofWorkspace.includes(focused)) return false
-  return ofWorkspace.length === 0 || ofWorkspace[0] === own
+  if (ofWorkspace.length > 0) return ofWorkspace[0] === own
+  const isEcho = lastOfNone.sessionId === sessionId && Date.now() - lastOfNone.at < ECHO_MS
+  lastOfNone = { sessionId, at: Date.now() }
+  return !isEcho
 }
 
 /** Brings the workspace's window to the front, or opens it, with the session in it. */

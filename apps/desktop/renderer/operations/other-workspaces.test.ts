@@ -6,8 +6,11 @@ import { addSessionAtom, removeSessionAtom } from '@/atoms/session-writes'
 import { sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { showSessionNotification } from './notifications'
 import { followOtherWorkspaces } from './other-workspaces'
 import type { Root } from './root'
+
+vi.mock('./notifications', () => ({ showSessionNotification: vi.fn() }))
 
 const workspace = (id: string, more: Partial<Workspace> = {}): Workspace => ({
   ...{ id, name: id, slug: id, rootPath: `/${id}`, createdAt: 0 },
@@ -75,6 +78,16 @@ test('other workspaces are listed, again while an agent works there, and once a 
   dispatchPageEvent('lumet:sessions-sent', { workspaceId: 'far' })
   await vi.advanceTimersByTimeAsync(600)
   expect(listed('far')?.sessionOrder.toSorted()).toEqual(['copy', 's2'])
+
+  // No event of another server reaches a window that has left its workspace.
+  for (const isBusy of [true, false]) {
+    api.invokeOnServer.mockResolvedValue([{ ...session('s2', 'there', isBusy), hasUnread: !isBusy }])
+    window.dispatchEvent(new Event('focus'))
+    await vi.advanceTimersByTimeAsync(600)
+  }
+  expect(vi.mocked(showSessionNotification).mock.calls).toEqual([
+    [expect.anything(), expect.objectContaining({ id: 's2', workspaceId: 'far' })],
+  ])
 
   // An automation has run there, while the user stayed in this window.
   api.getSessionsForWorkspace.mockResolvedValue([session('report', 'other')])

@@ -13,6 +13,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { onPageEvent } from '@/lib/page-events'
+import { showSessionNotification } from './notifications'
 import type { Root } from './root'
 
 /** After a switch the workspace that is shown comes first. */
@@ -23,7 +24,8 @@ const FIRST_RETRY_MS = 2000
 const LAST_RETRY_MS = 60_000
 
 /** Keeps the session lists of the workspaces that the window does not show. Gives back its undo. */
-export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () => void {
+export function followOtherWorkspaces(root: Root): () => void {
+  const { api, store, goneSessionIds } = root
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Raised whenever all are read anew: what an earlier reading brings comes too late. */
   let round = 0
@@ -47,7 +49,13 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
       // One may have been deleted meanwhile. On another server the same id is another session.
       const isSameServer = isOnWindowServer(store.get(windowWorkspaceAtom), workspace)
       const sessions = listed.filter((session) => !isSameServer || !goneSessionIds.has(session.id))
+      const known = store.get(workspaceSessionsAtom).get(id)?.sessionMetaMap
       store.set(setOtherWorkspaceListAtom, id, sessions)
+      for (const session of isSameServer ? [] : sessions) {
+        // Another server tells of its chats only where its workspace is shown.
+        const hasEnded = known?.get(session.id)?.isProcessing && !session.isProcessing && session.hasUnread
+        if (hasEnded && !session.hidden) showSessionNotification(root, { ...session, workspaceId: id })
+      }
       if (sessions.some(({ isProcessing }) => isProcessing)) readLater(workspace, RUNNING_MS)
     } catch (error) {
       if (current !== round) return
