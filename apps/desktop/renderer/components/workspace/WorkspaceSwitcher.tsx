@@ -148,7 +148,7 @@ function WorkspaceRow({ workspace, iconUrl, isActive, whyAway, onPick, onRemove 
     >
       <WorkspaceAvatar name={name} iconUrl={iconUrl} className="size-5" />
       <span className="min-w-0 flex-1 truncate">{name}</span>
-      {!isActive && !isProtectedWorkspace(workspace) && (
+      {!isActive && !isProtectedWorkspace(workspace) && !window.desktopApi.isServerElsewhere() && (
         <RowButton label={t('workspace.removeWorkspace')} onClick={onRemove}>
           <Trash2 />
         </RowButton>
