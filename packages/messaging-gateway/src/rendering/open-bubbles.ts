@@ -21,10 +21,13 @@ export class OpenBubbles {
   private bubbles: OpenBubble[]
   /** Those of an earlier run of the app. */
   private readonly old: Set<OpenBubble>
+  /** The chats that hear by such a message that their answer was interrupted, or have heard it. */
+  private readonly toldChats: Set<string>
 
   constructor(private readonly folder: string) {
     this.bubbles = readBubbles(this.filePath)
     this.old = new Set(this.bubbles)
+    this.toldChats = new Set(this.bubbles.map(({ channelId }) => channelId))
   }
 
   add(bubble: OpenBubble): void {
@@ -39,8 +42,8 @@ export class OpenBubbles {
     this.save()
   }
 
-  hasOld(channelId: string): boolean {
-    return [...this.old].some((bubble) => bubble.channelId === channelId)
+  saysInterrupted(channelId: string): boolean {
+    return this.toldChats.has(channelId)
   }
 
   /** For a chat that gets the answer after all. Never fails. */
@@ -49,6 +52,7 @@ export class OpenBubbles {
       (bubble) => bubble.platform === adapter.platform && bubble.channelId === channelId,
     )
     for (const bubble of bubbles) this.old.delete(bubble)
+    this.toldChats.delete(channelId)
     for (const { messageId } of bubbles) {
       await adapter.deleteMessage?.(channelId, messageId).catch(() => {})
       this.remove(channelId, messageId)

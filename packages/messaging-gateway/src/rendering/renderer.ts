@@ -60,7 +60,7 @@ export class Renderer {
         )
       case 'complete':
         // Where a bubble of that turn stands, it says so already.
-        if (event.wasKilled && !openBubbles?.hasOld(binding.channelId)) chat.state.isWaiting = true
+        if (event.wasKilled && !openBubbles?.saysInterrupted(binding.channelId)) chat.state.isWaiting = true
         return endRun(chat, event.wasCutShort)
       case 'session_deleted':
         return endRun(chat, true)

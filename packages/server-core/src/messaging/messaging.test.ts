@@ -1,6 +1,8 @@
 import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
 import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
@@ -89,7 +91,23 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   // Nobody opens the chat in the app.
   running.server = await running.restart()
   await expect.poll(shown, { timeout: 20_000 }).toContain('Back again.')
-  expect(shown()).toContain('⚠️ Response interrupted')
+  expect(shown().filter((text) => text === '⚠️ Response interrupted')).toHaveLength(1)
+
+  // Telegram wants to be left alone, and the server dies before it may send.
+  const refusal = { ok: false, error_code: 429, description: 'Slow down', parameters: { retry_after: 60 } }
+  telegram.intercept = (method, response) => {
+    if (!['sendMessage', 'editMessageText'].includes(method)) return false
+    response.writeHead(429, { 'content-type': 'application/json' }).end(JSON.stringify(refusal))
+    return true
+  }
+  model.answers = [{ text: 'A late answer.' }]
+  telegram.write({ text: 'a last thing' })
+  const unsent = join(homedir(), '.lumet-dadud/workspaces', workspaceId, 'messaging/unsent-answers.json')
+  await expect.poll(() => existsSync(unsent) && readFileSync(unsent, 'utf8')).toContain('A late answer.')
+  await running.server.end('SIGKILL')
+  telegram.intercept = () => false
+  running.server = await running.restart()
+  await expect.poll(shown, { timeout: 20_000 }).toContain('A late answer.')
 
   model.answers = [{ text: 'Never finished', delay: 60_000 }]
   telegram.write({ text: 'one more' })
