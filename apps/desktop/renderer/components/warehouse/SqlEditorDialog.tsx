@@ -100,7 +100,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           schema={schema}
           errorPlace={wrong?.text === text ? wrong.index : undefined}
           placeholder="Enter SQL query..."
-          className="max-h-[35vh] shrink-0"
+          className="max-h-[35vh]"
         />
         <div
           className="flex flex-wrap items-center justify-end gap-2"
