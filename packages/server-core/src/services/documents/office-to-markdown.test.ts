@@ -81,7 +81,7 @@ test('a text that many cells share is not written out without end', async () => 
   await expect(officeToMarkdown(bytes as Buffer)).rejects.toThrow('too large')
 })
 
-test('a presentation gives its slides in order, with titles, texts, tables and notes', async () => {
+test('a presentation gives its slides in order, with titles, texts, tables, charts and notes', async () => {
   const text = (line: string) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`
   const shape = (lines: string, kind = '') =>
     `<p:sp><p:nvSpPr><p:nvPr>${kind && `<p:ph type="${kind}"/>`}</p:nvPr></p:nvSpPr><p:txBody>${lines}</p:txBody></p:sp>`
@@ -89,6 +89,8 @@ test('a presentation gives its slides in order, with titles, texts, tables and n
   const slide = (content: string) =>
     `<p:sld ${namespaces}><p:cSld><p:spTree>${content}</p:spTree></p:cSld></p:sld>`
   const cell = (line: string) => `<a:tc><a:txBody>${text(line)}</a:txBody></a:tc>`
+  const points = (...values: string[]) =>
+    values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')
   const presentation = pack({
     'ppt/presentation.xml': `<p:presentation ${namespaces}><p:sldIdLst><p:sldId id="256" r:id="r2"/><p:sldId id="257" r:id="r1"/></p:sldIdLst></p:presentation>`,
     'ppt/_rels/presentation.xml.rels': relations([
@@ -99,11 +101,15 @@ test('a presentation gives its slides in order, with titles, texts, tables and n
       shape(text('7'), 'sldNum') + `<a:tbl><a:tr>${cell('A')}${cell('B')}</a:tr></a:tbl>`,
     ),
     'ppt/slides/slide2.xml': slide(shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('two'))),
-    'ppt/slides/_rels/slide2.xml.rels': relations([['r1', 'notesSlide', '../notesSlides/notesSlide1.xml']]),
+    'ppt/slides/_rels/slide2.xml.rels': relations([
+      ['r1', 'notesSlide', '../notesSlides/notesSlide1.xml'],
+      ['r2', 'chart', '../charts/chart1.xml'],
+    ]),
+    'ppt/charts/chart1.xml': `<c:chart xmlns:c="urn:c"><c:ser><c:tx>${points('Sales')}</c:tx><c:cat>${points('Jan', 'Feb')}</c:cat><c:val>${points('12.5', '30')}</c:val></c:ser></c:chart>`,
     'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
   })
   expect(await officeToMarkdown(presentation)).toBe(
-    '## Welcome\n\none\n\ntwo\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
+    '## Welcome\n\none\n\ntwo\n\n|  | Sales |\n| --- | --- |\n| Jan | 12.5 |\n| Feb | 30 |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
   )
 })
 

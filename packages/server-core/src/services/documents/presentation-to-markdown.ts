@@ -5,11 +5,11 @@ import { toMarkdownTable } from './markdown-table'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
-  /^ppt\/(presentation\.xml|(slides|notesSlides)\/[^/]+\.xml|(_rels|slides\/_rels)\/[^/]+\.rels)$/
+  /^ppt\/(presentation\.xml|(slides|notesSlides|charts)\/[^/]+\.xml|(_rels|slides\/_rels)\/[^/]+\.rels)$/
 /** What every slide repeats. */
 const FURNITURE = ['dt', 'ftr', 'hdr', 'sldNum', 'sldImg']
 
-/** The slides in their order, each with its title, texts, tables and notes. */
+/** The slides in their order, each with its title, texts, tables, charts and notes. */
 export function presentationToMarkdown(bytes: Uint8Array): string {
   const parts = unzipSync(bytes, { filter: ({ name }) => TEXT_PARTS.test(name) })
   const load = (name: string): Document | undefined => {
@@ -29,12 +29,15 @@ export function presentationToMarkdown(bytes: Uint8Array): string {
   return elementsOf(load(PRESENTATION), 'p:sldId')
     .flatMap((slide) => targets.get(slide.getAttribute('r:id') ?? '') ?? [])
     .map((name, i) => {
-      const notes = relations(name).find(({ type }) => type.endsWith('/notesSlide'))
+      const related = relations(name)
+      const notes = related.find(({ type }) => type.endsWith('/notesSlide'))
+      const charts = related.filter(({ type }) => type.endsWith('/chart'))
       const { title, blocks } = readSlide(load(name))
       const spoken = notes ? readSlide(load(notes.target)).blocks : []
       return [
         `## ${title || `Slide ${i + 1}`}`,
         ...blocks,
+        ...charts.map(({ target }) => readChart(load(target))).filter(Boolean),
         ...(spoken.length > 0 ? ['### Notes', ...spoken] : []),
       ].join('\n\n')
     })
@@ -61,6 +64,31 @@ function readTable(table: Element): string {
     elementsOf(table, 'a:tr').map((row) =>
       elementsOf(row, 'a:tc').map((cell) => paragraphsOf(cell).join('\n')),
     ),
+  )
+}
+
+/** Its figures: a row for each category, a column for each series. */
+function readChart(chart: Document | undefined): string {
+  const all = elementsOf(chart, 'c:ser')
+  const series = all.map((one) => pointsOf(one, 'c:val', 'c:yVal'))
+  const categories = all.map((one) => pointsOf(one, 'c:cat', 'c:xVal')).find(({ size }) => size > 0)
+  const places = new Set([...(categories?.keys() ?? []), ...series.flatMap((points) => [...points.keys()])])
+  if (places.size === 0) return ''
+  return toMarkdownTable([
+    ['', ...all.map((one) => pointsOf(one, 'c:tx').get('0') ?? '')],
+    ...[...places].map((place) => [
+      categories?.get(place) ?? '',
+      ...series.map((points) => points.get(place) ?? ''),
+    ]),
+  ])
+}
+
+/** By their places, some of which may be empty. Of categories in several levels, the finest come first. */
+function pointsOf(series: Element, ...names: string[]): Map<string, string> {
+  const list = names.flatMap((name) => elementsOf(series, name))[0]
+  const points = elementsOf(elementsOf(list, 'c:lvl')[0] ?? list, 'c:pt')
+  return new Map(
+    points.map((point) => [point.getAttribute('idx') ?? '', elementsOf(point, 'c:v')[0]?.textContent ?? '']),
   )
 }
 
