@@ -308,6 +308,26 @@ test('a message that is refused while the chat’s file is locked costs nothing 
   expect(await read(server, id)).toEqual(said)
 })
 
+test('each stop is told once over restarts, whether or not the engine was at work', async () => {
+  let server = await startServer()
+  const { id } = await server.createSession(workspace.id, { name: 'A name' })
+  await say(server, id, 'Before')
+  model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 5' } }] }]
+  const stops = { 'Too early': 'Too early', 'In the middle': 'Running Bash...' }
+  for (const [text, last] of Object.entries(stops)) {
+    void server.sendMessage(id, text)
+    while (server.context.sessions.get(id)!.messages.at(-1)!.content !== last) await setImmediate()
+    await server.cancelProcessing(id)
+    await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
+  }
+  const said = await read(server, id)
+  expect(said?.filter((text) => text === 'info: Response interrupted')).toHaveLength(2)
+  for (let i = 0; i < 2; i++) {
+    server = await restart(server)
+    expect(await read(server, id)).toEqual(said)
+  }
+})
+
 test('a message that waited when the server ended is sent by the next one, once', async () => {
   const server = await startServer()
   const { id } = await server.createSession(workspace.id)

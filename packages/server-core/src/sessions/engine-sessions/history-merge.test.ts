@@ -59,9 +59,13 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['Done', 'Compacted', 'Response interrupted'],
   ],
   [
-    'of two stops, the engine tells the second',
-    [engine('user', 'One', 0), engine('user', 'Two', 20), engine('info', 'Response interrupted', 31)],
-    [message('info', 'Response interrupted', 5), message('info', 'Response interrupted', 30)],
+    'a stop of which the engine says nothing stays under its question, which was recorded later',
+    [
+      message('user', 'One', 3, { id: '1' }),
+      message('user', 'Two', 4, { id: '2' }),
+      engine('info', 'Response interrupted', 5),
+    ],
+    [message('user', 'One', 1, { id: '1' }), message('info', 'Response interrupted', 2)],
     ['One', 'Response interrupted', 'Two', 'Response interrupted'],
   ],
   [

@@ -72,7 +72,7 @@ export function mergeLocalMessages(
   }
   const nameless = history.filter((message) => !overlays.has(message))
   const unplaced = local.filter((overlay) => !placed.has(overlay))
-  const normalized = new Map([...history, ...local].map((message) => [message, normalize(message.content)]))
+  const normalized = new Map([...normalizeAll(history), ...normalizeAll(local)])
   const pairs = nameless
     .flatMap((message) =>
       unplaced
@@ -119,24 +119,31 @@ function normalize(content: string): string {
     .trim()
 }
 
-const SAME_MOMENT_MS = 30_000
-
 type Normalized = ReadonlyMap<Message, string>
+
+/** Every stop is told in the same words: the question before it says which one is meant. */
+function normalizeAll(messages: readonly Message[]): [Message, string][] {
+  let questionId = ''
+  return messages.map((message) => {
+    const { id, role, content } = message
+    if (role === 'user') questionId = id
+    return [message, role === 'info' ? `${questionId} ${content}` : normalize(content)]
+  })
+}
 
 function scoreMatch(message: Message, overlay: Message, normalized: Normalized): number {
   if (message.role !== overlay.role) return 0
   const [a, b] = [normalized.get(message)!, normalized.get(overlay)!]
+  if (message.role === 'info') return Number(a === b)
   const [shorter, longer] = a.length < b.length ? [a, b] : [b, a]
   const distance = Math.abs(message.timestamp - overlay.timestamp)
-  // Every stop is told in the same words.
-  if (message.role === 'info' && distance > SAME_MOMENT_MS) return 0
   let score = 0
   if (message.content === overlay.content) score += 500
   if (a && a === b) score += 400
   if (shorter.length >= 16 && longer.includes(shorter)) score += 250
-  // Two different texts that the user sent are two messages, however close in time. So are two notices.
-  const isOtherText = score === 0 && ['user', 'info'].includes(message.role) && b !== ''
-  if (distance <= SAME_MOMENT_MS && !isOtherText) score += 100 - Math.floor(distance / 1000)
+  // Two different texts that the user sent are two messages, however close in time.
+  const isOtherText = score === 0 && message.role === 'user' && b !== ''
+  if (distance <= 30_000 && !isOtherText) score += 100 - Math.floor(distance / 1000)
   return score
 }
 

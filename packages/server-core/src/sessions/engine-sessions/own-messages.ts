@@ -10,6 +10,7 @@ const ENGINE_ROLES: readonly MessageRole[] = ['user', 'assistant', 'tool', 'info
 export function selectOwnMessages(managed: ManagedSession): Message[] {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (!isEngineCanonical(managed)) return messages
+  const stops = findStops(managed, messages)
   return messages.filter(
     (message) =>
       isOlderThanEngineSession(managed, message) ||
@@ -17,11 +18,24 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
       // The engine tells of it only when it happens.
       message.statusType === 'compaction_complete' ||
       (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
-        (!ENGINE_ROLES.includes(message.role) ||
-          // Of a stop that came before the engine was at work, or after it, nothing stands there.
-          isInterruptionNote(message) ||
-          !isRecorded(managed, message))),
+        (!ENGINE_ROLES.includes(message.role) || stops.has(message) || !isRecorded(managed, message))),
   )
+}
+
+/**
+ * The notes of stops, each with the question by which it finds its place again. Of a stop that came before the engine was
+ * at work, or after it, the engine tells nothing.
+ */
+function findStops({ sdkSessionId }: ManagedSession, messages: readonly Message[]): Set<Message> {
+  const stops = new Set<Message>()
+  let question: Message | undefined
+  for (const message of messages) {
+    if (message.role === 'user') question = message
+    if (!isInterruptionNote(message) || isEngineHistoryId(message.id, sdkSessionId)) continue
+    stops.add(message)
+    if (question) stops.add(question)
+  }
+  return stops
 }
 
 /** So are the messages of a branch's parent, of an import, and from before the working folder changed. */
