@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { PaneDownloads } from './pane-downloads'
 import type { PaneDownload } from './shell-types'
@@ -25,4 +26,19 @@ test('downloads of one name that end together are both kept, and one that is los
   expect(files.every((name) => name.endsWith('.csv'))).toBe(true)
   for (const guid of ['one', 'two']) expect(readFileSync(told.get(guid)!.path!, 'utf8')).toBe(guid)
   expect(told.get('lost')!.state).toBe('canceled')
+})
+
+test('an Office document that comes as a ZIP file gets its own ending', async () => {
+  const downloads = new PaneDownloads(homedir())
+  const parts = { '[Content_Types].xml': Buffer.from(''), 'xl/workbook.xml': Buffer.from('') }
+  writeFileSync(join(homedir(), 'book'), zipSync(parts))
+  const params = { guid: 'book', url: 'https://example.com/export', suggestedFilename: 'export.zip' }
+  let name = ''
+  void downloads.begin(
+    params,
+    (download) => (name = download.name),
+    async () => true,
+  )
+  await downloads.progress({ guid: 'book', state: 'completed' })
+  expect(name).toBe('export.xlsx')
 })

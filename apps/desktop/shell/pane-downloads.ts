@@ -1,7 +1,10 @@
+import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
 import { fitFileName } from '@lumet/shared/utils/fit-file-name'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import type { PaneDownload } from './shell-types'
+
+const MAX_LOOKED_INTO = 100 * 1024 * 1024
 
 interface Running {
   download: PaneDownload
@@ -49,8 +52,9 @@ export class PaneDownloads {
       return rm(join(this.folder, guid), { force: true })
     }
     try {
-      const path = await this.#takeFreePath(download.name)
-      await rename(join(this.folder, guid), path).catch(async (error: unknown) => {
+      const file = join(this.folder, guid)
+      const path = await this.#takeFreePath(await nameByContent(download.name, file))
+      await rename(file, path).catch(async (error: unknown) => {
         await rm(path)
         throw error
       })
@@ -76,4 +80,11 @@ export class PaneDownloads {
       }
     }
   }
+}
+
+/** Where a site doesn't say what it sends, the browser takes Office documents for any ZIP file. */
+async function nameByContent(name: string, file: string): Promise<string> {
+  const { name: stem, ext } = parse(name)
+  if (!/^(\.zip)?$/i.test(ext) || (await stat(file)).size > MAX_LOOKED_INTO) return name
+  return stem + (detectExtensionFromMagic(await readFile(file)) || ext)
 }
