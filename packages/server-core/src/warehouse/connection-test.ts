@@ -5,7 +5,7 @@ import type {
 } from '@lumet/shared/warehouse/data-source-types'
 import { withTestConfig } from './encrypted-config'
 import { runOneShot, type SendRequest } from './one-shot-call'
-import { buildTestEnv } from './server-launch'
+import { buildTavrelMcpEnvForTest } from './server-launch'
 import { textOfResult } from './tool-results'
 
 const DATABASES =
@@ -49,7 +49,7 @@ export function testTavrelConnection(input: TavrelDataSourceConfig): Promise<Tav
   return withTestConfig(input, async (configPath) => {
     const options = {
       clientName: 'suite-test',
-      env: buildTestEnv(configPath),
+      env: buildTavrelMcpEnvForTest(configPath),
       timeoutMs: 30_000,
       timeoutText: 'Connection timeout (30s) — first run may need to download Python dependencies',
       errorLength: 200,

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { buildTavrelMcpCommand, buildTestEnv } from './server-launch'
+import { buildTavrelMcpCommand, buildTavrelMcpEnvForTest } from './server-launch'
 
 const SCRIPT = `
 import os, subprocess, sys, threading, time
@@ -26,7 +26,7 @@ os._exit(0)
 
 function run(script: string, file: string): string {
   process.env.LUMET_RESOURCES_BASE = join(import.meta.dirname, '../../../..')
-  const env = { ...process.env, ...buildTestEnv('') }
+  const env = { ...process.env, ...buildTavrelMcpEnvForTest('') }
   const { command } = buildTavrelMcpCommand()
   return execFileSync(command, ['-c', script, join(homedir(), file)], { encoding: 'utf8', env })
 }

@@ -73,12 +73,13 @@ export function buildTavrelMcpCommand(): ServerCommand {
 export async function buildTavrelMcpEnv(): Promise<Record<string, string>> {
   const knowledge = officialSkillDirFromEnv()
   return {
-    ...buildTestEnv(await writeEncryptedConfig()),
+    ...buildTavrelMcpEnvForTest(await writeEncryptedConfig()),
     ...(knowledge && { TAVREL_KB_OFFICIAL_DIR: knowledge }),
   }
 }
 
-export function buildTestEnv(configPath: string): Record<string, string> {
+/** What the server can't do without. A connection test gives it no more. */
+export function buildTavrelMcpEnvForTest(configPath: string): Record<string, string> {
   return { TAVREL_CONFIG_FILE: configPath, ...buildMcpRuntimeEnv(mcpServerDirFromEnv()) }
 }
 

@@ -16,7 +16,7 @@ const MAX_REGEX_LENGTH = 500
 const CATASTROPHIC_PATTERNS = [/\([^)]*[+*][^)]*\)[+*{]/, /(?:\.\*){2}|(?:\.\+){2}/, /\([^)]*\|[^)]*\)[+*{]/]
 
 /** What the schema cannot tell of the matchers: expressions that do not compile, times and zones that do not exist. */
-export function checkMatchers(config: AutomationsConfig, file: string): ValidationIssue[] {
+export function runMatcherSemanticValidations(config: AutomationsConfig, file: string): ValidationIssue[] {
   return Object.entries(config.automations).flatMap(([event, matchers]) =>
     matchers.flatMap((matcher, index) =>
       checkMatcher(matcher, event, `automations.${event}[${index}]`, file),
@@ -89,7 +89,7 @@ function checkMatcher(
     )
   }
   if (matcher.conditions) {
-    issues.push(...checkConditions(matcher.conditions, `${path}.conditions`, event, file, 0))
+    issues.push(...validateConditionsArray(matcher.conditions, `${path}.conditions`, event, file, 0))
   }
   return issues
 }
@@ -128,7 +128,7 @@ function checkExpression(expression: string, path: string, file: string): Valida
   ]
 }
 
-function checkConditions(
+function validateConditionsArray(
   conditions: AutomationCondition[],
   path: string,
   event: string,
@@ -164,7 +164,9 @@ function checkConditions(
         ),
       )
     } else {
-      issues.push(...checkConditions(condition.conditions, `${place}.conditions`, event, file, depth + 1))
+      issues.push(
+        ...validateConditionsArray(condition.conditions, `${place}.conditions`, event, file, depth + 1),
+      )
     }
   }
   return issues

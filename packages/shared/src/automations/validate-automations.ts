@@ -20,7 +20,7 @@ import {
   type AutomationsConfig,
   type PromptAction,
 } from './automations-schema'
-import { checkMatchers } from './matcher-checks'
+import { runMatcherSemanticValidations } from './matcher-checks'
 
 export interface AutomationsConfigCheck {
   valid: boolean
@@ -32,7 +32,7 @@ export interface AutomationsConfigCheck {
 export function validateAutomationsConfig(content: unknown): AutomationsConfigCheck {
   const parsed = AutomationsConfigSchema.safeParse(content)
   const issues = parsed.success
-    ? resultOfIssues(checkMatchers(parsed.data, AUTOMATIONS_CONFIG_FILE)).errors
+    ? resultOfIssues(runMatcherSemanticValidations(parsed.data, AUTOMATIONS_CONFIG_FILE)).errors
     : schemaErrorToIssues(parsed.error, AUTOMATIONS_CONFIG_FILE)
   if (parsed.success && issues.length === 0) return { valid: true, errors: [], config: parsed.data }
   return { valid: false, errors: issues.map(({ path, message }) => (path ? `${path}: ${message}` : message)) }
@@ -66,7 +66,7 @@ export function validateAutomationsContent(
         ),
       )
     }
-    return [...issues, ...checkMatchers(config, displayFile)]
+    return [...issues, ...runMatcherSemanticValidations(config, displayFile)]
   })
 }
 

@@ -67,8 +67,15 @@ export function importAutomations(
     }
     if (overwritten.size > 0) {
       // What the old ones did says nothing about the new ones.
-      forgetRuns(join(rootPath, AUTOMATIONS_HISTORY_FILE), overwritten, ['id', 'matcherId', 'automationId'])
-      forgetRuns(join(rootPath, AUTOMATIONS_RETRY_QUEUE_FILE), overwritten, ['matcherId', 'automationId'])
+      filterJsonlByMatcherIds(join(rootPath, AUTOMATIONS_HISTORY_FILE), overwritten, [
+        'id',
+        'matcherId',
+        'automationId',
+      ])
+      filterJsonlByMatcherIds(join(rootPath, AUTOMATIONS_RETRY_QUEUE_FILE), overwritten, [
+        'matcherId',
+        'automationId',
+      ])
       result.warnings.push(`Cleared history/retry entries for ${overwritten.size} overwritten automation(s)`)
     }
     return result
@@ -93,7 +100,7 @@ function readPresent(path: string): { content: RawAutomations } | { error: strin
 }
 
 /** Takes the lines out that name one of the automations. */
-function forgetRuns(path: string, ids: ReadonlySet<string>, fields: string[]): void {
+function filterJsonlByMatcherIds(path: string, ids: ReadonlySet<string>, fields: string[]): void {
   try {
     if (!existsSync(path)) return
     // The automations go on running, and write down what they do.

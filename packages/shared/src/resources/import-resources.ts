@@ -17,7 +17,7 @@ import { assertValidSourceSlug } from '../sources/source-slug'
 import { restoreFiles } from '../utils/bundle-files'
 import { importAutomations } from './import-automations'
 import { emptyBucketResult } from './import-result'
-import { findBundleErrors } from './resource-bundle'
+import { validateResourceBundle } from './resource-bundle'
 import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 export interface ResourceImportDeps {
@@ -32,7 +32,7 @@ export async function importResources(
   mode: ResourceImportMode,
   { clearSourceCredentials }: ResourceImportDeps,
 ): Promise<ResourceImportResult> {
-  const errors = findBundleErrors(bundle)
+  const errors = validateResourceBundle(bundle)
   if (errors.length > 0) {
     const failed = [{ id: '*', error: `Invalid bundle: ${errors.join('; ')}` }]
     const refused = () => ({ ...emptyBucketResult(), failed: [...failed] })

@@ -4,7 +4,7 @@ import { isBuiltinSource } from '../sources/source-slug'
 import { MAX_BUNDLE_SIZE_BYTES, validateBundleFile } from '../utils/bundle-files'
 
 /** What is wrong with a bundle from outside; nothing when it can be imported. */
-export function findBundleErrors(bundle: unknown): string[] {
+export function validateResourceBundle(bundle: unknown): string[] {
   if (!isRecord(bundle)) return ['Bundle is not an object']
   const errors: string[] = []
   if (bundle.version !== 1) errors.push(`Unsupported bundle version: ${String(bundle.version)}`)
@@ -53,13 +53,13 @@ function checkSource({ slug, config, files }: Entry): string[] {
   else if (typeof config.slug === 'string' && config.slug !== slug) {
     errors.push(`config.slug '${config.slug}' does not match entry slug '${slug as string}'`)
   }
-  return [...errors, ...checkFiles(files)]
+  return [...errors, ...validateFileEntries(files)]
 }
 
 function checkSkill({ files }: Entry): string[] {
   const hasText =
     Array.isArray(files) && files.some((file) => isRecord(file) && file.relativePath === 'SKILL.md')
-  return [...(Array.isArray(files) && !hasText ? ['missing SKILL.md'] : []), ...checkFiles(files)]
+  return [...(Array.isArray(files) && !hasText ? ['missing SKILL.md'] : []), ...validateFileEntries(files)]
 }
 
 function checkAutomation({ event, matcher }: Entry): string[] {
@@ -73,7 +73,7 @@ function checkAutomation({ event, matcher }: Entry): string[] {
   return errors
 }
 
-function checkFiles(files: unknown): string[] {
+function validateFileEntries(files: unknown): string[] {
   if (!Array.isArray(files)) return ['files must be an array']
   const seen = new Set<unknown>()
   return files.flatMap((file: unknown, i) => {

@@ -59,7 +59,7 @@ export function deleteStatus(workspaceRootPath: string, statusId: string): { mig
   if (status.isDefault) throw new Error(`Cannot delete default status '${statusId}'. Modify it instead.`)
   config.statuses = config.statuses.filter((other) => other.id !== statusId)
   saveStatusConfig(workspaceRootPath, config)
-  return { migrated: moveSessionsToFallback(workspaceRootPath, (stored) => stored === statusId) }
+  return { migrated: migrateSessionsFromDeletedStatus(workspaceRootPath, (stored) => stored === statusId) }
 }
 
 /** Statuses that the list leaves out keep their place number. */
@@ -76,24 +76,28 @@ export function reorderStatuses(workspaceRootPath: string, orderedIds: string[])
 export function resetToDefaults(workspaceRootPath: string): void {
   const config = getDefaultStatusConfig()
   saveStatusConfig(workspaceRootPath, config)
-  moveSessionsToFallback(
+  migrateSessionsFromDeletedStatus(
     workspaceRootPath,
     (stored) => !config.statuses.some((status) => status.id === stored),
   )
 }
 
-/** Starts the change of every session whose own status is meant, and gives their number. */
-function moveSessionsToFallback(workspaceRootPath: string, isMeant: (stored: string) => boolean): number {
+/** Starts the change of every session whose own status is gone, and gives their number. */
+function migrateSessionsFromDeletedStatus(
+  workspaceRootPath: string,
+  isDeleted: (stored: string) => boolean,
+): number {
   const sessions = listSessions(workspaceRootPath).filter(({ id }) => {
     // The list shows a status that is gone as the fallback already; the header still has it.
     const header = readSessionHeader(getSessionFilePath(workspaceRootPath, id))
     const stored = header?.sessionStatus ?? header?.todoState
-    return !!stored && isMeant(stored)
+    return !!stored && isDeleted(stored)
   })
   for (const { id } of sessions) {
     changeStoredSession(workspaceRootPath, id, (session) => {
       // It may have got another one just now.
-      if (!session.sessionStatus || isMeant(session.sessionStatus)) session.sessionStatus = FALLBACK_STATUS_ID
+      if (!session.sessionStatus || isDeleted(session.sessionStatus))
+        session.sessionStatus = FALLBACK_STATUS_ID
     }).catch((error: unknown) =>
       console.error(`Could not move session ${id} to the status '${FALLBACK_STATUS_ID}':`, error),
     )

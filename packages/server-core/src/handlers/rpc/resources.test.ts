@@ -6,7 +6,7 @@ import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { findBundleErrors } from '@lumet/shared/resources/resource-bundle'
+import { validateResourceBundle } from '@lumet/shared/resources/resource-bundle'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
@@ -143,7 +143,7 @@ test('a bundle that is misshapen or reaches outside is refused whole', async () 
   ]
   const skills = [{ slug: 'a', files: [] }]
   const automations = [{ id: '1', event: 'Nothing', matcher: { actions: [] } }]
-  expect(findBundleErrors({ version: 2, resources: { sources, skills, automations } })).toEqual([
+  expect(validateResourceBundle({ version: 2, resources: { sources, skills, automations } })).toEqual([
     'Unsupported bundle version: 2',
     'Missing or invalid exportedAt',
     "sources[1]: duplicate slug 'crm'",

@@ -36,7 +36,9 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
     sessionId?: string,
   ): Promise<LoadedSkill[]> => {
     const workingDirectory = folder && existsSync(folder) ? folder : undefined
-    if (!isFromEngine(workspace, sessionId)) return loadAllSkills(workspace.rootPath, workingDirectory)
+    if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) {
+      return loadAllSkills(workspace.rootPath, workingDirectory)
+    }
     const offer = await sessionManager.refreshAvailableCommands(sessionId ?? '', {
       workspaceId: workspace.id,
       workingDirectory,
@@ -76,7 +78,7 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
     },
     deleteSkill: async (_ctx, workspaceId, slug, workingDirectory, sessionId) => {
       const workspace = getWorkspaceOrThrow(workspaceId)
-      if (!isFromEngine(workspace, sessionId)) {
+      if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) {
         deleteSkill(workspace.rootPath, slug)
         // Its folder can be seen to go, but that takes a moment.
         sessionManager.notifyConfigFileChange(workspace.rootPath, `skills/${slug}`)
@@ -92,7 +94,7 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
     },
     setSkillEnabled: async (_ctx, workspaceId, slug, enabled, workingDirectory, sessionId, scope) => {
       const workspace = getWorkspaceOrThrow(workspaceId)
-      if (!isFromEngine(workspace, sessionId)) {
+      if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) {
         throw new Error('Skill enablement is only supported for Orvan skills')
       }
       const options = { workspaceId: workspace.id, workingDirectory }
@@ -137,7 +139,7 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
 }
 
 /** An open session always has the engine; else the workspace's connection decides. */
-function isFromEngine({ rootPath }: Workspace, sessionId?: string): boolean {
+function shouldLoadSkillsFromOrvanAcp({ rootPath }: Workspace, sessionId?: string): boolean {
   if (sessionId) return true
   const slug = loadWorkspaceConfig(rootPath)?.defaults?.defaultLlmConnection ?? getDefaultLlmConnection()
   if (!slug) return false

@@ -22,7 +22,7 @@ import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
 import { closeAgent } from './close-agent'
 import { connectSources } from './session-sources'
 import { toWaitingEvent } from '../turns/translate-agent-events'
-import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
+import { composeTavrelSessionContext, giveWarehouseServer } from './warehouse-context'
 
 export async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
   const { id, workspace } = managed
@@ -151,7 +151,7 @@ function buildAgentConfig(
     skipConfigWatcher: true,
     automationSystem: managed.hidden ? undefined : context.automationSystems.get(workspace.rootPath),
     systemPromptPreset: systemPromptPreset === 'mini' ? 'mini' : 'default',
-    extraSystemPrompt: composeExtraSystemPrompt(managed),
+    extraSystemPrompt: composeTavrelSessionContext(managed),
     ...(platform?.isDebugMode && {
       debugMode: { enabled: true, logFilePath: platform.getLogFilePath?.() },
     }),

@@ -9,7 +9,7 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** What a session's agent is told beside the conversation; a workflow's own instructions stand last. */
-export function composeExtraSystemPrompt({ id, workspace, extraSystemPrompt }: ManagedSession): string {
+export function composeTavrelSessionContext({ id, workspace, extraSystemPrompt }: ManagedSession): string {
   const { block } = composeCitationBlock(loadCitations(getSessionPath(workspace.rootPath, id)))
   return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
 }
@@ -42,7 +42,7 @@ export function applyTavrelSessionContext({ sessions, log }: SessionContext, ses
   const managed = sessions.get(sessionId)
   if (!managed) return false
   try {
-    managed.dadud?.setExtraSystemPrompt?.(composeExtraSystemPrompt(managed))
+    managed.dadud?.setExtraSystemPrompt?.(composeTavrelSessionContext(managed))
   } catch (error) {
     log.warn(`Failed to change the agent of session ${sessionId}:`, error)
   }

@@ -16,8 +16,8 @@ export function deleteLlmConnection(slug: string): boolean {
     if (config.defaultLlmConnection === slug) config.defaultLlmConnection = config.llmConnections[0]?.slug
   })
   if (!deleted) return false
-  clearWorkspaceReferences((reference) => reference === slug)
-  deleteConnectionCredentials([slug])
+  clearWorkspaceDefaultConnectionReferences((reference) => reference === slug)
+  cleanupRemovedConnectionCredentials([slug])
   return true
 }
 
@@ -37,9 +37,9 @@ export function migrateLegacyLlmConnectionsConfig(): void {
     const hadLegacyKeys = removeLegacyKeys(config)
     return normalizeToOrvanCodeOnly(config) || hadLegacyKeys
   })
-  deleteConnectionCredentials(removed)
+  cleanupRemovedConnectionCredentials(removed)
   // Which connection a workspace uses is no longer its own choice.
-  clearWorkspaceReferences(() => true)
+  clearWorkspaceDefaultConnectionReferences(() => true)
 }
 
 function removeLegacyKeys(config: StoredConfig): boolean {
@@ -64,7 +64,7 @@ function normalizeToOrvanCodeOnly(config: StoredConfig): boolean {
   return changed
 }
 
-function clearWorkspaceReferences(isGone: (slug: string) => boolean): void {
+function clearWorkspaceDefaultConnectionReferences(isGone: (slug: string) => boolean): void {
   try {
     for (const { rootPath } of loadStoredConfig()?.workspaces ?? []) {
       const slug = loadWorkspaceConfig(rootPath)?.defaults?.defaultLlmConnection
@@ -77,7 +77,7 @@ function clearWorkspaceReferences(isGone: (slug: string) => boolean): void {
 }
 
 /** Nobody waits for it: a secret that stays behind is not used any more. */
-function deleteConnectionCredentials(slugs: string[]): void {
+function cleanupRemovedConnectionCredentials(slugs: string[]): void {
   for (const slug of slugs) {
     getCredentialManager()
       .deleteLlmCredentials(slug)

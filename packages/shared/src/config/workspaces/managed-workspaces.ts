@@ -88,11 +88,11 @@ export function prepareWorkspace(entry: Workspace, reservedPaths: Set<string>): 
     createWorkspaceAtPath(entry.rootPath, entry.name, {}, entry)
     return false
   }
-  moveToManagedFolder(entry, reservedPaths)
+  migrateExternalProjectWorkspace(entry, reservedPaths)
   return true
 }
 
-export function moveToManagedFolder(entry: Workspace, reservedPaths: Set<string>): void {
+export function migrateExternalProjectWorkspace(entry: Workspace, reservedPaths: Set<string>): void {
   const projectFolder = entry.rootPath
   mkdirSync(projectFolder, { recursive: true })
   const rootPath =

@@ -7,7 +7,11 @@ import { isIconUrl } from '../../icons/icon-values'
 import { expandPath } from '../../utils/paths'
 import type { StoredConfig } from '../config-types'
 import { loadStoredConfig, updateStoredConfig } from '../global-config'
-import { isUsedWorkspace, looksLikeUserProjectDirectory, moveToManagedFolder } from './managed-workspaces'
+import {
+  isUsedWorkspace,
+  looksLikeUserProjectDirectory,
+  migrateExternalProjectWorkspace,
+} from './managed-workspaces'
 import { bringsContent } from './brought-content'
 import { isProtectedWorkspace } from './protected-workspace'
 import { createWorkspaceAtPath, loadWorkspaceConfig, updateWorkspaceConfig } from './workspace-folder'
@@ -154,7 +158,7 @@ function register(config: StoredConfig, input: NewWorkspace, rootPath: string): 
   const isProject = looksLikeUserProjectDirectory(rootPath) && !isUsedWorkspace(rootPath)
   if (!isManagedWorkspacePath(rootPath) && (isProject || !isValidWorkspace(rootPath))) {
     const reservedPaths = new Set(config.workspaces.map((workspace) => resolve(workspace.rootPath)))
-    moveToManagedFolder(entry, reservedPaths)
+    migrateExternalProjectWorkspace(entry, reservedPaths)
   } else if (!isValidWorkspace(rootPath)) {
     createWorkspaceAtPath(rootPath, entry.name, {}, entry)
   } else if (!isManagedWorkspacePath(rootPath) && bringsContent(rootPath)) {
