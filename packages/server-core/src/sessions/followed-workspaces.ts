@@ -13,12 +13,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
 import { isBusy, moveDrafts } from './engine-sessions/engine-id-adoption'
-import { closeEngineSessionAgents } from './engine-sessions/engine-session-agents'
+import { closeExternalSessionDaduds } from './engine-sessions/engine-session-agents'
 import { listFormerIds } from './former-folders'
 import {
   createManagedSession,
   getAutomationMetadata,
-  isEngineCanonical,
+  isOrvanCanonicalManagedSession,
   type ManagedSession,
 } from './managed-session'
 import { initPermissionMode } from './requests/permission-mode'
@@ -29,7 +29,7 @@ import { pushUnreadSummary, pushWorkspacesChanged } from './workspace-pushes'
 /** Takes up what has changed in the list of workspaces since the last call: loads new ones, and leaves those removed. */
 export function followWorkspaces(context: SessionContext): void {
   readMissedSessions(context)
-  for (const workspace of context.missedWorkspaces) loadSessionsOf(context, workspace)
+  for (const workspace of context.missedWorkspaces) loadSessionsFromDisk(context, workspace)
   const { knownWorkspaces: before, log } = context
   // Lists ask each time, and the registry's full answer takes longer than its file.
   const ids = loadStoredConfig()?.workspaces.map(({ id }) => id)
@@ -43,7 +43,7 @@ export function followWorkspaces(context: SessionContext): void {
     // Its window may have had it watched before.
     stopConfigWatcher(context, workspace.rootPath)
     setupConfigWatcher(context, workspace.rootPath, workspace.id)
-    return loadSessionsOf(context, workspace)
+    return loadSessionsFromDisk(context, workspace)
   })
   if (added.length > 0) {
     log.info(`Loaded ${counts.reduce((a, b) => a + b)} sessions from disk (metadata only)`)
@@ -56,7 +56,7 @@ export function followWorkspaces(context: SessionContext): void {
 function leaveWorkspace(context: SessionContext, { id, rootPath }: Workspace): void {
   context.log.info(`Workspace ${id} was removed`)
   stopConfigWatcher(context, rootPath)
-  closeEngineSessionAgents(context, id)
+  closeExternalSessionDaduds(context, id)
   for (const managed of context.sessions.values()) {
     if (managed.workspace.id === id && !isBusy(managed)) void closeAgent(context, managed)
   }
@@ -67,7 +67,7 @@ function leaveWorkspace(context: SessionContext, { id, rootPath }: Workspace): v
 }
 
 /** One workspace that can't be read costs only its own sessions. */
-function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
+function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): number {
   const { rootPath } = workspace
   // Until everything is read: its drive may not be mounted yet.
   context.missedWorkspaces.add(workspace)
@@ -150,7 +150,7 @@ export function addListedSession(
   }
   const managed = createManagedSession(metadata, workspace, {
     workingDirectory: metadata.workingDirectory ?? defaultFolder,
-    isFolderNew: metadata.workingDirectory !== undefined && isEngineCanonical(metadata),
+    isFolderNew: metadata.workingDirectory !== undefined && isOrvanCanonicalManagedSession(metadata),
   })
   managed.writtenFields = copyPersistedFields(managed)
   initPermissionMode(context, managed)

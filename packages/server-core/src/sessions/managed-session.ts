@@ -228,7 +228,10 @@ export function leaveEngineSession(managed: ManagedSession): void {
 /**
  * The engine's transcript holds the history of such a session; its own file keeps only what the engine doesn't know.
  */
-export function isEngineCanonical({ sdkSessionId, llmConnection }: Partial<ManagedSession>): boolean {
+export function isOrvanCanonicalManagedSession({
+  sdkSessionId,
+  llmConnection,
+}: Partial<ManagedSession>): boolean {
   return Boolean(sdkSessionId) && (!llmConnection || llmConnection === ORVAN_CODE_CONNECTION_SLUG)
 }
 

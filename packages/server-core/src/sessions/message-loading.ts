@@ -10,7 +10,7 @@ import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
 import { flushDelta, pushEvents } from './event-push'
-import { getAnsweringModel, isEngineCanonical, type ManagedSession } from './managed-session'
+import { getAnsweringModel, isOrvanCanonicalManagedSession, type ManagedSession } from './managed-session'
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
@@ -118,7 +118,7 @@ function takeOverFile(managed: ManagedSession): void {
     thinkingLevel: stored.thinkingLevel ?? managed.thinkingLevel,
   })
   // The engine names the sessions whose file has no name.
-  if (stored.name || !isEngineCanonical(managed)) managed.name = stored.name
+  if (stored.name || !isOrvanCanonicalManagedSession(managed)) managed.name = stored.name
   managed.messages = endToolsOfLostProcess(dropGivenBack(managed.id, stored.messages.map(storedToMessage)))
   managed.writtenFields = copyPersistedFields(managed)
 }

@@ -1,11 +1,11 @@
 import type { ActiveSessionInfo } from '@lumet/shared/protocol/session-requests'
 import { getSessionPath as getFolder } from '@lumet/shared/sessions/session-folders'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
+import { isUnresolvedOrvanCanonicalMirror } from './engine-sessions/mirrored-sessions'
 import { followWorkspaces } from './followed-workspaces'
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
-import { compareByActivity, managedToSession } from './session-projection'
+import { compareManagedSessionsByActivityDesc, managedToSession } from './session-projection'
 
 /** Without messages, the newest activity first. */
 export function getSessions(context: SessionContext, workspaceId?: string): Session[] {
@@ -13,8 +13,8 @@ export function getSessions(context: SessionContext, workspaceId?: string): Sess
   const { unreachable } = context.engineMirror
   return [...context.sessions.values()]
     .filter(({ workspace }) => !workspaceId || workspace.id === workspaceId)
-    .filter((managed) => unreachable.has(managed.workspace.id) || !isUnresolvedMirror(managed))
-    .sort(compareByActivity)
+    .filter((managed) => unreachable.has(managed.workspace.id) || !isUnresolvedOrvanCanonicalMirror(managed))
+    .sort(compareManagedSessionsByActivityDesc)
     .map((managed) => managedToSession(managed, isAskingUser(context, managed.id) ? { isAsking: true } : {}))
 }
 

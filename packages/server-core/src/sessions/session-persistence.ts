@@ -12,7 +12,7 @@ import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { selectOwnMessages } from './engine-sessions/own-messages'
-import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession, type SessionFields } from './managed-session'
 import type { SessionContext } from './session-context'
 
 /** Queues a write; `flushManagedSession` waits for it. */
@@ -74,7 +74,7 @@ function toStoredSession(managed: ManagedSession): StoredSession {
     messages: [...selectOwnMessages(managed), ...managed.messagesInTransit].map(messageToStored),
     tokenUsage: managed.tokenUsage ?? { ...EMPTY_TOKEN_USAGE },
   }
-  return isEngineCanonical(managed) ? withoutEngineFields(session, managed) : session
+  return isOrvanCanonicalManagedSession(managed) ? withoutEngineFields(session, managed) : session
 }
 
 /** The engine knows these of its sessions; a copy of ours would grow old. */
@@ -105,7 +105,7 @@ function listEngineFields(managed?: ManagedSession): (keyof SessionFields)[] {
 function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): Promise<void> | undefined {
   const before = managed.writtenFields ?? { id: managed.id }
   const now = copyPersistedFields(managed)
-  const fieldsOfEngine = isEngineCanonical(managed) ? listEngineFields(managed) : []
+  const fieldsOfEngine = isOrvanCanonicalManagedSession(managed) ? listEngineFields(managed) : []
   // An older name in the file would be taken for a new one at the next start.
   if (fieldsOfEngine.includes('name')) delete now.name
   const notOurs = ['workspaceRootPath', ...fieldsOfEngine.filter((field) => field !== 'name')]

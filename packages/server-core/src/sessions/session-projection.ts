@@ -7,7 +7,7 @@ import {
   pickSessionFields,
 } from '@lumet/shared/sessions/session-header'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { getActivityTime, isEngineCanonical, type ManagedSession } from './managed-session'
+import { getActivityTime, isOrvanCanonicalManagedSession, type ManagedSession } from './managed-session'
 
 /** What clients see of a session: no messages unless the caller adds them. */
 export function managedToSession(managed: ManagedSession, overrides: Partial<Session> = {}): Session {
@@ -38,7 +38,7 @@ type ListFields = Pick<Session, 'preview' | 'lastMessageRole' | 'messageCount' |
 export function getListFields(managed: ManagedSession): ListFields {
   const { preview, lastMessageRole, messageCount, lastFinalMessageId } = managed
   // The engine's history has tool and thought messages of its own: counted here, the number would jump at each load.
-  if (isEngineCanonical(managed)) return { preview, lastMessageRole, lastFinalMessageId }
+  if (isOrvanCanonicalManagedSession(managed)) return { preview, lastMessageRole, lastFinalMessageId }
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (messages.length === 0) return { preview, lastMessageRole, messageCount, lastFinalMessageId }
   const first = messages.find(({ role }) => role === 'user')
@@ -62,7 +62,7 @@ export function resolveSupportsBranching({ dadud }: ManagedSession): boolean {
 }
 
 /** Newest activity first. */
-export function compareByActivity(a: ManagedSession, b: ManagedSession): number {
+export function compareManagedSessionsByActivityDesc(a: ManagedSession, b: ManagedSession): number {
   return (
     getActivityTime(b) - getActivityTime(a) ||
     (b.createdAt ?? 0) - (a.createdAt ?? 0) ||

@@ -82,9 +82,12 @@ test('a user signs in to an MCP server, stays signed in, and signs out', async (
   // A token that the server no longer takes is renewed in the middle of a chat.
   const before = await loadSourceCredential(source())
   await saveSourceCredential(source(), { ...before!, value: 'withdrawn', expiresAt: Date.now() + 3_600_000 })
-  const { mcpServers } = await createSourceRuntime({ ...console, debug: () => {} }).buildServers([source()], {
-    sessionPath: rootPath,
-  })
+  const { mcpServers } = await createSourceRuntime({ ...console, debug: () => {} }).buildServersFromSources(
+    [source()],
+    {
+      sessionPath: rootPath,
+    },
+  )
   const client = new LumetMcpClient(toClientConfig(mcpServers.wiki as SourceMcpServerConfig))
   expect((await client.callTool('who', {})).content).toEqual([{ type: 'text', text: 'ana' }])
   await client.close()

@@ -22,7 +22,7 @@ export type SettingsCapability<Area extends EngineSettingsArea> = (typeof CAPABI
 export type AgentManaging<Area extends EngineSettingsArea> = Agent &
   Pick<EngineCapabilities, SettingsCapability<Area>>
 
-export function canManage<Area extends EngineSettingsArea>(
+export function canManageOrvanSettings<Area extends EngineSettingsArea>(
   agent: Agent,
   area: Area,
 ): agent is AgentManaging<Area> {

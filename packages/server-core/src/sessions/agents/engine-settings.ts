@@ -1,6 +1,10 @@
 import type { EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
 import type { SessionContext } from '../session-context'
-import { canManage, type EngineSettingsArea, type SettingsCapability } from './engine-capabilities'
+import {
+  canManageOrvanSettings,
+  type EngineSettingsArea,
+  type SettingsCapability,
+} from './engine-capabilities'
 
 // The engine's own settings, as they are for one session's working folder. Failures reach the caller.
 
@@ -19,7 +23,8 @@ function throughAgent<Area extends EngineSettingsArea, Name extends SettingsCapa
     const managed = sessions.get(sessionId)
     if (!managed) throw new Error(`Session ${sessionId} not found`)
     const agent = await operations.getOrCreateDadud(managed)
-    if (!canManage(agent, area)) throw new Error(`This session backend does not expose Orvan ${area}`)
+    if (!canManageOrvanSettings(agent, area))
+      throw new Error(`This session backend does not expose Orvan ${area}`)
     const operation = agent[name] as (...args: unknown[]) => Promise<Result<Name>>
     return operation.apply(agent, args)
   }

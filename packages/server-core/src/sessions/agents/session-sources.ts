@@ -15,7 +15,7 @@ function buildSessionServers(
   sources: LoadedSource[],
 ): Promise<SourceServers> {
   if (!context.sourceRuntime) return Promise.resolve(NO_SERVERS)
-  return context.sourceRuntime.buildServers(sources, {
+  return context.sourceRuntime.buildServersFromSources(sources, {
     sessionPath: getSessionPath(managed.workspace.rootPath, managed.id),
     tokenRefresh: managed.tokenRefreshManager,
     summarize: managed.dadud?.getSummarizeCallback(),
@@ -34,13 +34,13 @@ export async function applySessionSources(
 ): Promise<void> {
   agent.setAllSources(loadAllSources(managed.workspace.rootPath))
   if (!managed.enabledSourceSlugs?.length) return
-  const failed = await refreshSourceTokens(managed)
+  const failed = await refreshOAuthTokensIfNeeded(managed)
   if (failed.length > 0) context.log.warn('[OAuth] Some sources failed token refresh:', failed)
   await connectSources(context, managed, agent, 'send message')
 }
 
 /** Gives the slugs of the sources that have to be signed in to again. */
-async function refreshSourceTokens(managed: ManagedSession): Promise<string[]> {
+async function refreshOAuthTokensIfNeeded(managed: ManagedSession): Promise<string[]> {
   const { tokenRefreshManager: tokens, workspace, enabledSourceSlugs = [] } = managed
   if (!tokens) return []
   const due = await tokens.getSourcesNeedingRefresh(getSourcesBySlugs(workspace.rootPath, enabledSourceSlugs))

@@ -156,7 +156,7 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   // As on a new computer, which can't read the secrets of the old one.
   await deleteSourceCredential(source)
   const runtime = server.manager.context.sourceRuntime!
-  await runtime.buildServers([loadSource(rootPath, slug)!], { sessionPath: rootPath })
+  await runtime.buildServersFromSources([loadSource(rootPath, slug)!], { sessionPath: rootPath })
   expect(loadSource(rootPath, slug)!.config.connectionStatus).toBe('needs_auth')
 })
 
@@ -174,7 +174,7 @@ test('only a source that can not be signed in to by itself asks the user to', as
     const source = loadSource(rootPath, slug)!
     if (credential) await saveSourceCredential(source, { value: 'old', expiresAt: 1, ...credential })
     const runtime = server.manager.context.sourceRuntime!
-    const { errors } = await runtime.buildServers([source], { sessionPath: rootPath })
+    const { errors } = await runtime.buildServersFromSources([source], { sessionPath: rootPath })
     expect(errors).toEqual([{ sourceSlug: slug, error: 'Authentication required' }])
     return loadSource(rootPath, slug)!.config.connectionStatus
   }

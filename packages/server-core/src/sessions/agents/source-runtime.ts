@@ -18,7 +18,10 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
   return {
     createTokenRefresh: () => new TokenRefreshManager(debug),
     createPool: (options) => new McpClientPool({ ...options, debug, hanging }),
-    async buildServers(sources, { sessionPath, summarize, tokenRefresh = new TokenRefreshManager(debug) }) {
+    async buildServersFromSources(
+      sources,
+      { sessionPath, summarize, tokenRefresh = new TokenRefreshManager(debug) },
+    ) {
       const withCredentials = await Promise.all(
         sources.map(async (source) => ({
           source,

@@ -56,7 +56,7 @@ export interface SourceRuntime {
     onWaiting?: (slugs: string[]) => void
   }): SessionMcpPool
   /** Marks a source whose sign-in is missing and can't be refreshed as in need of one. */
-  buildServers(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
+  buildServersFromSources(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
   /** Stores a typed secret where the source's servers look for it, and marks the source as signed in. */
   saveCredential(source: LoadedSource, value: string): Promise<void>
 }

@@ -5,7 +5,7 @@ import { changeStoredSession } from '@lumet/shared/sessions/session-store'
 import type { SessionHeader } from '@lumet/shared/sessions/session-types'
 import { isDeepStrictEqual } from 'node:util'
 import { pushEvents } from '../event-push'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 const FIELDS = ['labels', 'isFlagged', 'sessionStatus', 'name'] as const
@@ -73,7 +73,7 @@ export function applyExternalSessionMetadata(
       isSame(field, managed, before) &&
       !isSame(field, managed, edited) &&
       // The engine names such a session, not the header.
-      !(field === 'name' && !edited.name && isEngineCanonical(managed)),
+      !(field === 'name' && !edited.name && isOrvanCanonicalManagedSession(managed)),
   )
   if (changed.length === 0) return false
   Object.assign(managed, Object.fromEntries(changed.map((field) => [field, edited[field]])))
@@ -102,6 +102,6 @@ function writeMerged({ log }: SessionContext, managed: ManagedSession): void {
   changeStoredSession(managed.workspace.rootPath, managed.id, (session) => {
     const { labels, isFlagged, sessionStatus, name } = managed
     Object.assign(session, { labels, isFlagged, sessionStatus })
-    if (!isEngineCanonical(managed)) session.name = name
+    if (!isOrvanCanonicalManagedSession(managed)) session.name = name
   }).catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
 }

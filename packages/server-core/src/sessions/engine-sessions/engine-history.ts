@@ -1,18 +1,18 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import {
   getActivityTime,
-  isEngineCanonical,
+  isOrvanCanonicalManagedSession,
   markEngineHistoryCurrent,
   type ManagedSession,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { describeServerCalls } from '../turns/describe-calls'
-import { getEngineFolder, getListingAgent, withEngineSessionAgent } from './engine-session-agents'
+import { getEngineFolder, getListingAgent, withExternalSessionDadud } from './engine-session-agents'
 import { applyEngineHistory } from './history-merge'
 
 export function needsEngineHistory(managed: ManagedSession): boolean {
   const { externalMessagesLoadedThroughAt: loadedThrough, isProcessing, isTurnStarting } = managed
-  if (isEngineCanonical(managed)) {
+  if (isOrvanCanonicalManagedSession(managed)) {
     // The running turn adds to the messages in memory.
     if (isProcessing && !isTurnStarting) return false
     return loadedThrough === undefined || getActivityTime(managed) > loadedThrough
@@ -43,7 +43,7 @@ async function tryLoad(context: SessionContext, managed: ManagedSession): Promis
     const place = { cwd: getEngineFolder(managed), workspacePath: managed.workspace.rootPath }
     const load = (agent: Agent, engineSessionId: string) =>
       agent.loadSessionMessages?.(engineSessionId, place)
-    const history = await withEngineSessionAgent(context, managed, load, getListingAgent)
+    const history = await withExternalSessionDadud(context, managed, load, getListingAgent)
     if (!history) {
       context.log.debug(`No engine offers the history of session ${id} (engine session ${sdkSessionId})`)
       return 'unavailable'

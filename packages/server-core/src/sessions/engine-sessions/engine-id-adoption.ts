@@ -11,7 +11,11 @@ import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session
 import { existsSync, renameSync } from 'node:fs'
 import { basename } from 'node:path'
 import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
-import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
+import {
+  getAutomationMetadata,
+  isOrvanCanonicalManagedSession,
+  type ManagedSession,
+} from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { linkFormerFolder } from '../former-folders'
 import { replaceFolder } from '../session-folder-paths'
@@ -21,9 +25,12 @@ import { flushManagedSession } from '../session-persistence'
  * Gives a session the id of its engine session, so that both lists name it alike. All that is kept under the old id or
  * in the old folder moves along.
  */
-export async function adoptEngineId(context: SessionContext, managed: ManagedSession): Promise<void> {
+export async function canonicalizeOrvanManagedSessionId(
+  context: SessionContext,
+  managed: ManagedSession,
+): Promise<void> {
   const { id: oldId, sdkSessionId: newId, workspace } = managed
-  if (!newId || newId === oldId || !isEngineCanonical(managed)) return
+  if (!newId || newId === oldId || !isOrvanCanonicalManagedSession(managed)) return
   await flushManagedSession(managed)
   const [oldFolder, newFolder] = [oldId, newId].map((id) => getSessionPath(workspace.rootPath, id)) as [
     string,

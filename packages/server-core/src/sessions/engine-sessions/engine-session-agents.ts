@@ -12,7 +12,7 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** For what concerns the engine's sessions outside a live one: to list, read, rename and delete them. */
-export function getEngineSessionAgent(
+export function getExternalSessionDadud(
   { engineMirror, log }: SessionContext,
   workspace: Workspace,
   backend: BackendContext,
@@ -20,7 +20,7 @@ export function getEngineSessionAgent(
   const key = JSON.stringify([workspace.id, backend.connection.slug, backend.resolvedModel])
   let agent = engineMirror.agents.get(key)
   if (!agent) {
-    agent = createAgent(workspace, backend)
+    agent = createExternalSessionListDadud(workspace, backend)
     agent.onDebug = (text) => log.debug(text)
     engineMirror.agents.set(key, agent)
   }
@@ -44,11 +44,11 @@ export function getListingAgent(
     const folder = knownWorkspaces.get(workspaceId!)?.rootPath
     return connection === backend.connection.slug && folder !== undefined && existsSync(folder)
   })
-  return (key && agents.get(key)) || getEngineSessionAgent(context, workspace, backend)
+  return (key && agents.get(key)) || getExternalSessionDadud(context, workspace, backend)
 }
 
 /** For a workspace that was removed. */
-export function closeEngineSessionAgents({ engineMirror }: SessionContext, workspaceId: string): void {
+export function closeExternalSessionDaduds({ engineMirror }: SessionContext, workspaceId: string): void {
   for (const [key, agent] of engineMirror.agents) {
     const [id] = JSON.parse(key) as string[]
     if (id !== workspaceId) continue
@@ -57,7 +57,7 @@ export function closeEngineSessionAgents({ engineMirror }: SessionContext, works
   }
 }
 
-function createAgent(workspace: Workspace, context: BackendContext): Agent {
+function createExternalSessionListDadud(workspace: Workspace, context: BackendContext): Agent {
   return createBackendFromResolvedContext({
     context,
     hostRuntime: buildBackendHostRuntimeContext(),
@@ -73,11 +73,11 @@ function createAgent(workspace: Workspace, context: BackendContext): Agent {
 }
 
 /** Nothing when no engine keeps the session. */
-export async function withEngineSessionAgent<T>(
+export async function withExternalSessionDadud<T>(
   context: SessionContext,
   managed: ManagedSession,
   work: (agent: Agent, engineSessionId: string) => Promise<T> | undefined,
-  getAgent = getEngineSessionAgent,
+  getAgent = getExternalSessionDadud,
 ): Promise<T | undefined> {
   const { workspace, llmConnection, model, sdkSessionId } = managed
   if (!sdkSessionId) return undefined

@@ -1,7 +1,7 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
+import { getEngineFolder, withExternalSessionDadud } from './engine-session-agents'
 
 /** Gives the engine's session the title too. Titles arrive in the order in which they were asked for. Never fails. */
 export async function syncExternalBackendTitleIfSupported(
@@ -15,19 +15,19 @@ export async function syncExternalBackendTitleIfSupported(
   if (!isNeeded()) return
   const sync = (managed.externalBackendTitleSyncChain ?? Promise.resolve()).then(async () => {
     const { sdkSessionId } = managed
-    if (!isNeeded() || !(await renameEngineSession(context, managed, wanted))) return
+    if (!isNeeded() || !(await renameExternalBackendSessionIfSupported(context, managed, wanted))) return
     if (managed.sdkSessionId !== sdkSessionId) return
     managed.externalBackendSyncedTitle = wanted
     managed.engineToldAt = performance.now()
     // From now on the engine keeps the name.
-    if (isEngineCanonical(managed)) context.persist(managed)
+    if (isOrvanCanonicalManagedSession(managed)) context.persist(managed)
   })
   managed.externalBackendTitleSyncChain = sync
   await sync
 }
 
 /** True when the engine has taken the title. */
-async function renameEngineSession(
+async function renameExternalBackendSessionIfSupported(
   context: SessionContext,
   managed: ManagedSession,
   title: string,
@@ -35,7 +35,7 @@ async function renameEngineSession(
   try {
     const rename = (agent: Agent, id: string): Promise<boolean> | undefined =>
       agent.renameBackendSession?.(id, title, { cwd: getEngineFolder(managed) })
-    return (await withEngineSessionAgent(context, managed, rename)) ?? false
+    return (await withExternalSessionDadud(context, managed, rename)) ?? false
   } catch (error) {
     context.log.warn(`Failed to rename provider session ${managed.sdkSessionId}:`, error)
     return false
@@ -62,7 +62,7 @@ export async function deleteExternalBackendSessionIfSupported(
   context.engineMirror.pendingDeletions.add(ids)
   for (const id of ids) {
     await deleteEngineSession(context, id, () =>
-      withEngineSessionAgent(context, { ...managed, sdkSessionId: id }, (agent) =>
+      withExternalSessionDadud(context, { ...managed, sdkSessionId: id }, (agent) =>
         agent.deleteBackendSession?.(id, { cwd: getEngineFolder(managed) }),
       ),
     )

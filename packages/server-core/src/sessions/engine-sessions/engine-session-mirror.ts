@@ -8,13 +8,19 @@ import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { existsSync } from 'node:fs'
 import { followWorkspaces, tellOfDamagedSessions } from '../followed-workspaces'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getListingAgent } from './engine-session-agents'
 import { repeatPendingDeletions } from './engine-session-changes'
-import { findOwners, isBareMirror, isMirror, mirrorListedSession, takeOverNames } from './mirrored-sessions'
+import {
+  findOwners,
+  isBareMirror,
+  isMirror,
+  upsertExternalListedSession,
+  takeOverNames,
+} from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
 const QUICK_FAILURE_MS = 5000
@@ -35,10 +41,13 @@ export async function refreshExternalSessions(
   const workspaces = getWorkspaces()
     .filter(({ id }) => !workspaceId || id === workspaceId)
     .filter(({ id }) => !isFirst || !syncedAt.has(id))
-  await Promise.all(workspaces.map((workspace) => refreshWorkspace(context, workspace)))
+  await Promise.all(workspaces.map((workspace) => refreshExternalSessionsForWorkspace(context, workspace)))
 }
 
-async function refreshWorkspace(context: SessionContext, workspace: Workspace): Promise<void> {
+async function refreshExternalSessionsForWorkspace(
+  context: SessionContext,
+  workspace: Workspace,
+): Promise<void> {
   const { syncedAt, running } = context.engineMirror
   if (Date.now() - (syncedAt.get(workspace.id) ?? 0) < SYNC_INTERVAL_MS) return
   let sync = running.get(workspace.id)
@@ -51,10 +60,10 @@ async function runSync(context: SessionContext, workspace: Workspace): Promise<v
   pushListRefreshState(context, workspace.id, true)
   const start = Date.now()
   try {
-    await syncWorkspace(context, workspace).catch((error: unknown) => {
+    await doRefreshExternalSessionsForWorkspace(context, workspace).catch((error: unknown) => {
       // An engine that died meanwhile has a successor, and without it the chats have no names.
       if (Date.now() - start > QUICK_FAILURE_MS) throw error
-      return syncWorkspace(context, workspace)
+      return doRefreshExternalSessionsForWorkspace(context, workspace)
     })
     unreachable.delete(workspace.id)
     tellOfDamagedSessions(context, workspace)
@@ -68,7 +77,10 @@ async function runSync(context: SessionContext, workspace: Workspace): Promise<v
   }
 }
 
-async function syncWorkspace(context: SessionContext, workspace: Workspace): Promise<void> {
+async function doRefreshExternalSessionsForWorkspace(
+  context: SessionContext,
+  workspace: Workspace,
+): Promise<void> {
   const defaults = loadWorkspaceConfig(workspace.rootPath)?.defaults
   const backend = resolveBackendContext({ workspaceDefaultConnectionSlug: defaults?.defaultLlmConnection })
   if (!backend.capabilities.listsSessions) return
@@ -93,9 +105,9 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   takeOverNames(listed, sessions)
   const seen = new Set<string>()
   for (const info of sessions) {
-    if (await mirrorListedSession(context, { ...listed, info })) seen.add(info.sessionId)
+    if (await upsertExternalListedSession(context, { ...listed, info })) seen.add(info.sessionId)
   }
-  const hasRemoved = await removeMissing(context, workspace, seen)
+  const hasRemoved = await removeMissingExternalListedSessions(context, workspace, seen)
   context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)
   if (seen.size === 0 && !hasRemoved) return
   const { syncedAt, unreachable } = context.engineMirror
@@ -127,13 +139,15 @@ function findMovedSessions(
   return [...sessions.values()].flatMap((managed) => {
     const { sdkSessionId } = managed
     const isMissing =
-      managed.workspace.id === workspace.id && isEngineCanonical(managed) && !ids.has(sdkSessionId!)
+      managed.workspace.id === workspace.id &&
+      isOrvanCanonicalManagedSession(managed) &&
+      !ids.has(sdkSessionId!)
     return isMissing && existsSync(getTranscriptPath(sdkSessionId!)) ? [sdkSessionId!] : []
   })
 }
 
 /** True when a session that the engine has deleted went from here too. */
-async function removeMissing(
+async function removeMissingExternalListedSessions(
   context: SessionContext,
   workspace: Workspace,
   seen: ReadonlySet<string>,
@@ -141,7 +155,7 @@ async function removeMissing(
   const isMissing = (managed: ManagedSession): boolean =>
     managed.workspace.id === workspace.id &&
     isMirror(managed) &&
-    isEngineCanonical(managed) &&
+    isOrvanCanonicalManagedSession(managed) &&
     !managed.isProcessing &&
     !seen.has(managed.id)
   let hasRemoved = false

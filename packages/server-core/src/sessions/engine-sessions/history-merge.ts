@@ -8,7 +8,7 @@ import {
   extractPreview,
 } from '@lumet/shared/sessions/session-header'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { extractImagePreviews, hasImagePreview, removeImagePreviews } from '../turns/image-previews'
 import { findLegacyAttachments } from './legacy-attachments'
@@ -28,7 +28,9 @@ export function applyEngineHistory(
   managed.model ??= history.model ?? managed.firstModel
   for (const { id } of messages) managed.recordedMessageIds.add(id)
   if (messages.length === 0) return
-  managed.messages = isEngineCanonical(managed) ? addOwnMessages(context, managed, messages) : messages
+  managed.messages = isOrvanCanonicalManagedSession(managed)
+    ? addOwnMessages(context, managed, messages)
+    : messages
   updateListFields(managed)
 }
 
@@ -88,7 +90,7 @@ export function mergeLocalMessages(
   }
   const merged = history.map((message) => {
     const overlay = overlays.get(message)
-    return overlay ? layOver(message, overlay, normalized) : message
+    return overlay ? mergeOrvanCanonicalVisualOverlay(message, overlay, normalized) : message
   })
   const end = history.at(-1)?.timestamp ?? 0
   return [...merged, ...placeRest(local, overlays, end)].sort((a, b) => a.timestamp - b.timestamp)
@@ -147,7 +149,11 @@ function scoreMatch(message: Message, overlay: Message, normalized: Normalized):
   return score
 }
 
-function layOver(message: Message, overlay: Message, normalized: Normalized): Message {
+function mergeOrvanCanonicalVisualOverlay(
+  message: Message,
+  overlay: Message,
+  normalized: Normalized,
+): Message {
   const merged = { ...message }
   // What the user wrote, without what the model was told of the files.
   if (message.role === 'user' && message.id === overlay.id) {
@@ -167,7 +173,7 @@ function layOver(message: Message, overlay: Message, normalized: Normalized): Me
 function updateListFields(managed: ManagedSession): void {
   const { messages } = managed
   const stored = messages.map(messageToStored)
-  const isCanonical = isEngineCanonical(managed)
+  const isCanonical = isOrvanCanonicalManagedSession(managed)
   const lastTime = messages.at(-1)!.timestamp
   managed.messageCount = isCanonical ? undefined : messages.length
   managed.preview = extractPreview(stored.filter((message) => !message.isHidden))

@@ -15,7 +15,7 @@ import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
   getAutomationMetadata,
-  isEngineCanonical,
+  isOrvanCanonicalManagedSession,
   markEngineHistoryCurrent,
   type ManagedSession,
 } from '../managed-session'
@@ -23,7 +23,7 @@ import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
 import { describeServerCalls } from '../turns/describe-calls'
-import { adoptEngineId, isBusy } from './engine-id-adoption'
+import { canonicalizeOrvanManagedSessionId, isBusy } from './engine-id-adoption'
 import { syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
 
@@ -72,11 +72,11 @@ function isPlaceholder(title: string | undefined): boolean {
 }
 
 /** Nothing is known of it yet that a list could show. */
-export function isUnresolvedMirror(managed: ManagedSession): boolean {
+export function isUnresolvedOrvanCanonicalMirror(managed: ManagedSession): boolean {
   const { isProcessing, messages, name, preview, lastMessageRole } = managed
   return (
     isMirror(managed) &&
-    isEngineCanonical(managed) &&
+    isOrvanCanonicalManagedSession(managed) &&
     !isProcessing &&
     !messages.some(isShown) &&
     isPlaceholder(name) &&
@@ -94,17 +94,20 @@ export function takeOverNames(
   listed: Omit<ListedSession, 'info'>,
   sessions: readonly EngineSessionInfo[],
 ): void {
-  const { current, formerIds } = listed.owners
+  const { owners } = listed
   for (const info of sessions) {
     const title = info.title?.trim()
-    const owner = chooseOwner((current.get(info.sessionId) ?? []).filter(({ isDeleted }) => !isDeleted))
-    if (!owner || !title || isPlaceholder(title) || formerIds.has(info.sessionId)) continue
+    const owner = selectManagedSessionBySdkSessionId(owners, info.sessionId)
+    if (!owner || !title || isPlaceholder(title) || owners.formerIds.has(info.sessionId)) continue
     takeOverListing(owner, { ...listed, info }, title)
   }
 }
 
 /** True when a session stands for the listed one afterwards. */
-export async function mirrorListedSession(context: SessionContext, listed: ListedSession): Promise<boolean> {
+export async function upsertExternalListedSession(
+  context: SessionContext,
+  listed: ListedSession,
+): Promise<boolean> {
   const { info, askedAt } = listed
   const { sessionId, cwd } = info
   if (!sessionId || !cwd) return false
@@ -112,18 +115,17 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
   // What it holds is a part of another session by now.
   if (listed.owners.formerIds.has(sessionId)) return true
 
-  const owners = listed.owners.current.get(sessionId) ?? []
-  const owner = chooseOwner(owners.filter(({ isDeleted }) => !isDeleted))
+  const owner = selectManagedSessionBySdkSessionId(listed.owners, sessionId)
   if (!owner && context.sessions.has(sessionId)) return false
   if (owner) {
-    await removeDuplicates(context, owners, owner)
-    if (!isBusy(owner)) await adoptEngineId(context, owner)
+    await removeDuplicateExternalListedMirrors(context, listed.owners.current.get(sessionId)!, owner)
+    if (!isBusy(owner)) await canonicalizeOrvanManagedSessionId(context, owner)
   }
 
   let title = info.title?.trim() || PLACEHOLDER_TITLE
   let history: SessionHistory | undefined
-  if (isPlaceholder(title) && (!owner || isUnresolvedMirror(owner))) {
-    history = await inspect(context, listed)
+  if (isPlaceholder(title) && (!owner || isUnresolvedOrvanCanonicalMirror(owner))) {
+    history = await loadExternalListedMessages(context, listed)
     // An engine session that was opened and never used.
     if (!history?.messages.length) return owner !== undefined
     title = extractPreview(history.messages.map(messageToStored)) ?? title
@@ -142,14 +144,18 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
 }
 
 /** An app session rather than a mirror, and of several the most active. */
-function chooseOwner(candidates: ManagedSession[]): ManagedSession | undefined {
+function selectManagedSessionBySdkSessionId(
+  { current }: EngineSessionOwners,
+  sdkSessionId: string,
+): ManagedSession | undefined {
+  const candidates = (current.get(sdkSessionId) ?? []).filter(({ isDeleted }) => !isDeleted)
   const ownSessions = candidates.filter((managed) => !isMirror(managed))
   const activity = ({ lastMessageAt = 0, lastUsedAt = 0 }: ManagedSession): number =>
     Math.max(lastMessageAt, lastUsedAt)
   return (ownSessions.length ? ownSessions : candidates).sort((a, b) => activity(b) - activity(a))[0]
 }
 
-async function removeDuplicates(
+async function removeDuplicateExternalListedMirrors(
   context: SessionContext,
   sessions: ManagedSession[],
   owner: ManagedSession,
@@ -161,7 +167,7 @@ async function removeDuplicates(
   await removeSession(context, mirror)
 }
 
-async function inspect(
+async function loadExternalListedMessages(
   context: SessionContext,
   { agent, info, workspace }: ListedSession,
 ): Promise<SessionHistory | undefined> {

@@ -1,6 +1,6 @@
 import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import { hasImagePreview } from '../turns/image-previews'
 
 /** The roles whose messages the engine's transcript gives back, apart from notes such as an interruption. */
@@ -9,7 +9,7 @@ const ENGINE_ROLES: readonly MessageRole[] = ['user', 'assistant', 'tool', 'info
 /** What only the app knows, and so its session file has to keep: everything, unless the engine keeps the history. */
 export function selectOwnMessages(managed: ManagedSession): Message[] {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
-  if (!isEngineCanonical(managed)) return messages
+  if (!isOrvanCanonicalManagedSession(managed)) return messages
   const stops = findStops(managed, messages)
   return messages.filter(
     (message) =>

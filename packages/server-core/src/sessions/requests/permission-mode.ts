@@ -9,7 +9,7 @@ import {
 } from '@lumet/shared/dadud/permission-mode-state'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
-import { canManage } from '../agents/engine-capabilities'
+import { canManageOrvanSettings } from '../agents/engine-capabilities'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
@@ -246,7 +246,7 @@ async function writeApprovalMode(
 ): Promise<void> {
   const preferred = sessions.get(preferredSessionId)
   for (const { id, dadud } of new Set([...(preferred ? [preferred] : []), ...sessions.values()])) {
-    if (!dadud || !canManage(dadud, 'settings')) continue
+    if (!dadud || !canManageOrvanSettings(dadud, 'settings')) continue
     try {
       await dadud.setCoreSetting('user', 'tools.approvalMode', mapPermissionModeToOrvan(mode))
       return

@@ -51,15 +51,18 @@ ${summary}
 </session_transfer_summary>`
 }
 
-export function buildConversationSummaryPrompt(messages: ContextMessage[]): string | undefined {
-  if (messages.length === 0) return undefined
-  const transcript = messages
+function buildConversationSummaryTranscript(messages: ContextMessage[]): string {
+  return messages
     .map((message) => `${roleOf(message)}: ${message.content.slice(0, MAX_SUMMARY_MESSAGE_CHARS)}`)
     .join('\n\n')
     .slice(0, MAX_SUMMARY_CHARS)
+}
+
+export function buildConversationSummaryPrompt(messages: ContextMessage[]): string | undefined {
+  if (messages.length === 0) return undefined
   return `Summarize this conversation concisely. Preserve: key decisions, ongoing tasks, technical context, and the user's current goal. Be specific, not generic.
 
-${transcript}`
+${buildConversationSummaryTranscript(messages)}`
 }
 
 export async function generateConversationSummary(
