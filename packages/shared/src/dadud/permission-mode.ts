@@ -59,15 +59,19 @@ export function parsePermissionMode(text: unknown): PermissionMode | null {
 // Lists that earlier versions wrote as their defaults; they stand for "all modes".
 const LEGACY_CYCLES = ['safe,allow-all', 'safe,ask,allow-all']
 
+function isLegacyCyclablePermissionModeSet(modes: readonly unknown[]): boolean {
+  return LEGACY_CYCLES.includes(modes.join(','))
+}
+
 /** The same cycle, begun elsewhere, so that it is not taken for one of the lists above when it is loaded again. */
 export function toStorableCycle(list: unknown): unknown {
-  if (!Array.isArray(list) || !LEGACY_CYCLES.includes(list.join(','))) return list
+  if (!Array.isArray(list) || !isLegacyCyclablePermissionModeSet(list)) return list
   return [list.at(-1), ...list.slice(0, -1)] as unknown
 }
 
 export function normalizeCyclablePermissionModes(list: unknown): PermissionMode[] {
   const entries: unknown[] = Array.isArray(list) ? list : []
   const modes = [...new Set(entries.map(parsePermissionMode).filter((mode) => mode !== null))]
-  if (modes.length < 2 || LEGACY_CYCLES.includes(modes.join(','))) return [...PERMISSION_MODE_ORDER]
+  if (modes.length < 2 || isLegacyCyclablePermissionModeSet(modes)) return [...PERMISSION_MODE_ORDER]
   return modes
 }

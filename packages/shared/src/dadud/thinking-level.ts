@@ -3,9 +3,13 @@ export type ThinkingLevel = (typeof THINKING_LEVEL_IDS)[number]
 
 export const DEFAULT_THINKING_LEVEL: ThinkingLevel = 'medium'
 
+export function isValidThinkingLevel(value: unknown): value is ThinkingLevel {
+  return THINKING_LEVEL_IDS.some((level) => level === value)
+}
+
 export function normalizeThinkingLevel(value: unknown): ThinkingLevel | undefined {
   if (value === 'think') return 'medium' // the level's name in older files
-  return THINKING_LEVEL_IDS.find((level) => level === value)
+  return isValidThinkingLevel(value) ? value : undefined
 }
 
 /** How many tokens a model may think. Smaller models take less. */

@@ -1,5 +1,5 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
-import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import { isValidThinkingLevel, THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
 import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { isText, isTextList } from '@lumet/shared/utils/field-checks'
 import type { HandlerDeps } from '../handler-deps'
@@ -134,7 +134,7 @@ function requireTexts(value: unknown): string[] {
 }
 
 function checkThinkingLevel(level: string): void {
-  if (THINKING_LEVEL_IDS.some((known) => known === level)) return
+  if (isValidThinkingLevel(level)) return
   const valid = THINKING_LEVEL_IDS.map((known) => `'${known}'`).join(', ')
   throw new Error(`Invalid thinking level: ${level}. Valid values: ${valid}`)
 }

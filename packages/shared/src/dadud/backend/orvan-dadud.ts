@@ -156,7 +156,10 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   }
 
   judgeToolCall({ toolName, input }: ToolCall): Promise<ToolVerdict> {
-    return this.toolGate.judge({ toolName, input: toPolicyInput(toolName, input, this.resolvedCwd) })
+    return this.toolGate.runPreToolUseChecks({
+      toolName,
+      input: toPolicyInput(toolName, input, this.resolvedCwd),
+    })
   }
 
   rememberToolCall({ toolName, input }: ToolCall): void {

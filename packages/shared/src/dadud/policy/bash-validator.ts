@@ -174,9 +174,13 @@ const CONNECTION = /^\/dev\/(tcp|udp)\//
 
 const WRITING_OPERATORS = ['>', '>>', '>|', '&>', '&>>']
 
+function getRedirectExplanation(operator: string): string {
+  return REDIRECT_EXPLANATIONS[operator] ?? `redirect operator "${operator}" modifies file I/O`
+}
+
 function checkRedirect(redirect: Redirection, { mayWrite, inputs }: Walk): void {
   const { operator: op } = redirect
-  const explanation = REDIRECT_EXPLANATIONS[op] ?? `redirect operator "${op}" modifies file I/O`
+  const explanation = getRedirectExplanation(op)
   if (redirect.type === 'HereDoc' || !redirect.target) return refuse({ type: 'redirect', op, explanation })
   const { target, descriptor } = redirect
   checkWord(target)

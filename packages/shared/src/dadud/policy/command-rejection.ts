@@ -61,12 +61,12 @@ export async function judgeShellCommand(
   const rules = { patterns, mayWrite }
   const { reason, ...found } =
     process.platform === 'win32'
-      ? await validatePowerShell(command, rules)
+      ? await validatePowerShellCommand(command, rules)
       : validateBashCommand(command, rules)
   return { ...found, ...(reason && { rejection: await toRejection(reason, config) }) }
 }
 
-async function validatePowerShell(command: string, rules: BashRules): Promise<ShellValidationResult> {
+async function validatePowerShellCommand(command: string, rules: BashRules): Promise<ShellValidationResult> {
   try {
     return validatePowerShellTree(await parsePowerShell(command), rules)
   } catch (error) {
@@ -146,7 +146,7 @@ const MAX_PATTERN_LENGTH = 80
 /** For the agent, which is to correct itself by it. */
 export function formatBashRejectionMessage(
   reason: BashRejectionReason,
-  { permissionPaths }: MergedPermissionsConfig,
+  config: MergedPermissionsConfig,
 ): string {
   switch (reason.type) {
     case 'control_char':
@@ -164,7 +164,7 @@ export function formatBashRejectionMessage(
         ...(explanation ? ['', `${explanation}.`] : []),
         ...(commandHint ? describeHint(commandHint) : []),
         ...(mismatchAnalysis ? describeMismatch(mismatchAnalysis) : describePatterns(relevantPatterns)),
-        ...(permissionPaths ? describePaths(permissionPaths) : []),
+        ...formatPermissionGuidance(config),
         '',
         TO_RUN_IT,
       ].join('\n')
@@ -209,7 +209,8 @@ function describePatterns(patterns: Pick<ReadOnlyBashPattern, 'source' | 'commen
   ]
 }
 
-function describePaths(paths: NonNullable<MergedPermissionsConfig['permissionPaths']>): string[] {
+function formatPermissionGuidance({ permissionPaths: paths }: MergedPermissionsConfig): string[] {
+  if (!paths) return []
   return [
     '',
     'To see what commands are allowed in Plan mode, read:',

@@ -92,7 +92,7 @@ function checkCommand(node: PowerShellNode, context: Walk): void {
   for (const element of elements) walk(element, context)
   const words = elements.map(textOf).filter(Boolean)
   const name = words[0]?.toLowerCase() ?? ''
-  const target = WRITE_CMDLETS.includes(name) ? findWriteTarget(elements.slice(1)) : undefined
+  const target = WRITE_CMDLETS.includes(name) ? extractPowerShellWriteTarget(elements.slice(1)) : undefined
   if (target !== undefined && isAbsolute(target) && context.mayWrite?.(target)) return
   const explanation = DANGEROUS_CMDLETS.has(name)
     ? `Cmdlet "${words[0]}" can modify system state`
@@ -118,7 +118,7 @@ function checkRedirection({ Type: type, Location: location }: PowerShellNode, { 
 }
 
 /** Only where it is named as such, beside parameters that name no other file. */
-function findWriteTarget(elements: readonly PowerShellNode[]): string | undefined {
+function extractPowerShellWriteTarget(elements: readonly PowerShellNode[]): string | undefined {
   let target: string | undefined
   for (const [index, element] of elements.entries()) {
     if (element.Type !== 'CommandParameterAst') continue

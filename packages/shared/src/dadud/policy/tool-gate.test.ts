@@ -41,7 +41,7 @@ async function judge(
   input: Record<string, unknown> = {},
 ): Promise<string> {
   setPermissionMode('s1', mode)
-  const verdict = await gate.judge({ toolName, input: toPolicyInput(toolName, input, project) })
+  const verdict = await gate.runPreToolUseChecks({ toolName, input: toPolicyInput(toolName, input, project) })
   return verdict.type === 'block' ? verdict.reason.split('\n')[0]! : verdict.type
 }
 
@@ -268,14 +268,15 @@ test('"always allow" for one export covers no file outside of the working folder
 test('who is asked about an export learns that its file exists', async () => {
   setPermissionMode('s1', 'ask')
   const ask = (name: string) =>
-    gate.judge({ toolName: EXPORT_TOOL, input: { file_path: join(root, 'sources/crm', name) } })
+    gate.runPreToolUseChecks({ toolName: EXPORT_TOOL, input: { file_path: join(root, 'sources/crm', name) } })
   expect(await ask('guide.md')).toEqual({ type: 'prompt', request: { replacesFile: true } })
   expect(await ask('new.csv')).toEqual({ type: 'prompt' })
 })
 
 test('who is asked about a link sees where it leads', async () => {
   setPermissionMode('s1', 'ask')
-  const ask = (path: string) => gate.judge({ toolName: 'Write', input: { file_path: join(project, path) } })
+  const ask = (path: string) =>
+    gate.runPreToolUseChecks({ toolName: 'Write', input: { file_path: join(project, path) } })
   expect(await ask('notes.json')).toMatchObject({
     request: { description: `${project}/notes.json → ${join(root, 'permissions.json')}` },
   })
@@ -322,7 +323,7 @@ test('a refusal says which mode holds, and a command for the administrator is as
   )
   setPermissionMode('s1', 'ask')
   const request = { type: 'admin_approval', appName: 'Visual Studio', rememberForMinutes: 10 }
-  const judgeCommand = (command: string) => gate.judge({ toolName: 'Bash', input: { command } })
+  const judgeCommand = (command: string) => gate.runPreToolUseChecks({ toolName: 'Bash', input: { command } })
   expect(await judgeCommand('brew install --cask visual-studio')).toMatchObject({ type: 'prompt', request })
   expect(await judgeCommand('brew install --cask x; rm a')).toEqual({ type: 'prompt' })
 

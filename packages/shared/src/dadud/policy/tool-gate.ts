@@ -63,7 +63,7 @@ export class ToolGate {
   constructor(private readonly owner: ToolGateOwner) {}
 
   /** For a call that the engine asks about. */
-  async judge(call: ToolCall): Promise<ToolVerdict> {
+  async runPreToolUseChecks(call: ToolCall): Promise<ToolVerdict> {
     const { toolName, input } = call
     const check = await this.evaluateToolCall(toolName, input)
     const reason = this.explainRefusal(check, call)
