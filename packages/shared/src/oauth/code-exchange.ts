@@ -3,7 +3,7 @@ import type { OAuthExchange, OAuthTokens } from './prepared-oauth-flow'
 import { postTokenForm, readTokens, type TokenAnswer } from './token-request'
 
 /** Turns the code with which the browser came back into tokens, as the standard has it. */
-export async function exchangeCode(flow: OAuthExchange, code: string): Promise<OAuthTokens> {
+export async function exchangeCodeForTokens(flow: OAuthExchange, code: string): Promise<OAuthTokens> {
   const fields = {
     client_id: flow.clientId,
     client_secret: flow.clientSecret,

@@ -44,7 +44,7 @@ async function discoverViaProtectedResource(
 ): Promise<AuthServerMetadata | undefined> {
   log('  Trying RFC 9728 protected resource discovery...')
   try {
-    const { authServer, ...wanted } = (await findResource(mcpUrl, log)) ?? {}
+    const { authServer, ...wanted } = (await fetchProtectedResourceMetadata(mcpUrl, log)) ?? {}
     if (!authServer) return void log('  ✗ No authorization_servers in protected resource metadata')
     const check = await checkLead(mcpUrl, authServer)
     if (!check.safe) return void log(`  ✗ Unsafe authorization server URL rejected: ${check.reason}`)
@@ -60,7 +60,10 @@ async function discoverViaProtectedResource(
 }
 
 /** The server refuses whoever is not signed in, and mostly says in its refusal where its metadata lies. */
-async function findResource(mcpUrl: string, log: Log): Promise<ProtectedResource | undefined> {
+async function fetchProtectedResourceMetadata(
+  mcpUrl: string,
+  log: Log,
+): Promise<ProtectedResource | undefined> {
   const refusal = await probe(mcpUrl)
   if (refusal.status !== 401) log(`  ✗ Expected 401, got ${refusal.status}`)
   const header = refusal.headers.get('www-authenticate')

@@ -6,11 +6,11 @@ export class OAuthFlowStore<Flow> {
   private readonly flows = new Map<string, { flow: Flow; expiresAt: number }>()
 
   store(state: string, flow: Flow): void {
-    for (const known of this.flows.keys()) this.get(known)
+    for (const known of this.flows.keys()) this.getByState(known)
     this.flows.set(state, { flow, expiresAt: Date.now() + FLOW_TTL_MS })
   }
 
-  get(state: string): Flow | undefined {
+  getByState(state: string): Flow | undefined {
     const known = this.flows.get(state)
     if (known && Date.now() <= known.expiresAt) return known.flow
     this.flows.delete(state)

@@ -1,5 +1,5 @@
 import { buildAuthorizationUrl } from './authorization-url'
-import { createOAuthState, createPkcePair } from './pkce'
+import { generatePKCE, generateState } from './pkce'
 import type { PreparedOAuthFlow } from './prepared-oauth-flow'
 
 /** How a service signs people in, as a source's configuration describes it. */
@@ -16,8 +16,8 @@ export interface GenericOAuthConfig {
 
 export function prepareGenericOAuth(config: GenericOAuthConfig, redirectUri: string): PreparedOAuthFlow {
   const { clientId, clientSecret, scopes = [], audience, extraParams } = config
-  const { verifier, challenge } = createPkcePair()
-  const state = createOAuthState()
+  const { verifier, challenge } = generatePKCE()
+  const state = generateState()
   const authUrl = buildAuthorizationUrl(config.authorizationUrl, {
     client_id: clientId,
     redirect_uri: redirectUri,

@@ -1,6 +1,6 @@
 import { buildAuthorizationUrl } from './authorization-url'
-import { exchangeCode, refreshTokens } from './code-exchange'
-import { createOAuthState, createPkcePair } from './pkce'
+import { exchangeCodeForTokens, refreshTokens } from './code-exchange'
+import { generatePKCE, generateState } from './pkce'
 import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from './prepared-oauth-flow'
 import { fetchAccount, PROVIDER_ENDPOINTS } from './provider-endpoints'
 
@@ -51,8 +51,8 @@ export function prepareGoogleOAuth({
       'Google OAuth not configured. Provide clientId and clientSecret in source config, or set GOOGLE_OAUTH_CLIENT_ID and GOOGLE_OAUTH_CLIENT_SECRET environment variables.',
     )
   }
-  const { verifier, challenge } = createPkcePair()
-  const state = createOAuthState()
+  const { verifier, challenge } = generatePKCE()
+  const state = generateState()
   const { authorize, token } = PROVIDER_ENDPOINTS.google
   const authUrl = buildAuthorizationUrl(authorize, {
     client_id: client.clientId,
@@ -72,7 +72,7 @@ export function prepareGoogleOAuth({
 
 export async function exchangeGoogleOAuth(flow: OAuthExchange, code: string): Promise<OAuthTokens> {
   const { token: tokenEndpoint, user } = PROVIDER_ENDPOINTS.google
-  const tokens = await exchangeCode({ ...flow, tokenEndpoint }, code)
+  const tokens = await exchangeCodeForTokens({ ...flow, tokenEndpoint }, code)
   const { email } = await fetchAccount(user, tokens.accessToken, 'Failed to get user info')
   return { ...tokens, account: email as string | undefined }
 }

@@ -1,4 +1,4 @@
-import { exchangeCode, refreshTokens } from './code-exchange'
+import { exchangeCodeForTokens, refreshTokens } from './code-exchange'
 import { discoverOAuthMetadata, type AuthServerMetadata } from './discover-metadata'
 import { prepareMcpOAuth } from './prepare-mcp-oauth'
 import type { OAuthExchange, OAuthTokens } from './prepared-oauth-flow'
@@ -41,7 +41,7 @@ export class LumetOAuth {
       signal,
     })
     const { clientId, clientSecret } = flow
-    return { tokens: await exchangeCode(flow, code), clientId, clientSecret }
+    return { tokens: await exchangeCodeForTokens(flow, code), clientId, clientSecret }
   }
 
   cancel(): void {

@@ -1,6 +1,6 @@
 import { buildAuthorizationUrl } from './authorization-url'
-import { exchangeCode, refreshTokens } from './code-exchange'
-import { createOAuthState, createPkcePair } from './pkce'
+import { exchangeCodeForTokens, refreshTokens } from './code-exchange'
+import { generatePKCE, generateState } from './pkce'
 import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from './prepared-oauth-flow'
 import { fetchAccount, PROVIDER_ENDPOINTS } from './provider-endpoints'
 
@@ -44,8 +44,8 @@ export function prepareMicrosoftOAuth({
   scopes?: string[]
 }): PreparedOAuthFlow {
   const clientId = getClientId()
-  const { verifier, challenge } = createPkcePair()
-  const state = createOAuthState()
+  const { verifier, challenge } = generatePKCE()
+  const state = generateState()
   const { authorize, token } = PROVIDER_ENDPOINTS.microsoft
   const authUrl = buildAuthorizationUrl(authorize, {
     client_id: clientId,
@@ -64,7 +64,7 @@ export function prepareMicrosoftOAuth({
 
 export async function exchangeMicrosoftOAuth(flow: OAuthExchange, code: string): Promise<OAuthTokens> {
   const { token: tokenEndpoint, user } = PROVIDER_ENDPOINTS.microsoft
-  const tokens = await exchangeCode({ ...flow, tokenEndpoint }, code)
+  const tokens = await exchangeCodeForTokens({ ...flow, tokenEndpoint }, code)
   const failure = 'Failed to get user info from Microsoft Graph'
   const { mail, userPrincipalName } = await fetchAccount(user, tokens.accessToken, failure)
   return { ...tokens, account: ((mail || userPrincipalName) as string | undefined) || 'unknown' }

@@ -14,7 +14,11 @@ export function encodeOAuthRelayState(returnTo: string, state: string): string {
  * Leads a sign-in over the hosted relay, for services that return to registered addresses only. The flow keeps its own
  * state: the relay hands that back.
  */
-function wrapFlowForRelay(flow: PreparedOAuthFlow, relayUrl: string, returnTo: string): PreparedOAuthFlow {
+function wrapPreparedOAuthFlowForRelay(
+  flow: PreparedOAuthFlow,
+  relayUrl: string,
+  returnTo: string,
+): PreparedOAuthFlow {
   const authUrl = new URL(flow.authUrl)
   authUrl.searchParams.set('redirect_uri', relayUrl)
   authUrl.searchParams.set('state', encodeOAuthRelayState(returnTo, flow.state))
@@ -28,5 +32,9 @@ export async function prepareOverRelay(
   prepare: (callback: OAuthCallback) => PreparedOAuthFlow | Promise<PreparedOAuthFlow>,
 ): Promise<PreparedOAuthFlow> {
   if (!relayUrl || !('callbackUrl' in callback)) return prepare(callback)
-  return wrapFlowForRelay(await prepare({ callbackUrl: relayUrl }), relayUrl, callback.callbackUrl)
+  return wrapPreparedOAuthFlowForRelay(
+    await prepare({ callbackUrl: relayUrl }),
+    relayUrl,
+    callback.callbackUrl,
+  )
 }

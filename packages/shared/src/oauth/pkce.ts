@@ -6,11 +6,11 @@ export interface PkcePair {
 }
 
 /** Proves to the authorization server that whoever brings the code also began the sign-in. */
-export function createPkcePair(): PkcePair {
+export function generatePKCE(): PkcePair {
   const verifier = randomBytes(32).toString('base64url')
   return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') }
 }
 
-export function createOAuthState(): string {
+export function generateState(): string {
   return randomBytes(16).toString('hex')
 }

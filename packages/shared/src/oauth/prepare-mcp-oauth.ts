@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { buildAuthorizationUrl } from './authorization-url'
 import { discoverOAuthMetadata, type AuthServerMetadata } from './discover-metadata'
-import { createOAuthState, createPkcePair } from './pkce'
+import { generatePKCE, generateState } from './pkce'
 import type { PreparedOAuthFlow } from './prepared-oauth-flow'
 import { getRedirectUri, type OAuthCallback } from './redirect-uri'
 
@@ -27,9 +27,9 @@ export async function prepareMcpOAuth(
   const metadata = await discoverOAuthMetadata(mcpUrl)
   if (!metadata) throw new Error(`No OAuth metadata found for ${mcpUrl}`)
   const redirectUri = getRedirectUri(callback, OAUTH_CALLBACK_PATH)
-  const client = clientId ? { clientId } : await registerClient(metadata, redirectUri)
-  const { verifier, challenge } = createPkcePair()
-  const state = createOAuthState()
+  const client = clientId ? { clientId } : await registerMcpOAuthClient(metadata, redirectUri)
+  const { verifier, challenge } = generatePKCE()
+  const state = generateState()
   const { resource, scope } = metadata.wanted ?? {}
   const authUrl = buildAuthorizationUrl(metadata.authorization_endpoint, {
     response_type: 'code',
@@ -55,7 +55,10 @@ export async function prepareMcpOAuth(
   }
 }
 
-async function registerClient(metadata: AuthServerMetadata, redirectUri: string): Promise<OAuthClient> {
+async function registerMcpOAuthClient(
+  metadata: AuthServerMetadata,
+  redirectUri: string,
+): Promise<OAuthClient> {
   const { registration_endpoint: endpoint, token_endpoint_auth_methods_supported: methods } = metadata
   if (!endpoint) return { clientId: FALLBACK_CLIENT_ID }
   // Some servers want every client to have a secret.

@@ -1,10 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
 import { buildAuthorizationUrl } from './authorization-url'
-import { createOAuthState } from './pkce'
+import { generateState } from './pkce'
 import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from './prepared-oauth-flow'
 import { PROVIDER_ENDPOINTS } from './provider-endpoints'
 import { TokenRefusedError } from './token-refusal'
-import { postTokenForm, readText, readTokens, type TokenAnswer } from './token-request'
+import { postTokenForm, readStringField, readTokens, type TokenAnswer } from './token-request'
 
 const MESSAGING = ['chat:write']
 const CHANNELS = ['channels:read', 'channels:history', 'groups:read', 'groups:history']
@@ -64,7 +64,7 @@ export function prepareSlackOAuth({
   if (!redirectUri.startsWith('https:')) {
     throw new Error('Slack returns to https addresses only, and no OAuth relay is configured.')
   }
-  const state = createOAuthState()
+  const state = generateState()
   const { authorize, token } = PROVIDER_ENDPOINTS.slack
   const authUrl = buildAuthorizationUrl(authorize, {
     client_id: client.clientId,
@@ -82,18 +82,18 @@ async function post(fields: Record<string, string>, failure: string): Promise<To
   const { token } = PROVIDER_ENDPOINTS.slack
   const answer = await postTokenForm(token, fields, failure, { Authorization: `Basic ${pair}` })
   if (answer.ok === true) return answer
-  throw new TokenRefusedError(`${failure}: ${readText(answer, 'error') ?? 'Unknown error'}`)
+  throw new TokenRefusedError(`${failure}: ${readStringField(answer, 'error') ?? 'Unknown error'}`)
 }
 
 export async function exchangeSlackOAuth(flow: OAuthExchange, code: string): Promise<OAuthTokens> {
   const failure = 'Slack token exchange failed'
   const answer = await post({ code, redirect_uri: flow.redirectUri }, failure)
   const user = isRecord(answer.authed_user) ? answer.authed_user : {}
-  if (!readText(user, 'access_token')) {
+  if (!readStringField(user, 'access_token')) {
     throw new Error('No user access token received. Make sure user_scope is set in the OAuth request.')
   }
   const team = isRecord(answer.team) ? answer.team : {}
-  return { ...readTokens(user, failure), account: readText(team, 'name') ?? '' }
+  return { ...readTokens(user, failure), account: readStringField(team, 'name') ?? '' }
 }
 
 export async function refreshSlackToken(refreshToken: string): Promise<OAuthTokens> {

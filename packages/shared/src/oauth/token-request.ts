@@ -52,14 +52,14 @@ function asAnswer(value: unknown): TokenAnswer {
 
 /** The tokens of an answer; what it lacks, or says instead, begins with `failure`. */
 export function readTokens(answer: TokenAnswer, failure: string, defaultLifetime?: number): OAuthTokens {
-  const error = readText(answer, 'error')
+  const error = readStringField(answer, 'error')
   if (error) {
-    const text = `${failure}: ${error} — ${readText(answer, 'error_description') ?? ''}`
+    const text = `${failure}: ${error} — ${readStringField(answer, 'error_description') ?? ''}`
     throw PASSING_ERRORS.includes(error) ? new Error(text) : new TokenRefusedError(text)
   }
-  const accessToken = readText(answer, 'access_token')
+  const accessToken = readStringField(answer, 'access_token')
   if (!accessToken) throw new Error(`${failure}: the response has no access_token`)
-  const refreshToken = readText(answer, 'refresh_token')
+  const refreshToken = readStringField(answer, 'refresh_token')
   const seconds = parseExpiresIn(answer.expires_in) ?? defaultLifetime
   return {
     accessToken,
@@ -68,7 +68,7 @@ export function readTokens(answer: TokenAnswer, failure: string, defaultLifetime
   }
 }
 
-export function readText(answer: TokenAnswer, name: string): string | undefined {
+export function readStringField(answer: TokenAnswer, name: string): string | undefined {
   const value = answer[name]
   return typeof value === 'string' && value ? value : undefined
 }

@@ -9,11 +9,11 @@ const TIMEOUT_MS = 30_000
 const PLACEHOLDER = '{{token}}'
 
 /** With the token filled in, at any depth. */
-function fillToken(value: unknown, token: string): unknown {
+function substituteToken(value: unknown, token: string): unknown {
   if (typeof value === 'string') return value.replaceAll(PLACEHOLDER, token)
-  if (Array.isArray(value)) return value.map((item) => fillToken(item, token))
+  if (Array.isArray(value)) return value.map((item) => substituteToken(item, token))
   if (!isRecord(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, fillToken(item, token)]))
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, substituteToken(item, token)]))
 }
 
 function resolveRenewUrl(baseUrl: string, path: string): string {
@@ -36,14 +36,14 @@ export async function renewApiToken(
     expiresInField = 'expires_in',
   } = renewEndpoint
   const token = credential.value
-  const own = fillToken(renewEndpoint.headers ?? {}, token) as Record<string, string>
+  const own = substituteToken(renewEndpoint.headers ?? {}, token) as Record<string, string>
   const authorization = hasHeader(own, 'Authorization')
     ? undefined
     : { Authorization: buildAuthorizationHeader(authScheme, token) }
   const response = await fetch(resolveRenewUrl(baseUrl, path), {
     method,
     headers: mergeHeaders({ 'Content-Type': 'application/json' }, defaultHeaders, authorization, own),
-    ...(body !== undefined && method !== 'GET' && { body: JSON.stringify(fillToken(body, token)) }),
+    ...(body !== undefined && method !== 'GET' && { body: JSON.stringify(substituteToken(body, token)) }),
     // Another server must not get the token.
     redirect: 'error',
     signal: AbortSignal.timeout(TIMEOUT_MS),

@@ -9,7 +9,7 @@ import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
 import { createSource, type NewSource } from './create-source'
 import { deleteSource, signInWithSecret } from './save-source'
-import { authenticate, completeSourceOAuth, prepareSourceOAuth } from './sign-in'
+import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
 import { TokenRefreshManager } from './token-refresh-manager'
@@ -134,7 +134,7 @@ test.each([
   const { provider, api, signIn, renewal, account, asked, proof } = service
   if ('oauth' in api && api.oauth) api.oauth.tokenUrl = `${origin}/token`
   const source = await newSource(provider, api)
-  const flow = await prepareSourceOAuth(source(), { callbackUrl: 'http://localhost:6477/callback' }, RELAY)
+  const flow = await prepareOAuth(source(), { callbackUrl: 'http://localhost:6477/callback' }, RELAY)
   const { searchParams } = new URL(flow.authUrl)
   for (const [name, value] of asked) expect(searchParams.get(name)).toMatch(value)
   expect(searchParams.get('redirect_uri')).toBe(RELAY)
@@ -144,7 +144,7 @@ test.each([
   )
 
   answers = signIn
-  expect(await completeSourceOAuth(source(), flow, 'the-code')).toEqual({ success: true, email: account })
+  expect(await exchangeAndStore(source(), flow, 'the-code')).toEqual({ success: true, email: account })
   expect(seen[0]?.form).toMatchObject({ code: 'the-code', redirect_uri: RELAY, ...proof })
   expect(source().config.isAuthenticated).toBe(true)
   const tokens = new TokenRefreshManager()
@@ -165,13 +165,13 @@ test.each([
 test('without a relay the browser comes back to this machine, which Slack refuses', async () => {
   const callback = { callbackUrl: 'http://localhost:6477/callback' }
   const google = await newSource('google', { googleService: 'drive' })
-  const { authUrl, state } = await prepareSourceOAuth(google(), callback)
+  const { authUrl, state } = await prepareOAuth(google(), callback)
   const { searchParams } = new URL(authUrl)
   expect([searchParams.get('redirect_uri'), searchParams.get('state')]).toEqual([callback.callbackUrl, state])
   const slack = await newSource('slack', {})
-  await expect(prepareSourceOAuth(slack(), callback)).rejects.toThrow('no OAuth relay is configured')
+  await expect(prepareOAuth(slack(), callback)).rejects.toThrow('no OAuth relay is configured')
   const unclear = await newSource('google', {})
-  await expect(prepareSourceOAuth(unclear(), callback)).rejects.toThrow('Set googleService in api config.')
+  await expect(prepareOAuth(unclear(), callback)).rejects.toThrow('Set googleService in api config.')
 })
 
 test('one call signs the user in where the browser is on the same machine', async () => {

@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { BRAND } from '../config/branding'
-import { exchangeCode } from '../oauth/code-exchange'
+import { exchangeCodeForTokens } from '../oauth/code-exchange'
 import { prepareGenericOAuth } from '../oauth/generic-oauth'
 import { exchangeGoogleOAuth, prepareGoogleOAuth } from '../oauth/google-oauth'
 import { exchangeMicrosoftOAuth, prepareMicrosoftOAuth } from '../oauth/microsoft-oauth'
@@ -27,7 +27,7 @@ export interface SourceAuthResult {
 }
 
 /** Begins the sign-in to a source. The browser and what waits for its return may be on another machine. */
-export function prepareSourceOAuth(
+export function prepareOAuth(
   source: LoadedSource,
   callback: OAuthCallback,
   relayUrl = BRAND.oauthRelayUrl,
@@ -83,12 +83,12 @@ const EXCHANGES: Record<
   google: exchangeGoogleOAuth,
   microsoft: exchangeMicrosoftOAuth,
   slack: exchangeSlackOAuth,
-  generic: exchangeCode,
-  mcp: exchangeCode,
+  generic: exchangeCodeForTokens,
+  mcp: exchangeCodeForTokens,
 }
 
 /** Ends the sign-in with the code that the browser brought. A refusal is a result; a failing store is an error. */
-export async function completeSourceOAuth(
+export async function exchangeAndStore(
   source: LoadedSource,
   flow: OAuthExchange,
   code: string,
@@ -116,8 +116,8 @@ export async function authenticate(
     return { success: false, error: `Source ${source.config.slug} does not use OAuth authentication` }
   }
   try {
-    const { flow, code } = await signInHere((callback) => prepareSourceOAuth(source, callback), options)
-    return await completeSourceOAuth(source, flow, code)
+    const { flow, code } = await signInHere((callback) => prepareOAuth(source, callback), options)
+    return await exchangeAndStore(source, flow, code)
   } catch (error) {
     return { success: false, error: errorText(error) }
   }

@@ -9,7 +9,7 @@ import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { toPageSource } from '@lumet/shared/sources/page-source'
 import { markSourceNeedsReauth } from '@lumet/shared/sources/save-source'
-import { completeSourceOAuth, prepareSourceOAuth, type SourceAuthResult } from '@lumet/shared/sources/sign-in'
+import { exchangeAndStore, prepareOAuth, type SourceAuthResult } from '@lumet/shared/sources/sign-in'
 import { deleteSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource, loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
@@ -60,7 +60,7 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
 
   const complete = async (flow: PendingFlow, code: string): Promise<SourceAuthResult> => {
     const { workspaceId, source, prepared, sessionId, authRequestId } = flow
-    const result = await completeSourceOAuth(source, prepared, code)
+    const result = await exchangeAndStore(source, prepared, code)
     const sourceSlug = source.config.slug
     if (sessionId && authRequestId) {
       await sessionManager.completeAuthRequest(sessionId, { requestId: authRequestId, sourceSlug, ...result })
@@ -73,7 +73,7 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
   registerHandlers(server, OAUTH, {
     startOAuth: async (ctx, { sourceSlug, sessionId, authRequestId, ...callback }) => {
       const { workspaceId, source } = findSource(ctx, sourceSlug)
-      const prepared = await prepareSourceOAuth(source, callback)
+      const prepared = await prepareOAuth(source, callback)
       const { authUrl, state } = prepared
       const flowId = randomUUID()
       const ownerClientId = ctx.clientId
@@ -82,7 +82,7 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
       return { authUrl, state, flowId }
     },
     completeOAuth: async (ctx, { flowId, code, state }) => {
-      const flow = flows.get(state)
+      const flow = flows.getByState(state)
       if (!flow) throw new Error('Unknown or expired OAuth flow')
       if (flow.flowId !== flowId) throw new Error('Flow ID mismatch')
       if (flow.ownerClientId !== ctx.clientId) throw new Error('OAuth flow owned by different client')
@@ -91,7 +91,7 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
       return flow.completion.result
     },
     cancelOAuth: (ctx, { flowId, state }) => {
-      const flow = flows.get(state)
+      const flow = flows.getByState(state)
       if (flow?.flowId !== flowId || flow.ownerClientId !== ctx.clientId) return
       flows.remove(state)
       logger.info(`[OAuth] Flow cancelled for ${flow.source.config.slug}`)
