@@ -1,5 +1,5 @@
 import { detectExtensionFromMagic, extractBase64Binary, looksLikeBinary } from './binary-content'
-import { handleLargeText, type LargeResponseContext, type SummarizeCallback } from './large-text'
+import { handleLargeResponse, type LargeResponseContext, type SummarizeCallback } from './large-response'
 import { fileTimestamp, sanitizeFilename, saveBinaryResponse } from './result-files'
 import { extractAssetsFromStructuredJson, formatStructuredMediaExtractionMessage } from './structured-assets'
 
@@ -40,5 +40,5 @@ export async function guardLargeResult(
     const hint = 'The tool result contained base64-encoded binary data which has been decoded and saved.'
     return describe('Base64-encoded binary', binary.buffer, binary.ext, hint, binary.mimeType)
   }
-  return handleLargeText(text, sessionPath, context, summarize)
+  return handleLargeResponse(text, sessionPath, context, summarize)
 }

@@ -80,7 +80,7 @@ export function saveBinaryResponse(
 }
 
 /** Into the session's long results. */
-export function saveLongResult(sessionPath: string, name: string, text: string) {
+export function saveLargeResponse(sessionPath: string, name: string, text: string) {
   const folder = join(sessionPath, 'long_responses')
   mkdirSync(folder, { recursive: true })
   const { path, filename } = writeNewFile(folder, name, text)

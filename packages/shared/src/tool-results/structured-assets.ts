@@ -6,7 +6,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { extractBase64Binary, type Base64Binary } from './binary-content'
-import { fileTimestamp, formatByteSize, sanitizeFilename, saveLongResult } from './result-files'
+import { fileTimestamp, formatByteSize, sanitizeFilename, saveLargeResponse } from './result-files'
 
 export interface ExtractedAsset {
   absolutePath: string
@@ -42,7 +42,7 @@ const isToken = (text: string, { ext }: Base64Binary): boolean =>
   ext === '.gz' && text.length <= LONGEST_TOKEN
 
 /** Equal payloads are one file. */
-function saveAsset(
+function saveExtractedAsset(
   sessionPath: string,
   toolName: string,
   { buffer, ext: foundExt, source }: Base64Binary,
@@ -85,7 +85,7 @@ export function extractAssetsFromStructuredJson(
       const mimeType = binary.mimeType ?? inferMimeFromContext(holder)
       if (!mimeType && isToken(value, binary)) return value
       try {
-        const asset = saveAsset(sessionPath, toolName, binary, mimeType, path)
+        const asset = saveExtractedAsset(sessionPath, toolName, binary, mimeType, path)
         assets.push(asset)
         const { absolutePath, ...reference } = asset
         return { assetRef: { path: absolutePath, ...reference } }
@@ -105,8 +105,8 @@ export function extractAssetsFromStructuredJson(
     const linked = link(parsed, undefined, '$')
     if (assets.length === 0) return undefined
     const name = `${fileTimestamp('millisecond')}_${sanitizeFilename(toolName)}`
-    const original = saveLongResult(sessionPath, `${name}_original.json`, text)
-    const copy = saveLongResult(sessionPath, `${name}_linked.json`, writeExactJson(linked, 2))
+    const original = saveLargeResponse(sessionPath, `${name}_original.json`, text)
+    const copy = saveLargeResponse(sessionPath, `${name}_linked.json`, writeExactJson(linked, 2))
     return { originalJsonPath: original.absolutePath, linkedJsonPath: copy.absolutePath, assets }
   } catch (error) {
     // No JSON, or nested too deep to walk through.

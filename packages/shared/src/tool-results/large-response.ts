@@ -1,5 +1,5 @@
 import { debug } from '@lumet/core/scoped-logger'
-import { fileTimestamp, sanitizeFilename, saveLongResult } from './result-files'
+import { fileTimestamp, sanitizeFilename, saveLargeResponse } from './result-files'
 
 const TOKEN_LIMIT = 15_000
 const MAX_SUMMARIZATION_INPUT = 100_000
@@ -69,7 +69,7 @@ async function summarizeText(
 }
 
 /** For a text too long for the model: where it was saved, with a summary or its beginning. Else nothing. */
-export async function handleLargeText(
+export async function handleLargeResponse(
   text: string,
   sessionPath: string,
   context: LargeResponseContext,
@@ -79,10 +79,10 @@ export async function handleLargeText(
   if (tokens <= TOKEN_LIMIT) return undefined
   const preview = `Preview:\n${text.slice(0, PREVIEW_LENGTH)}...`
   const tooLarge = `[Response too large (~${tokens} tokens)]`
-  let file: ReturnType<typeof saveLongResult>
+  let file: ReturnType<typeof saveLargeResponse>
   try {
     const name = `${fileTimestamp('millisecond')}_${sanitizeFilename(context.toolName)}_.txt`
-    file = saveLongResult(sessionPath, name, text)
+    file = saveLargeResponse(sessionPath, name, text)
   } catch (error) {
     debug('[large-results] Failed to save a long result:', error)
     return `${tooLarge}\n\n${preview}`
