@@ -16,7 +16,7 @@ export function checkFolderName(name: string): string {
 }
 
 /** The folder for the models of a workspace's server. */
-function resolveModelFolder(workspaceId: string): string {
+function resolveOntologyHost(workspaceId: string): string {
   if (!getWorkspaceByNameOrId(workspaceId)) return DEFAULT
   const bound = getBoundDataSource(workspaceId)
   const sources = loadDataSources()
@@ -30,7 +30,7 @@ export function getYamlDir(modelFolder: string, database?: string): string {
 }
 
 export function resolveYamlDir(workspaceId: string, database?: string): string {
-  return getYamlDir(resolveModelFolder(workspaceId), database)
+  return getYamlDir(resolveOntologyHost(workspaceId), database)
 }
 
 export function hasSemanticModels(workspaceId: string, database?: string): boolean {

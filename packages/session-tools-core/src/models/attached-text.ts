@@ -34,7 +34,7 @@ export interface AttachedText {
 }
 
 /** The text of a file, or of a range of its lines. What it throws tells the model how to ask better. */
-export async function readAttachedText(
+export async function processAttachment(
   attachment: z.infer<typeof AttachmentSchema>,
   folder: string,
 ): Promise<AttachedText> {

@@ -3,7 +3,7 @@ import type { EngineModel, LlmQueryRequest, LlmQueryResult } from '@lumet/shared
 import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse } from '../session-tool'
-import { AttachmentSchema, readAttachedText } from './attached-text'
+import { AttachmentSchema, processAttachment } from './attached-text'
 import { findModelId } from './find-model'
 import { OUTPUT_FORMATS } from './output-formats'
 
@@ -115,7 +115,7 @@ async function readAttachments(
   const blocks: string[] = []
   let total = 0
   for (const [index, attachment] of attachments.entries()) {
-    const { name, text, bytes } = await readAttachedText(attachment, folder).catch((error: Error) => {
+    const { name, text, bytes } = await processAttachment(attachment, folder).catch((error: Error) => {
       throw new Error(`Attachment ${index + 1}: ${error.message}`, { cause: error })
     })
     total += bytes

@@ -1,5 +1,5 @@
 import { listAppFolders, listChatLogins, listUserKeys } from '@lumet/shared/config/key-files'
-import { findOnSearchPath } from '@lumet/shared/utils/find-program'
+import { resolveBinaryOnPath } from '@lumet/shared/utils/find-program'
 import { spawnSync } from 'node:child_process'
 import { realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
@@ -32,7 +32,7 @@ export function isolate(command: string, args: string[], folder: string): Isolat
     }
   }
   const filter = process.platform === 'linux' ? buildSocketFilter() : undefined
-  if (filter && findOnSearchPath('bwrap')) {
+  if (filter && resolveBinaryOnPath('bwrap')) {
     return {
       backend: 'bwrap',
       command: 'bwrap',
@@ -97,12 +97,12 @@ export function buildDarwinSandboxProfile(folder: string, hidden: string[] = [])
     '(allow file-read*)',
     ...hidden.map((path) => `(deny file-read* (subpath "${escapeSandboxPath(path)}"))`),
     '(deny file-write*)',
-    ...listWriteRoots(folder).map((root) => `(allow file-write* (subpath "${escapeSandboxPath(root)}"))`),
+    ...sandboxWriteRoots(folder).map((root) => `(allow file-write* (subpath "${escapeSandboxPath(root)}"))`),
     '(deny network*)',
   ].join(' ')
 }
 
-function listWriteRoots(folder: string): string[] {
+function sandboxWriteRoots(folder: string): string[] {
   try {
     return [...new Set([folder, realpathSync(folder)])]
   } catch {

@@ -55,14 +55,14 @@ export async function runIsolated(
   let isTimedOut = false
   const limit = setTimeout(() => {
     isTimedOut = true
-    killGroup(child)
+    killSandboxProcess(child)
   }, timeLimitMs)
-  const stop = () => killGroup(child)
+  const stop = () => killSandboxProcess(child)
   signal?.addEventListener('abort', stop)
   let patience: NodeJS.Timeout | undefined
   child.once('exit', () => {
     patience = setTimeout(() => {
-      killGroup(child)
+      killSandboxProcess(child)
       child.stdout.destroy()
       child.stderr.destroy()
     }, WAIT_FOR_STREAMS_MS)
@@ -91,7 +91,7 @@ function capture(stream: Readable, maxChars: number): () => CapturedText {
   return () => ({ text: text.slice(0, maxChars), isCut: text.length > maxChars })
 }
 
-function killGroup({ pid }: ChildProcess): void {
+function killSandboxProcess({ pid }: ChildProcess): void {
   if (pid === undefined) return
   try {
     process.kill(-pid, 'SIGKILL')

@@ -1,4 +1,4 @@
-import { findOnSearchPath, withExe } from '@lumet/shared/utils/find-program'
+import { resolveBinaryOnPath, withExe } from '@lumet/shared/utils/find-program'
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import * as z from 'zod'
@@ -61,12 +61,12 @@ export function resolveScriptRuntime(language: ScriptLanguage): ScriptRuntime {
   const isPackaged = ['1', 'true'].includes(process.env.LUMET_IS_PACKAGED ?? '')
   const named = process.env[kind.variable]
   if (named) {
-    const command = isPackaged ? checkPackaged(named, kind) : findNamed(named)
+    const command = isPackaged ? validatePackagedEnvRuntime(named, kind) : findNamed(named)
     if (command) return { command, argsPrefix, source: 'env' }
   } else {
     const bundled = findBundled(kind)
     if (bundled) return { command: bundled, argsPrefix, source: 'bundled' }
-    const found = isPackaged ? undefined : findOnSearchPath(program)
+    const found = isPackaged ? undefined : resolveBinaryOnPath(program)
     if (found) return { command: found, argsPrefix, source: 'path' }
   }
   throw new Error(
@@ -90,10 +90,10 @@ export function findScriptLanguages(): ScriptLanguage[] {
 const isBareName = (value: string) => !isAbsolute(value) && !/[/\\]/.test(value)
 
 function findNamed(value: string): string | undefined {
-  return isBareName(value) ? findOnSearchPath(value) : value
+  return isBareName(value) ? resolveBinaryOnPath(value) : value
 }
 
-function checkPackaged(value: string, { name, program }: RuntimeKind): string {
+function validatePackagedEnvRuntime(value: string, { name, program }: RuntimeKind): string {
   const label = program === 'uv' ? 'Python/uv' : name
   if (isBareName(value)) {
     throw new Error(

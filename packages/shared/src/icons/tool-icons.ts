@@ -15,7 +15,7 @@ export interface ResolvedToolIcon {
 
 /** The tool that a shell command runs, as the user's `tool-icons.json` names and pictures it. */
 export function resolveToolIcon(commandLine: string, toolIconsDir: string): ResolvedToolIcon | undefined {
-  const tools = loadToolIcons(toolIconsDir)
+  const tools = loadToolIconConfig(toolIconsDir)
   for (const name of extractCommandNames(commandLine)) {
     const tool = tools.find(({ commands }) => commands.includes(name))
     const iconDataUrl = tool && encodeIconToDataUrl(join(toolIconsDir, tool.icon))
@@ -25,7 +25,7 @@ export function resolveToolIcon(commandLine: string, toolIconsDir: string): Reso
 }
 
 /** An entry that is wrong doesn't take the others with it. */
-export function loadToolIcons(toolIconsDir: string): ToolIconEntry[] {
+export function loadToolIconConfig(toolIconsDir: string): ToolIconEntry[] {
   try {
     const config = readJsonFileSync(join(toolIconsDir, 'tool-icons.json')) as { tools: unknown[] }
     return config.tools.flatMap((tool) => ToolIconEntrySchema.safeParse(tool).data ?? [])

@@ -7,7 +7,7 @@ const isWindows = process.platform === 'win32'
 export const withExe = (name: string) => (isWindows ? `${name}.exe` : name)
 
 /** Where the search path finds a program. */
-export function findOnSearchPath(name: string): string | undefined {
+export function resolveBinaryOnPath(name: string): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '')
   return folders
     .map((folder) => join(folder, withExe(name)))

@@ -16,7 +16,7 @@ import {
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { encodeIconToDataUrl } from '@lumet/shared/icons/icon-data-url'
-import { loadToolIcons } from '@lumet/shared/icons/tool-icons'
+import { loadToolIconConfig } from '@lumet/shared/icons/tool-icons'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
@@ -123,7 +123,7 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
     },
     getToolIconMappings: () => {
       const folder = getToolIconsDir()
-      return loadToolIcons(folder).flatMap(({ id, displayName, icon, commands }) => {
+      return loadToolIconConfig(folder).flatMap(({ id, displayName, icon, commands }) => {
         const iconDataUrl = encodeIconToDataUrl(join(folder, icon))
         return iconDataUrl ? [{ id, displayName, iconDataUrl, commands }] : []
       })

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { findOnSearchPath, withExe } from '../../../utils/find-program'
+import { resolveBinaryOnPath, withExe } from '../../../utils/find-program'
 import { isFolder } from '../../../utils/regular-files'
 
 /** The host that an engine is looked for on. */
@@ -103,7 +103,7 @@ export function resolveOrvanCliPath(host: BackendHostRuntimeContext): string | u
       ...under(join(appRootPath, '../..'), PACKAGE_CLI_FILES),
     ]) ??
     PACKAGE_CLI_FILES.map((file) => resolveUpwards(appRootPath, file, SEARCH_LEVELS)).find(Boolean) ??
-    findOnSearchPath('orvan')
+    resolveBinaryOnPath('orvan')
   )
 }
 
@@ -113,17 +113,17 @@ export function resolveNodeRuntimePath(host: BackendHostRuntimeContext): string 
   const shipped = join(baseFolder(host), 'vendor/node', isWindows ? 'node.exe' : 'bin/node')
   return (
     firstExistingPath([...(host.nodeRuntimePath ? [host.nodeRuntimePath] : []), shipped]) ??
-    (host.isPackaged ? undefined : findOnSearchPath('node'))
+    (host.isPackaged ? undefined : resolveBinaryOnPath('node'))
   )
 }
 
 export function resolveBundledRuntimePath(host: BackendHostRuntimeContext): string | undefined {
   const shipped = join(baseFolder(host), 'vendor/bun', withExe('bun'))
-  return firstExistingPath([shipped]) ?? (host.isPackaged ? undefined : findOnSearchPath('bun'))
+  return firstExistingPath([shipped]) ?? (host.isPackaged ? undefined : resolveBinaryOnPath('bun'))
 }
 
 export function resolveRipgrepPath(host: BackendHostRuntimeContext): string | undefined {
-  if (!host.isPackaged) return findOnSearchPath('rg')
+  if (!host.isPackaged) return resolveBinaryOnPath('rg')
   return firstExistingPath([join(host.appRootPath, 'vendor/ripgrep', withExe('rg'))])
 }
 
