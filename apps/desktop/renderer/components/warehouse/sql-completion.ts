@@ -4,9 +4,10 @@ import {
   type CompletionContext,
   type CompletionResult,
 } from '@codemirror/autocomplete'
-import { PostgreSQL, sql } from '@codemirror/lang-sql'
+import { sql } from '@codemirror/lang-sql'
 import type { SchemaNamespace } from '@/lib/warehouse/schema-namespace'
 import { findSqlNames, quoteSqlName } from '@/lib/warehouse/sql-names'
+import { sqlDialect } from './sql-dialect'
 
 const TYPES = { schema: 'namespace', table: 'type', column: 'property', alias: 'constant' }
 
@@ -31,8 +32,8 @@ function completeNames(schemas: SchemaNamespace) {
 export function sqlWith(schemas?: SchemaNamespace) {
   const names = schemas && ifNotIn(['String', 'LineComment', 'BlockComment'], completeNames(schemas))
   return [
-    sql({ dialect: PostgreSQL, upperCaseKeywords: true }),
-    names ? PostgreSQL.language.data.of({ autocomplete: names }) : [],
+    sql({ dialect: sqlDialect, upperCaseKeywords: true }),
+    names ? sqlDialect.language.data.of({ autocomplete: names }) : [],
   ]
 }
 
