@@ -10,15 +10,18 @@ const KINDS: [string, RegExp][] = [
   ['config', /^['"]?\w+['"]?\s*[:=]/],
 ]
 
+function summarizeSection(lines: string[]): string {
+  const kinds = KINDS.filter(([, pattern]) => lines.some((line) => pattern.test(line.trim())))
+  return kinds.map(([name]) => name).join(', ') || 'code/text'
+}
+
 /** Tells roughly what stands where in a long file, so that the right lines can be asked for. */
 export function outlineLines(lines: string[]): string {
   const size = Math.ceil(lines.length / CHUNKS)
   const outline = [`File structure (${lines.length} lines total):`]
   for (let start = 0; start < lines.length; start += size) {
     const chunk = lines.slice(start, start + size)
-    const kinds = KINDS.filter(([, pattern]) => chunk.some((line) => pattern.test(line.trim())))
-    const summary = kinds.map(([name]) => name).join(', ') || 'code/text'
-    outline.push(`  Lines ${start + 1}-${start + chunk.length}: ${summary}`)
+    outline.push(`  Lines ${start + 1}-${start + chunk.length}: ${summarizeSection(chunk)}`)
   }
   return outline.join('\n')
 }

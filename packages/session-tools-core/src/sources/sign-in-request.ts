@@ -21,6 +21,10 @@ interface SignInRequest extends CredentialPrompt {
   description?: string
 }
 
+function generateRequestId(prefix: string): string {
+  return `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
+}
+
 /** Shows the user a card in the session. The turn ends with it; the answer comes as a message of its own. */
 export function requestSignIn(
   { sessionId, callbacks }: SessionToolContext,
@@ -28,10 +32,9 @@ export function requestSignIn(
   request: SignInRequest,
 ): void {
   if (!callbacks.onAuthRequest) throw new Refusal('Authentication is not available in this context.')
-  const random = Math.random().toString(36).slice(2, 8)
   callbacks.onAuthRequest({
     ...request,
-    requestId: `${request.type}-${Date.now()}-${random}`,
+    requestId: generateRequestId(request.type),
     sessionId,
     sourceSlug: config.slug,
     sourceName: config.name,

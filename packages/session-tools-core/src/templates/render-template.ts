@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { renderMustache } from './mustache'
-import { getTemplatePath, loadTemplate } from './source-template'
+import { getTemplatePath, loadTemplate, validateTemplateData } from './source-template'
 
 export const renderTemplate = sessionTool({
   name: 'render_template',
@@ -45,24 +45,24 @@ Each source lists its templates in its guide.md, under a "Templates" section. Te
     await mkdir(dataPath, { recursive: true })
     // Several pages may be rendered at once.
     const { path } = writeNewFile(dataPath, `${source}-${id}-${Date.now()}.html`, page)
-    const missing = meta.required.filter((field) => !Object.hasOwn(data, field) || data[field] === null)
+    const warnings = validateTemplateData(meta, data)
     return successResponse(
       [
         `Rendered template: ${meta.name || id}`,
         `Output: ${path}`,
         '',
         'Use this absolute path as the "src" value in your html-preview block.',
-        ...(missing.length > 0 ? describeMissing(missing) : []),
+        ...(warnings.length > 0 ? describeWarnings(warnings) : []),
       ].join('\n'),
     )
   },
 })
 
-function describeMissing(fields: string[]): string[] {
+function describeWarnings(warnings: string[]): string[] {
   return [
     '',
     'Warnings:',
-    ...fields.map((field) => `  - Missing required field: "${field}"`),
+    ...warnings.map((warning) => `  - ${warning}`),
     'The template was rendered but may have blank sections. Consider re-rendering with the missing fields.',
   ]
 }

@@ -28,6 +28,12 @@ export async function loadTemplate(sourceFolder: string, id: string): Promise<Lo
   }
 }
 
+/** What to tell of each field that the template has to have and the data lacks. */
+export function validateTemplateData({ required }: TemplateMeta, data: Record<string, unknown>): string[] {
+  const missing = required.filter((field) => !Object.hasOwn(data, field) || data[field] === null)
+  return missing.map((field) => `Missing required field: "${field}"`)
+}
+
 /** The comment that a template may open with, such as `<!-- @template issue ... @required title, body -->`. */
 function parseTemplateHeader(content: string): TemplateMeta | undefined {
   const comment = /^\s*<!--([^]*?)-->/.exec(content)?.[1] ?? ''

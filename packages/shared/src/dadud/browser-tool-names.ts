@@ -8,10 +8,14 @@ const LEGACY_BROWSER_TOOL_ALIASES = new Set(
     .map((command) => `browser_${command}`),
 )
 
+function stripSessionPrefix(toolName: string): string {
+  const prefix = [SESSION_TOOL_PREFIX, 'session__'].find((candidate) => toolName.startsWith(candidate)) ?? ''
+  return toolName.slice(prefix.length)
+}
+
 /** Under any server's name, and under its older names. */
 export function isBrowserToolNameOrAlias(toolName: string): boolean {
   const name = toolName.trim()
   if (/(^|__)browser_tool$/i.test(name)) return true
-  const prefix = [SESSION_TOOL_PREFIX, 'session__'].find((candidate) => name.startsWith(candidate)) ?? ''
-  return LEGACY_BROWSER_TOOL_ALIASES.has(name.slice(prefix.length))
+  return LEGACY_BROWSER_TOOL_ALIASES.has(stripSessionPrefix(name))
 }

@@ -10,6 +10,11 @@ export function isEmoji(text: string): boolean {
   return text.length <= 20 && EMOJI_REGEX.test(text)
 }
 
+/** For sources and skills, which may have an emoji in place of an icon file. */
+export function getEmojiIcon(icon: string | undefined): string | undefined {
+  return icon && isEmoji(icon) ? icon : undefined
+}
+
 export function isIconUrl(text: string): boolean {
   return /^https?:\/\//i.test(text)
 }

@@ -28,6 +28,10 @@ export class TokenRefreshManager {
     this.failures.delete(slug)
   }
 
+  private recordFailure(slug: string, credential: StoredCredential): void {
+    this.failures.set(slug, { at: Date.now(), credential: keyOf(credential) })
+  }
+
   /** Only as long as the source has what was refused: who signs in anew begins afresh. */
   private isInCooldown(slug: string, credential: StoredCredential): boolean {
     const failure = this.failures.get(slug)
@@ -80,9 +84,7 @@ export class TokenRefreshManager {
       return renewed
     } catch (error) {
       this.log(`[TokenRefresh] Failed for ${slug}: ${errorText(error)}`)
-      if (error instanceof TokenRefusedError) {
-        this.failures.set(slug, { at: Date.now(), credential: keyOf(credential) })
-      }
+      if (error instanceof TokenRefusedError) this.recordFailure(slug, credential)
       throw error
     }
   }

@@ -1,7 +1,7 @@
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
 import type { SessionToolName } from '@lumet/shared/dadud/session-tools'
 import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
-import { isEmoji } from '@lumet/shared/icons/icon-values'
+import { getEmojiIcon } from '@lumet/shared/icons/icon-values'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import { resolveToolIcon } from '@lumet/shared/icons/tool-icons'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
@@ -156,10 +156,9 @@ async function describe(
   iconPath: string | undefined,
   icon: string | undefined,
 ): Promise<ToolDisplayMeta> {
-  const emoji = icon && isEmoji(icon) ? icon : undefined
   const iconDataUrl = iconPath
     ? await encodeIconToDataUrlAsync(iconPath, { resize: resizeIconBuffer })
-    : emoji
+    : getEmojiIcon(icon)
   return { displayName, ...(iconDataUrl && { iconDataUrl }), ...(description && { description }), category }
 }
 
