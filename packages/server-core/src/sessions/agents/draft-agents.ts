@@ -33,8 +33,22 @@ export async function withDraftAgent<Result>(
   options: DraftAgentOptions,
   work: (agent: Agent) => Promise<Result>,
 ): Promise<Result> {
-  const { workspace, backend, purpose, workingDirectory, model, permissionMode, thinkingLevel } = options
+  const { workspace, workingDirectory, model, permissionMode } = options
   const id = `draft-${randomUUID()}`
+  const agent = createDraftDadud(context, options, id)
+  try {
+    if (model) await agent.setModel(model)
+    if (permissionMode) agent.setPermissionMode(permissionMode)
+    await agent.postInit()
+    return await work(agent)
+  } finally {
+    await cleanupDraftDadud(context, agent, workingDirectory ?? workspace.rootPath)
+    cleanupModeState(id)
+  }
+}
+
+function createDraftDadud(context: SessionContext, options: DraftAgentOptions, id: string): Agent {
+  const { workspace, backend, purpose, workingDirectory, model, permissionMode, thinkingLevel } = options
   const now = Date.now()
   const agent: Agent = createBackendFromResolvedContext({
     context: backend,
@@ -62,24 +76,15 @@ export async function withDraftAgent<Result>(
   })
   agent.onDebug = (text) => context.log.info(`[${purpose}] ${text}`)
   agent.onBackendAuthRequired = (reason) => context.log.warn(`Draft agent auth required: ${reason}`)
-  try {
-    if (model) await agent.setModel(model)
-    if (permissionMode) agent.setPermissionMode(permissionMode)
-    await agent.postInit()
-    return await work(agent)
-  } finally {
-    await removeEngineSession(context, agent, workingDirectory ?? workspace.rootPath)
-    agent.destroy()
-    cleanupModeState(id)
-  }
+  return agent
 }
 
-async function removeEngineSession({ log }: SessionContext, agent: Agent, cwd: string): Promise<void> {
+async function cleanupDraftDadud({ log }: SessionContext, agent: Agent, cwd: string): Promise<void> {
   const id = agent.getSessionId()
-  if (!id) return
   try {
-    await agent.deleteBackendSession?.(id, { cwd })
+    if (id) await agent.deleteBackendSession?.(id, { cwd })
   } catch (error) {
     log.warn(`Draft agent cleanup failed for ${id}: ${(error as Error).message}`)
   }
+  agent.destroy()
 }

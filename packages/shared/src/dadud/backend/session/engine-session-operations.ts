@@ -86,6 +86,19 @@ export interface QueryParts {
   debug(text: string): void
 }
 
+interface MiniAnswer {
+  chunks: string[]
+  usage: { inputTokens?: number; outputTokens?: number }
+}
+
+function collectMiniUpdate(answer: MiniAnswer, update: LooseRecord): void {
+  const { inputTokens, outputTokens } = extractUsage(update) ?? answer.usage
+  answer.usage = { inputTokens, outputTokens }
+  const content = asRecord(update.content)
+  if (update.sessionUpdate !== 'dadud_message_chunk' || content.type !== 'text') return
+  answer.chunks.push(asText(content.text) ?? '')
+}
+
 /** Asks the model one question in an engine session that lives only for it. */
 export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Promise<LlmQueryResult> {
   const { connection, collectors } = parts
@@ -98,15 +111,8 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
       .callAcp('session/cancel', { sessionId }, { timeoutMs: MODEL_TIMEOUT_MS })
       .catch((error: Error) => parts.debug(`Orvan mini session cancel failed: ${error.message}`))
   signal?.addEventListener('abort', stop, { once: true })
-  const chunks: string[] = []
-  let usage: { inputTokens?: number; outputTokens?: number } = {}
-  collectors.set(sessionId, (update) => {
-    const { inputTokens, outputTokens } = extractUsage(update) ?? usage
-    usage = { inputTokens, outputTokens }
-    const content = asRecord(update.content)
-    if (update.sessionUpdate !== 'dadud_message_chunk' || content.type !== 'text') return
-    chunks.push(asText(content.text) ?? '')
-  })
+  const answer: MiniAnswer = { chunks: [], usage: {} }
+  collectors.set(sessionId, (update) => collectMiniUpdate(answer, update))
   try {
     const model = await chooseQueryModel(parts, sessionId, request.model)
     const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
@@ -117,7 +123,7 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     )
     signal?.throwIfAborted()
     const warning = CUT_ANSWERS[asText(stopReason) ?? '']
-    return { text: chunks.join('').trim(), model, ...usage, ...(warning && { warning }) }
+    return { text: answer.chunks.join('').trim(), model, ...answer.usage, ...(warning && { warning }) }
   } finally {
     signal?.removeEventListener('abort', stop)
     collectors.delete(sessionId)
