@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   getAppPermissionsDir,
@@ -19,6 +19,11 @@ export function validatePermissionsContent(text: string, displayFile = 'permissi
       errorIssue(displayFile, message.slice(0, message.indexOf(':')), message),
     ),
   )
+}
+
+/** Raises when the file can't be read now: it may be in order all the same. */
+export function isValidPermissionsFile(path: string): boolean {
+  return validatePermissionsContent(readFileSync(path, 'utf8')).valid
 }
 
 function validatePermissionsFile(path: string, displayFile: string): ValidationResult {

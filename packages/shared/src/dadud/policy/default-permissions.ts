@@ -1,15 +1,10 @@
 import { debug } from '@lumet/core/scoped-logger'
-import { copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { atomicWriteFileSync, moveAsideSync, readJsonFileSync, safeJsonParse } from '../../utils/json-files'
+import { isValidPermissionsFile } from '../../config/validation/validate-permissions'
+import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../../utils/json-files'
 import { getBundledAssetsDir } from '../../utils/shipped-resources'
-import {
-  getAppPermissionsDir,
-  patternText,
-  PermissionsConfigSchema,
-  validatePermissionsConfig,
-  type PermissionsConfigFile,
-} from './permission-file'
+import { getAppPermissionsDir, patternText, type PermissionsConfigFile } from './permission-file'
 
 const FILE_NAME = 'default.json'
 const FIRST_VERSION = '2000-01-01'
@@ -23,10 +18,11 @@ export function ensureDefaultPermissions(): void {
   const shippedPath = join(shippedFolder, FILE_NAME)
   const path = join(folder, FILE_NAME)
   try {
-    const installed = existsSync(path) ? readUsable(path) : undefined
-    if (installed) return upgrade(path, installed, readJsonFileSync(shippedPath) as PermissionsConfigFile)
-    // Somebody may want to rescue their own rules from it.
-    if (existsSync(path)) debug(`[Permissions] Moved an unusable ${FILE_NAME} to ${moveAsideSync(path)}`)
+    if (existsSync(path)) {
+      if (isValidPermissionsFile(path)) return upgrade(path, shippedPath)
+      // Somebody may want to rescue their own rules from it.
+      debug(`[Permissions] Moved an unusable ${FILE_NAME} to ${moveAsideSync(path)}`)
+    }
     copyFileSync(shippedPath, path)
     debug(`[Permissions] Installed ${FILE_NAME}`)
   } catch (error) {
@@ -34,22 +30,9 @@ export function ensureDefaultPermissions(): void {
   }
 }
 
-/** With all its fields, also those that no rule knows. */
-function readUsable(path: string): PermissionsConfigFile | undefined {
-  // A file that can't be read now may be readable again.
-  const text = readFileSync(path, 'utf8')
-  try {
-    const file = safeJsonParse(text)
-    const { success, data } = PermissionsConfigSchema.safeParse(file)
-    return success && validatePermissionsConfig(data).length === 0
-      ? (file as PermissionsConfigFile)
-      : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function upgrade(path: string, installed: PermissionsConfigFile, shipped: PermissionsConfigFile): void {
+function upgrade(path: string, shippedPath: string): void {
+  const installed = readJsonFileSync(path) as PermissionsConfigFile
+  const shipped = readJsonFileSync(shippedPath) as PermissionsConfigFile
   const [before, now] = [installed, shipped].map(({ version }) => version || FIRST_VERSION) as [
     string,
     string,
