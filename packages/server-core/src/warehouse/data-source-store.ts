@@ -33,13 +33,15 @@ function keySecretId(id: string): CredentialId {
   return { type: 'source_apikey', workspaceId: CREDENTIAL_SPACE, sourceId: `${id}-access-key` }
 }
 
+function ensureDataSourcesFile(): void {
+  if (existsSync(filePath())) return
+  mkdirSync(dirname(filePath()), { recursive: true, mode: 0o700 })
+  saveDataSources([])
+}
+
 export function loadDataSources(): TavrelDataSourceRecord[] {
-  const path = filePath()
-  if (!existsSync(path)) {
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-    saveDataSources([])
-  }
-  return toRecords(peekStoredJson<unknown[]>(path, Array.isArray, { keepsCopy: true }))
+  ensureDataSourcesFile()
+  return toRecords(peekStoredJson<unknown[]>(filePath(), Array.isArray, { keepsCopy: true }))
 }
 
 function toRecords(stored: unknown[] = []): TavrelDataSourceRecord[] {

@@ -109,13 +109,17 @@ function removeLeftTestConfigs(): void {
   }
 }
 
+async function writeTestConfig(input: TavrelDataSourceConfig): Promise<string> {
+  const config = await buildConfig([toConnection('test', { ...input, name: 'test' })])
+  return write(join(getHomeConfigDir(), `${TEST_PREFIX}${randomUUID().slice(0, 8)}.json.enc`), config)
+}
+
 /** Lets a connection test run with a configuration of its own, which is gone afterwards. */
 export async function withTestConfig<T>(
   input: TavrelDataSourceConfig,
   run: (path: string) => Promise<T>,
 ): Promise<T> {
-  const config = await buildConfig([toConnection('test', { ...input, name: 'test' })])
-  const path = write(join(getHomeConfigDir(), `${TEST_PREFIX}${randomUUID().slice(0, 8)}.json.enc`), config)
+  const path = await writeTestConfig(input)
   try {
     return await run(path)
   } finally {

@@ -50,21 +50,26 @@ function listWithoutOwnId(content: unknown): Partial<AutomationMatcher>[] {
     }) as Partial<AutomationMatcher>[]
 }
 
+/** The file's content with an id for every automation, which the file then has, too. */
+function backfillIds(workspaceRoot: string, content: unknown): unknown {
+  if (listWithoutOwnId(content).length === 0) return content
+  try {
+    return changeAutomationsFile(workspaceRoot, () => {})
+  } catch (error) {
+    // Without an id, an automation only has no history.
+    log.warn('Failed to give automations their ids:', error)
+    return content
+  }
+}
+
 /**
  * A workspace's automations, ready for use. One that is damaged costs only itself, and stands among the errors. Fails
  * when the file can't be read at all.
  */
 export function loadAutomations(workspaceRoot: string): { config: AutomationsConfig; errors: string[] } {
-  let content = readAutomationsFile(workspaceRoot)
-  if (content === null) return { config: { automations: {} }, errors: [] }
-  if (listWithoutOwnId(content).length > 0) {
-    try {
-      content = changeAutomationsFile(workspaceRoot, () => {})
-    } catch (error) {
-      // Without an id, an automation only has no history.
-      log.warn('Failed to give automations their ids:', error)
-    }
-  }
+  const written = readAutomationsFile(workspaceRoot)
+  if (written === null) return { config: { automations: {} }, errors: [] }
+  const content = backfillIds(workspaceRoot, written)
   const { config, errors } = validateAutomationsConfig(content)
   if (config) return { config, errors }
   if (!isRecord(content) || !isRecord(content.automations)) throw new Error(errors.join('; '))

@@ -4,6 +4,8 @@ import type {
   ResourceBundle,
   ResourceImportMode,
   ResourceImportResult,
+  SkillEntry,
+  SourceEntry,
 } from './resource-types'
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
@@ -30,7 +32,7 @@ export async function importResources(
   rootPath: string,
   bundle: unknown,
   mode: ResourceImportMode,
-  { clearSourceCredentials }: ResourceImportDeps,
+  deps: ResourceImportDeps,
 ): Promise<ResourceImportResult> {
   const errors = validateResourceBundle(bundle)
   if (errors.length > 0) {
@@ -39,15 +41,22 @@ export async function importResources(
     return { sources: refused(), skills: refused(), automations: refused() }
   }
   const { sources, skills, automations } = (bundle as ResourceBundle).resources
-  const result: ResourceImportResult = {
-    sources: emptyBucketResult(),
-    skills: emptyBucketResult(),
-    automations: emptyBucketResult(),
+  return {
+    sources: await importSources(rootPath, sources ?? [], mode, deps),
+    skills: await importSkills(rootPath, skills ?? [], mode),
+    automations: automations?.length ? importAutomations(rootPath, automations, mode) : emptyBucketResult(),
   }
+}
 
-  for (const { slug, config, files } of sources ?? []) {
-    const { warnings } = result.sources
-    await importFolder(getWorkspaceSourcesPath(rootPath), slug, mode, result.sources, {
+async function importSources(
+  rootPath: string,
+  entries: SourceEntry[],
+  mode: ResourceImportMode,
+  { clearSourceCredentials }: ResourceImportDeps,
+): Promise<ImportBucketResult> {
+  const result = emptyBucketResult()
+  for (const { slug, config, files } of entries) {
+    await importFolder(getWorkspaceSourcesPath(rootPath), slug, mode, result, {
       // Last, so that no file of that name takes the place of what is checked here.
       files: [...files, toBundleFile('config.json', JSON.stringify(asUntested(config), null, 2))],
       check() {
@@ -59,15 +68,23 @@ export async function importResources(
         try {
           await clearSourceCredentials(findWorkspaceSlug(rootPath), slug)
         } catch (error) {
-          warnings.push(`Source '${slug}': failed to clear credentials: ${String(error)}`)
+          result.warnings.push(`Source '${slug}': failed to clear credentials: ${String(error)}`)
         }
       },
     })
   }
-  for (const { slug, files } of skills ?? []) {
-    await importFolder(getWorkspaceSkillsPath(rootPath), slug, mode, result.skills, { files })
+  return result
+}
+
+async function importSkills(
+  rootPath: string,
+  entries: SkillEntry[],
+  mode: ResourceImportMode,
+): Promise<ImportBucketResult> {
+  const result = emptyBucketResult()
+  for (const { slug, files } of entries) {
+    await importFolder(getWorkspaceSkillsPath(rootPath), slug, mode, result, { files })
   }
-  if (automations?.length) result.automations = importAutomations(rootPath, automations, mode)
   return result
 }
 

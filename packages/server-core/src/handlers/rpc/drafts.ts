@@ -2,7 +2,7 @@ import {
   deleteSessionDraft,
   getAllSessionDrafts,
   getSessionDraft,
-  readDrafts,
+  loadDraftsData,
   setSessionDraft,
 } from '@lumet/shared/config/drafts/session-drafts'
 import { DRAFTS } from '@lumet/shared/protocol/contracts/drafts'
@@ -15,6 +15,7 @@ export function registerDraftsHandlers(server: RpcServer): void {
     getDraft: (_ctx, sessionId) => getSessionDraft(sessionId),
     setDraft: (_ctx, sessionId, draft) => setSessionDraft(sessionId, draft),
     deleteDraft: (_ctx, sessionId) => deleteSessionDraft(sessionId),
-    getAllDrafts: (_ctx, options) => (options?.withContents === false ? readDrafts() : getAllSessionDrafts()),
+    getAllDrafts: (_ctx, options) =>
+      options?.withContents === false ? loadDraftsData() : getAllSessionDrafts(),
   })
 }

@@ -1,4 +1,4 @@
-import { readDrafts, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
+import { loadDraftsData, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
@@ -163,7 +163,7 @@ test('a session deleted in the middle of a turn is gone for good', async () => {
   await manager.sendMessage(managed.id, 'And then?')
   setSessionDraft(managed.id, { text: 'And what if' })
   await manager.deleteSession(managed.id)
-  expect(readDrafts()).toEqual({})
+  expect(loadDraftsData()).toEqual({})
   await turn
   await manager.refreshExternalSessions(workspace.id)
   expect(manager.getSessions(workspace.id).map(({ id }) => id)).not.toContain(managed.id)

@@ -1,5 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { readDrafts } from '@lumet/shared/config/drafts/session-drafts'
+import { loadDraftsData } from '@lumet/shared/config/drafts/session-drafts'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -51,7 +51,7 @@ const hasParagraph = (text: string, start: string): boolean => `\n\n${text}`.inc
 
 function readDraft(sessionId: string): string {
   try {
-    return readDrafts()[sessionId]?.text ?? ''
+    return loadDraftsData()[sessionId]?.text ?? ''
   } catch (error) {
     log.warn(`Whether session ${sessionId} gave back what waited is unknown:`, error)
     return ''

@@ -8,7 +8,7 @@ import {
   deleteSessionDraft,
   getAllSessionDrafts,
   getSessionDraft,
-  readDrafts,
+  loadDraftsData,
   removeUnusedDraftFiles,
   setSessionDraft,
 } from './session-drafts'
@@ -50,7 +50,7 @@ test('what was pasted is written once, and goes at the start when no draft has i
   setSessionDraft('s2', { text: 'other' })
   expect(readFileSync(join(folder, 'drafts.json'), 'utf8')).not.toContain('AAAA')
   removeUnusedDraftFiles()
-  expect(readDrafts().s1).toEqual({ text: 'ab', attachments: stored })
+  expect(loadDraftsData().s1).toEqual({ text: 'ab', attachments: stored })
   expect(getSessionDraft('s1')).toEqual({ text: 'ab', attachments: [pasted] })
   deleteSessionDraft('s1')
   removeUnusedDraftFiles()

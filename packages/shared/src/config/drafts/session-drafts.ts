@@ -19,7 +19,7 @@ const StoredDraftSchema = z.object({
 /** What the user has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
 export function getAllSessionDrafts(): Record<string, SessionDraft> {
   return Object.fromEntries(
-    Object.entries(readDrafts()).map(([sessionId, draft]) => [sessionId, makeWhole(draft)]),
+    Object.entries(loadDraftsData()).map(([sessionId, draft]) => [sessionId, makeWhole(draft)]),
   )
 }
 
@@ -29,7 +29,7 @@ function makeWhole({ text, attachments }: SessionDraft): SessionDraft {
 }
 
 /** As the file has them: without what was pasted, which takes seconds to read once it is much. */
-export function readDrafts(): Record<string, SessionDraft> {
+export function loadDraftsData(): Record<string, SessionDraft> {
   const { drafts = {} } = loadStoredJson(getDraftsPath(), isDraftsFile) ?? {}
   return Object.fromEntries(
     Object.entries(drafts).flatMap(([sessionId, value]) => {
@@ -40,7 +40,7 @@ export function readDrafts(): Record<string, SessionDraft> {
 }
 
 export function getSessionDraft(sessionId: string): SessionDraft | null {
-  const drafts = readDrafts()
+  const drafts = loadDraftsData()
   return Object.hasOwn(drafts, sessionId) ? makeWhole(drafts[sessionId]!) : null
 }
 
@@ -62,7 +62,7 @@ export function setSessionDraft(sessionId: string, draft: SessionDraft): DraftAt
 
 /** Sessions that got another id keep their drafts, unless there is one under the new id. */
 export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
-  const present = readDrafts()
+  const present = loadDraftsData()
   if (!ids.some(([formerId]) => Object.hasOwn(present, formerId))) return
   changeDrafts((drafts) => {
     for (const [formerId, id] of ids) {
@@ -74,7 +74,7 @@ export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
 }
 
 export function deleteSessionDraft(sessionId: string): void {
-  if (!Object.hasOwn(readDrafts(), sessionId)) return
+  if (!Object.hasOwn(loadDraftsData(), sessionId)) return
   changeDrafts((drafts) => drafts.delete(sessionId))
 }
 
@@ -129,7 +129,7 @@ function normalizeDraft(value: unknown): SessionDraft | undefined {
 function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void {
   const path = getDraftsPath()
   withFileLockSync(path, () => {
-    const drafts = new Map(Object.entries(readDrafts()))
+    const drafts = new Map(Object.entries(loadDraftsData()))
     change(drafts)
     const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() }
     replaceStoredJson(path, file, isDraftsFile)
