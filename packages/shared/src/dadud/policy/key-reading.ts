@@ -10,14 +10,26 @@ const MOST_FILES = 5000
 
 const WILDCARD = /[*?[]/
 
+const nameOf = (program: string) => program.toLowerCase().replace(/^.*[\\/]/, '')
+
 /** Whether the program prints what lies below a folder, too; others tell no more than names. */
 function readsFolders([program = '', ...words]: readonly string[]): boolean {
-  const name = program.toLowerCase().replace(/^.*[\\/]/, '')
+  const name = nameOf(program)
   if (name === 'rg') return true
   if (isGit([name])) return words.some((word) => word.startsWith('--no-i'))
   return (
     /^([ef]?grep|diff|select-string)$/.test(name) && words.some((word) => /^(-[^-]*[drR]|--[dr])/.test(word))
   )
+}
+
+/** Whether a program that reads folders is surely told which; a search without any looks where it runs. */
+function isToldWhere([program = '', ...words]: readonly string[]): boolean {
+  const name = nameOf(program)
+  if (name === 'diff' || isGit([name])) return true
+  // Others may take the next word for their value.
+  const plainOption = name === 'rg' ? /^(-[ivnlowcsFHP]+|--\w.*=.*)$/ : /^(-[ivnlowcsFHPrREhIL]+|--\w.*=.*)$/
+  const options = words.filter((word) => word.startsWith('-'))
+  return words.length - options.length > 1 && options.every((option) => plainOption.test(option))
 }
 
 /** Also the parts of a program's text. */
@@ -74,10 +86,11 @@ export function readsKeys(
   }
   return [...commands, ['<', ...inputs]].some((words) => {
     const isDeep = readsFolders(words)
-    const paths = new Set(['.', ...words.slice(1).flatMap(listPaths)])
+    // The folders of other users, and those that the shell remembers.
+    if (words.slice(1).some((word) => listNamed(word).some((name) => /^~[^/\\]/.test(name)))) return true
+    if ([...folders].some((folder) => isKey(folder, isDeep && !isToldWhere(words)))) return true
+    const paths = new Set(words.slice(1).flatMap(listPaths))
     return [...paths].some((path) => {
-      // The folders of other users, and those that the shell remembers.
-      if (/^~[^/\\]/.test(path)) return true
       if (isAbsolute(path)) return isKey(path, isDeep)
       if (path.startsWith('~')) return isKey(homedir() + path.slice(1), isDeep)
       return [...folders].some((folder) => isKey(`${folder}/${path}`, isDeep))

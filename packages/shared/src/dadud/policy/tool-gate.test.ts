@@ -154,6 +154,17 @@ test('whatever may print a key is asked about, though it only reads', async () =
   }
   for (const command of ['cat ~/docs/*', 'ls -ltr ~', 'grep -rn ssh ~/docs', 'rg "a.*b" .', 'cat *.md'])
     expect([command, await judge('safe', 'Bash', { command })]).toEqual([command, 'allow'])
+  // Who works in the home folder itself is asked only where a search goes through all of it.
+  for (const [command, outcome] of [
+    ['grep -rn ssh docs', 'allow'],
+    ['grep -r --include=*.txt "a ~5 b" docs', 'allow'],
+    ['diff -r docs docs', 'allow'],
+    ['grep -rn ssh', 'prompt'],
+    ['grep -rnA 3 ssh', 'prompt'],
+    ['rg -r docs ssh', 'prompt'],
+    ['grep -r ssh docs .', 'prompt'],
+  ])
+    expect([command, await judge('safe', 'Bash', bash(command!, home))]).toEqual([command, outcome])
 })
 
 test('"always allow" covers the same program, alone or beside others that only read', async () => {
