@@ -49,13 +49,7 @@ async function runSubcommand(
   words: string[],
 ): Promise<string> {
   const target = loopTargetFromEnvelope(channel, envelope)
-  if (subcommand === 'add') {
-    requireLoopSupport(channel)
-    const [, cron = '', prompt = ''] = LOOP_ADD_RE.exec(words.join(' ')) ?? []
-    if (cron.trim() === '' || prompt.trim() === '') return ADD_USAGE
-    const createdBy = envelope.senderName || envelope.senderId
-    return createLoop(channel, controller, { target, cron, prompt, recurring: true, createdBy })
-  }
+  if (subcommand === 'add') return handleLoopAdd(channel, controller, envelope, words.join(' '))
   if (subcommand === 'list') return listLoops(channel, controller, target)
   if (subcommand !== 'inspect' && subcommand !== 'cancel') return USAGE
   const [loopId] = words
@@ -63,4 +57,18 @@ async function runSubcommand(
   return subcommand === 'cancel'
     ? cancelLoop(channel, controller, target, loopId)
     : describeLoop(await findLoop(channel, controller, target, loopId), controller)
+}
+
+async function handleLoopAdd(
+  channel: ChannelBase,
+  controller: ChannelLoopController,
+  envelope: ChannelEnvelope,
+  rest: string,
+): Promise<string> {
+  requireLoopSupport(channel)
+  const [, cron = '', prompt = ''] = LOOP_ADD_RE.exec(rest) ?? []
+  if (cron.trim() === '' || prompt.trim() === '') return ADD_USAGE
+  const target = loopTargetFromEnvelope(channel, envelope)
+  const createdBy = envelope.senderName || envelope.senderId
+  return createLoop(channel, controller, { target, cron, prompt, recurring: true, createdBy })
 }

@@ -87,10 +87,10 @@ test('what a session says in a scheduled flow is sent, and what it says in a tur
     log: () => {},
   })
   failures = [new DeliveryError('RATE_LIMITED', 'too much')]
-  texts.handleChunk('s', 'outside')
+  texts.handleCronTextChunk('s', 'outside')
   await texts.run(async () => {
-    texts.handleChunk('s', 'report')
-    texts.handleChunk('busy', 'answer')
+    texts.handleCronTextChunk('s', 'report')
+    texts.handleCronTextChunk('busy', 'answer')
   })
   await wait(2000 + 4999)
   expect(sent).toEqual([])

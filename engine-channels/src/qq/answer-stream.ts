@@ -56,14 +56,15 @@ export class AnswerStream {
       return this.flushIn(begun, IDLE_FLUSH_MS)
     }
     answer.buffer += chunk
-    if (answer.buffer.length >= this.options.flushLength && !answer.isSending) this.flush(answer, 'idleFlush')
+    if (answer.buffer.length >= this.options.flushLength && !answer.isSending)
+      this.flushAndTrack(answer, 'idleFlush')
     else this.flushIn(answer, IDLE_FLUSH_MS)
   }
 
   /** Sends what the agent said before it began to do something. */
   flushBeforeTool(sessionId: string): void {
     const answer = this.current.get(sessionId)
-    if (answer) this.flush(answer, 'toolCallFlush')
+    if (answer) this.flushAndTrack(answer, 'toolCallFlush')
   }
 
   /** Gives what is left to be sent of an answer whose full text is known now. */
@@ -118,11 +119,11 @@ export class AnswerStream {
     clearTimeout(answer.timer)
     answer.timer = setTimeout(() => {
       if (answer.isSending) this.flushIn(answer, IDLE_FLUSH_MS)
-      else this.flush(answer, 'idleFlush')
+      else this.flushAndTrack(answer, 'idleFlush')
     }, delay).unref()
   }
 
-  private flush(answer: Answer, label: string) {
+  private flushAndTrack(answer: Answer, label: string) {
     if (answer.isSending || answer.buffer === '') return
     clearTimeout(answer.timer)
     const text = answer.buffer

@@ -3,7 +3,7 @@ import { SeenMessages } from '../inbound/seen-messages'
 import { errorLine, logId } from '../text/channel-log'
 import { isValidChatId, readEvent, type QQEvent } from './event'
 import { matchKeywords } from './keyword-triggers'
-import { buildDirectText, buildGroupText, withoutMentions, type PromptText } from './prompt-text'
+import { buildDirectText, prepareGroupMessage, withoutMentions, type PromptText } from './prompt-text'
 import type { QQConfig } from './qq-config'
 import { isBotOpenId, type RoutingState } from './routing-state'
 
@@ -178,7 +178,7 @@ export class QQInbound {
     const senderId = userId || id || memberId
     if (!senderId) return log(`${kind} dropped: no senderId for author`)
     const senderName = name || id || memberId || 'QQ User'
-    const prompt = buildGroupText({
+    const prompt = prepareGroupMessage({
       content,
       senderName,
       senderOpenId: memberId || userId,

@@ -36,7 +36,7 @@ export interface GroupMessage {
   botOpenId: string | undefined
 }
 
-export function buildGroupText(message: GroupMessage): PromptText {
+export function prepareGroupMessage(message: GroupMessage): PromptText {
   const { content, senderName, senderOpenId, isMentioned, allowMention, botOpenId } = message
   const words = withoutTags(withoutMentions(content))
   if (isMentioned && words.startsWith('/')) return { text: sanitizePromptText(words), isCommand: true }

@@ -183,11 +183,12 @@ export class QQChannel extends ChannelBase<QQConfig> {
   }
 
   private attachCronHandler() {
-    if (this.config['cron-msg-experimental']) this.bridge.on('textChunk', this.scheduledTexts.handleChunk)
+    if (this.config['cron-msg-experimental'])
+      this.bridge.on('textChunk', this.scheduledTexts.handleCronTextChunk)
   }
 
   private detachCronHandler() {
-    this.bridge.off('textChunk', this.scheduledTexts.handleChunk)
+    this.bridge.off('textChunk', this.scheduledTexts.handleCronTextChunk)
   }
 
   private dropGroup(groupId: string): string {

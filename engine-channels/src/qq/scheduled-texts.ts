@@ -43,7 +43,7 @@ export class ScheduledTexts {
     }
   }
 
-  readonly handleChunk = (sessionId: string, text: string): void => {
+  readonly handleCronTextChunk = (sessionId: string, text: string): void => {
     const { isInFlow } = this
     // The hooks of an ordinary turn come first, and show that the text is theirs.
     setImmediate(() => this.take(sessionId, text, isInFlow))

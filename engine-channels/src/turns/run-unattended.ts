@@ -68,7 +68,7 @@ export async function runUnattended(
       state,
       label,
       followsBoundaries: task.followsBoundaries,
-      ask: (bridge) => promptWithin(channel, bridge, sessionId, prompt, state, task),
+      ask: (bridge) => runLoopBridgePrompt(channel, bridge, sessionId, prompt, state, task),
       checkDelivery: () => requireWanted('before delivery'),
       deliver: (text) => channel.pushProactive(target, text),
     })
@@ -79,7 +79,7 @@ export async function runUnattended(
 }
 
 /** The engine's answer, unless that takes too long: then the turn is cancelled. */
-async function promptWithin(
+async function runLoopBridgePrompt(
   channel: ChannelBase,
   bridge: ChannelBridge,
   sessionId: string,
@@ -94,13 +94,13 @@ async function promptWithin(
   const inTime = await waitAtMost(answer, timeoutMs)
   if (inTime !== undefined) return inTime
   state.cancelled = true
-  await cancelTimedOutPrompt(channel, bridge, sessionId, label)
+  await cancelTimedOutLoopPrompt(channel, bridge, sessionId, label)
   emitTaskCancellation(channel, state, sessionId, 'timeout')
   throw new LoopTimedOutError()
 }
 
 /** A session whose engine doesn't even confirm that is given up: its chat gets another. */
-async function cancelTimedOutPrompt(
+async function cancelTimedOutLoopPrompt(
   channel: ChannelBase,
   bridge: ChannelBridge,
   sessionId: string,

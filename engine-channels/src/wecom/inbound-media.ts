@@ -1,6 +1,6 @@
 import { decryptFile } from '@wecom/aibot-node-sdk'
 import type { EnvelopeAttachment } from '../envelope'
-import { detectImageType } from '../media/image-type'
+import { detectImageMime } from '../media/image-mime'
 import { saveInboundFile } from '../media/inbound-files'
 import { guardedHttpsDownload, isSafeInboundMediaUrl, type DownloadedMedia } from './guarded-download'
 import { sanitizeFileName, type InboundMediaRef, type MediaKind } from './message-body'
@@ -26,7 +26,7 @@ export async function downloadAttachment(reference: InboundMediaRef): Promise<En
     return {
       type: 'image',
       data: content.toString('base64'),
-      mimeType: detectImageType(content) ?? 'application/octet-stream',
+      mimeType: detectImageMime(content) ?? 'application/octet-stream',
       fileName,
     }
   return saveAttachment(kind, content, fileName || `wecom_${kind}`)

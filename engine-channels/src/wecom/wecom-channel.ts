@@ -122,29 +122,38 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
     }
   }
 
-  /** One after the other. What can't be had is left out. */
   private async attachMedia(
     envelope: ChannelEnvelope,
     body: Record<string, unknown>,
     isCurrent: () => boolean,
   ) {
-    const attachments: EnvelopeAttachment[] = []
-    for (const reference of collectInboundMediaRefs(body)) {
-      if (!isCurrent()) return
-      try {
-        const attachment = await downloadAttachment(reference)
-        attachments.push(attachment)
-        if (attachment.filePath) this.rememberAttachmentDir(dirname(attachment.filePath), envelope.messageId!)
-      } catch (error) {
-        this.log(`skipping ${reference.kind} attachment: ${errorLine(error, 160)}.`)
-      }
-    }
+    const attachments = await this.downloadAttachments(body, envelope.messageId!, isCurrent)
     const first = attachments[0]
     if (!first) return
     envelope.attachments = attachments
     if (envelope.text) return
     const hasImage = attachments.some(({ type }) => type === 'image')
     envelope.text = hasImage ? '(image)' : `(file: ${first.fileName || 'file'})`
+  }
+
+  /** One after the other. What can't be had is left out. */
+  private async downloadAttachments(
+    body: Record<string, unknown>,
+    messageId: string,
+    isCurrent: () => boolean,
+  ): Promise<EnvelopeAttachment[]> {
+    const attachments: EnvelopeAttachment[] = []
+    for (const reference of collectInboundMediaRefs(body)) {
+      if (!isCurrent()) break
+      try {
+        const attachment = await downloadAttachment(reference)
+        attachments.push(attachment)
+        if (attachment.filePath) this.rememberAttachmentDir(dirname(attachment.filePath), messageId)
+      } catch (error) {
+        this.log(`skipping ${reference.kind} attachment: ${errorLine(error, 160)}.`)
+      }
+    }
+    return attachments
   }
 
   private rememberAttachmentDir(folder: string, messageId: string) {

@@ -2,7 +2,7 @@ import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { open, realpath, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, resolve } from 'node:path'
-import { detectImageType } from '../media/image-type'
+import { detectImageMime } from '../media/image-mime'
 
 const TYPE_OF_EXTENSION: Record<string, string> = {
   '.png': 'image/png',
@@ -14,7 +14,7 @@ const TYPE_OF_EXTENSION: Record<string, string> = {
 const MAX_IMAGE_SIZE = 20 * 1024 * 1024
 
 export function requireImageType(content: Uint8Array): string {
-  const type = detectImageType(content)
+  const type = detectImageMime(content)
   if (!type) throw new Error('Unrecognized image format: magic bytes do not match any supported type')
   return type
 }

@@ -1,5 +1,5 @@
 /** The image's type by its first bytes; nothing for whatever else. */
-export function detectImageType(content: Uint8Array): string | undefined {
+export function detectImageMime(content: Uint8Array): string | undefined {
   const start = Buffer.from(content.subarray(0, 12)).toString('latin1')
   if (start.startsWith('\x89PNG')) return 'image/png'
   if (start.startsWith('GIF')) return 'image/gif'
