@@ -95,7 +95,7 @@ const getLabelIds = ({ labels }: SessionMeta) => (labels ?? []).map(extractLabel
 const withDescendants = (labels: LabelConfig[], id: string) => [id, ...getDescendantIds(labels, id)]
 
 /** A place of the window as a text: each has its own remembered filters and collapsed groups. */
-export function serializeSessionFilter(filter: SessionFilter): string {
+export function serializeSessionFilterForScope(filter: SessionFilter): string {
   switch (filter.kind) {
     case 'state':
       return `state:${encodeURIComponent(filter.stateId)}`

@@ -4,7 +4,7 @@ import {
   type SessionMeta,
 } from '@/atoms/session-meta'
 import type { SessionFilter } from './navigation-types'
-import { getSessionStatus, serializeSessionFilter } from './session-filter'
+import { getSessionStatus, serializeSessionFilterForScope } from './session-filter'
 
 export type ChatGroupingMode = 'none' | 'date' | 'status'
 
@@ -65,11 +65,11 @@ export function groupSessions(
 }
 
 /** Each workspace, place and grouping has groups of its own to fold. */
-export function getCollapseScope(
+export function buildCollapsedGroupsScopeSuffix(
   workspaceId: string | null,
   filter: SessionFilter,
   groupingMode: ChatGroupingMode,
 ): string {
   const workspace = workspaceId ? encodeURIComponent(workspaceId) : 'global'
-  return `ws=${workspace}|filter=${serializeSessionFilter(filter)}|group=${groupingMode}`
+  return `ws=${workspace}|filter=${serializeSessionFilterForScope(filter)}|group=${groupingMode}`
 }

@@ -1,7 +1,7 @@
 import type { ChatMatchInfo } from '@/atoms/shell-types'
 import * as storage from '@/lib/storage/local-storage'
 import { createInitialState, singleSelect } from '@/lib/multi-select'
-import { serializeSessionFilter } from './session-filter'
+import { serializeSessionFilterForScope } from './session-filter'
 import type { ChatGroupingMode } from './session-groups'
 import { navigationStateAtom } from './current-view'
 import type { SessionFilter } from './navigation-types'
@@ -75,12 +75,15 @@ export const sessionFilterAtom = atom((get): SessionFilter | null => {
 export const viewFiltersAtom = atom(
   (get): ViewFilters => {
     const filter = get(sessionFilterAtom)
-    return (filter && get(viewFiltersMapAtom)[serializeSessionFilter(filter)]) || NO_FILTERS
+    return (filter && get(viewFiltersMapAtom)[serializeSessionFilterForScope(filter)]) || NO_FILTERS
   },
   (get, set, change: (filters: ViewFilters) => ViewFilters) => {
     const [workspaceId, filter] = [get(windowWorkspaceIdAtom), get(sessionFilterAtom)]
     if (!workspaceId || !filter) return
-    const map = { ...get(viewFiltersMapAtom), [serializeSessionFilter(filter)]: change(get(viewFiltersAtom)) }
+    const map = {
+      ...get(viewFiltersMapAtom),
+      [serializeSessionFilterForScope(filter)]: change(get(viewFiltersAtom)),
+    }
     set(heldViewFiltersAtom, { workspaceId, map })
     storage.set(storage.KEYS.viewFilters, map, workspaceId)
   },

@@ -3,7 +3,12 @@ import { expect, test } from 'vitest'
 import type { SessionMeta } from '@/atoms/session-meta'
 import type { SessionFilter } from './navigation-types'
 import { createSessionFilter, type SessionFilters } from './session-filter'
-import { getCollapseGroupKey, getCollapseScope, groupSessions, orderSessions } from './session-groups'
+import {
+  getCollapseGroupKey,
+  buildCollapsedGroupsScopeSuffix,
+  groupSessions,
+  orderSessions,
+} from './session-groups'
 import { rankSearchResults } from './session-search'
 import { formatSessionRelativeTime } from '@/lib/sessions/session-time'
 import { getSessionPreviewText, getSessionTitle } from '@/lib/sessions/session-title'
@@ -74,7 +79,7 @@ test('groups stand by day or by status, flagged sessions first, and can be folde
     ['', 2],
   ])
   expect(groupSessions(byDate.slice(2), 'date', folded)[0]?.sessions).toHaveLength(2)
-  const scope = getCollapseScope('w', { kind: 'view', viewId: 'mine+active' }, 'date')
+  const scope = buildCollapsedGroupsScopeSuffix('w', { kind: 'view', viewId: 'mine+active' }, 'date')
   expect(scope).toBe('ws=w|filter=view:mine%2Bactive|group=date')
 })
 

@@ -57,7 +57,7 @@ function LinkEntry({ item, getItemProps }: EntryProps) {
           {/* In line with the chevron. */}
           <div className="mt-0.5 mb-2 ml-4 border-l pl-1.5">
             {sortable ? (
-              <SortableSection items={items} onReorder={sortable.onReorder} getItemProps={getItemProps} />
+              <SortableStatusList items={items} onReorder={sortable.onReorder} getItemProps={getItemProps} />
             ) : (
               <LeftSidebar isNested items={items} getItemProps={getItemProps} />
             )}
@@ -68,12 +68,12 @@ function LinkEntry({ item, getItemProps }: EntryProps) {
   )
 }
 
-interface SortableSectionProps extends Pick<LeftSidebarProps, 'items' | 'getItemProps'> {
+interface SortableStatusListProps extends Pick<LeftSidebarProps, 'items' | 'getItemProps'> {
   onReorder: (ids: string[]) => void
 }
 
 /** What stands before the first rule can be moved; the rest keeps its place. */
-function SortableSection({ items, onReorder, getItemProps }: SortableSectionProps) {
+function SortableStatusList({ items, onReorder, getItemProps }: SortableStatusListProps) {
   const { t } = useTranslation()
   const end = items.findIndex(isSeparatorItem)
   const links = (part: SidebarItem[]) => part.filter((item): item is LinkItem => !isSeparatorItem(item))

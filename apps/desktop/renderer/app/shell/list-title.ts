@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { shownListAtom, type ShownList } from '@/navigation/current-view'
 import type { SessionFilter } from '@/navigation/navigation-types'
 
@@ -53,7 +53,7 @@ function getSessionListTitle(t: TFunction, filter: SessionFilter, { statuses, la
       return t(`sidebar.${filter.kind}`)
     case 'state': {
       const status = statuses.find(({ id }) => id === filter.stateId)
-      return status ? getStatusLabel(status) : t('sidebar.allSessions')
+      return status ? getSessionStatusDisplayLabel(status) : t('sidebar.allSessions')
     }
     case 'label':
       if (!FEATURE_FLAGS.sessionLabelsUi) return t('sidebar.allSessions')

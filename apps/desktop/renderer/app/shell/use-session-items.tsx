@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { shownListAtom } from '@/navigation/current-view'
 import { routes } from '@/navigation/routes'
@@ -46,7 +46,7 @@ export function useSessionItems(
   const items = [
     ...statuses.map((status) =>
       place(`nav:state:${status.id}`, 'status', isStateShown(status.id), {
-        title: getStatusLabel(status),
+        title: getSessionStatusDisplayLabel(status),
         icon: <StatusIcon status={status} workspaceId={workspaceId} />,
         route: view.state(status.id),
       }),

@@ -123,7 +123,7 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     event.preventDefault()
   }
 
-  const focusList = () => {
+  const focusActiveItem = () => {
     const row = tabStop === undefined ? null : document.getElementById(getRowElementId(tabStop))
     if (row) row.focus()
     else if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -180,11 +180,11 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
       'aria-activedescendant': activeIndex < 0 ? undefined : getRowElementId(ids[activeIndex]!),
       onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
         if (['ArrowDown', 'ArrowUp', 'Enter'].includes(event.key)) handleKey(event, false)
-        else if (event.key === 'Escape' && !event.nativeEvent.isComposing) focusList()
+        else if (event.key === 'Escape' && !event.nativeEvent.isComposing) focusActiveItem()
       },
     },
     activeId: tabStop,
-    focusList,
+    focusActiveItem,
     selectAll: () => setState(selectAll(ids)),
     isMultiSelectActive: isMulti,
   }

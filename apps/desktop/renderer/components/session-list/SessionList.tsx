@@ -20,7 +20,7 @@ import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { isTouchDevice } from '@/lib/platform'
 import { rendererPerf } from '@/lib/logging/renderer-perf'
-import { getCollapseScope, groupSessions } from '@/navigation/session-groups'
+import { buildCollapsedGroupsScopeSuffix, groupSessions } from '@/navigation/session-groups'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { createGroupLabels } from './group-labels'
@@ -29,7 +29,7 @@ import { SessionItem } from './SessionItem'
 import { SessionListContext } from './session-list-context'
 import { SessionListEmptyState } from './SessionListEmptyState'
 import { SessionSearchHeader } from './SessionSearchHeader'
-import { useListedSessions, type ListedSessions } from './use-listed-sessions'
+import { useSessionSearch, type UseSessionSearchResult } from './use-session-search'
 import { useSessionBatch } from './use-session-batch'
 import { useSessionSearchField } from './use-session-search-field'
 import { useShownSelection } from './use-shown-selection'
@@ -43,7 +43,7 @@ export function SessionList() {
   const { isCompactMode = false } = useAppShellContext()
   const pendingPermissions = useAtomValue(pendingPermissionsAtom)
   const pendingCredentials = useAtomValue(pendingCredentialsAtom)
-  const sessions = useListedSessions()
+  const sessions = useSessionSearch()
   const { found, query, content, filter } = sessions
   const { groups, ...folding } = useGroups(sessions)
   const [renaming, setRenaming] = useState<SessionMeta | null>(null)
@@ -90,7 +90,7 @@ export function SessionList() {
               onQueryChange={setQuery}
               onClose={() => {
                 close()
-                list.focusList()
+                list.focusActiveItem()
               }}
               isSearching={content.isSearching || !found}
               isUnavailable={content.isUnavailable}
@@ -133,7 +133,7 @@ export function SessionList() {
         <RenameSessionDialog
           session={renaming}
           onClose={() => setRenaming(null)}
-          restoreFocus={list.focusList}
+          restoreFocus={list.focusActiveItem}
         />
       )}
     </SessionListContext>
@@ -141,14 +141,14 @@ export function SessionList() {
 }
 
 /** The groups of the list, or the results of a search. */
-function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
+function useGroups({ listed, found, groupingMode, filter }: UseSessionSearchResult) {
   const { t, i18n } = useTranslation()
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const sessionStatuses = useAtomValue(sessionStatusesAtom)
   const day = useDay()
   const [collapsed, collapse] = useStoredSet(
     KEYS.collapsedSessionGroups,
-    getCollapseScope(activeWorkspaceId, filter, groupingMode),
+    buildCollapsedGroupsScopeSuffix(activeWorkspaceId, filter, groupingMode),
   )
   const groups = useMemo((): EntityListGroup<SessionMeta>[] => {
     if (found) {

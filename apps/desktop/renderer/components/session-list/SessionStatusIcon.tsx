@@ -6,7 +6,7 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { getSessionStatus } from '@/navigation/session-filter'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { useSessionListContext } from './session-list-context'
 import { SessionStatusMenu } from './SessionStatusMenu'
 
@@ -30,7 +30,7 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
         tabIndex={-1}
         aria-haspopup="menu"
         aria-expanded={isOpen}
-        aria-label={t('session.statusOf', { status: getStatusLabel(status) })}
+        aria-label={t('session.statusOf', { status: getSessionStatusDisplayLabel(status) })}
         className="relative rounded-full after:absolute after:-inset-1.5"
         // In a narrow window the session would take the list's place.
         onMouseDown={(event) => event.stopPropagation()}
@@ -43,7 +43,7 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
         <Popover open onOpenChange={setOpen} modal>
           <PopoverAnchor virtualRef={ref} />
           <PopoverContent
-            aria-label={t('session.statusOf', { status: getStatusLabel(status) })}
+            aria-label={t('session.statusOf', { status: getSessionStatusDisplayLabel(status) })}
             align="start"
             sideOffset={4}
             className="p-0"

@@ -5,7 +5,7 @@ import { Archive, ArchiveRestore } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 
 export interface SessionStatusMenuProps {
   statuses: StatusConfig[]
@@ -52,12 +52,12 @@ export function SessionStatusMenu(props: SessionStatusMenuProps) {
           <Command.Item
             key={status.id}
             value={status.id}
-            keywords={[getStatusLabel(status)]}
+            keywords={[getSessionStatusDisplayLabel(status)]}
             onSelect={() => onSelect(status.id)}
             className={cn(ROW, status.id === activeStatusId && 'bg-foreground/10!')}
           >
             <StatusIcon status={status} workspaceId={workspaceId} />
-            <span className="min-w-0 truncate">{getStatusLabel(status)}</span>
+            <span className="min-w-0 truncate">{getSessionStatusDisplayLabel(status)}</span>
           </Command.Item>
         ))}
         {!query && onArchive && (

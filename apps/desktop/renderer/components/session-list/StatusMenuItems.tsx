@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 
 export interface StatusMenuItemsProps {
   /** That of all sessions to which the menu belongs. */
@@ -24,7 +24,7 @@ export function StatusMenuItems({ activeStatusId, onSelect }: StatusMenuItemsPro
       onClick={() => onSelect(status.id)}
     >
       <StatusIcon status={status} workspaceId={workspaceId} />
-      {getStatusLabel(status)}
+      {getSessionStatusDisplayLabel(status)}
     </MenuItem>
   ))
 }

@@ -1,14 +1,14 @@
 import { getDateLocale, i18n } from '@lumet/shared/i18n/setup'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import type { ChatGroupingMode } from '@/navigation/session-groups'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { findStatus } from './SessionStatusIcon'
 
 /** Words the headers of groups: their day or their status. */
 export function createGroupLabels(groupingMode: ChatGroupingMode, statuses: StatusConfig[] = []) {
   if (groupingMode === 'none') return () => undefined
   if (groupingMode === 'status') {
-    return (key: string) => getStatusLabel(findStatus(statuses, key.slice('status-'.length)))
+    return (key: string) => getSessionStatusDisplayLabel(findStatus(statuses, key.slice('status-'.length)))
   }
   const now = new Date()
   const startOf = (day: number) => new Date(now.getFullYear(), now.getMonth(), day).toISOString()

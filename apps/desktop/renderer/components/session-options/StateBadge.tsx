@@ -13,7 +13,7 @@ import { MetadataBadge } from '@/components/ui/MetadataBadge'
 import { useChat } from '@/contexts/chat-context'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { useSessionField } from '@/hooks/use-session-field'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 
 /** A session's status in its colour, and the others to choose from. The unsent chat shows one that was picked while writing. */
 export function StateBadge() {
@@ -43,7 +43,7 @@ function StatusPopover({ state, statuses, onSelect }: StatusPopoverProps) {
   const { t } = useTranslation()
   const { isDark } = useTheme()
   const [isOpen, setIsOpen] = useState(false)
-  const label = getStatusLabel(state)
+  const label = getSessionStatusDisplayLabel(state)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
       <PopoverTrigger asChild>

@@ -9,7 +9,7 @@ import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
 import type { LabelMenuItem } from '@/lib/sessions/label-menu-items'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { InlineMenu, type InlineMenuSection } from '../inline-menu/InlineMenu'
 import type { InlineLabelMenuState } from './use-inline-label-menu'
 
@@ -88,7 +88,7 @@ function StatusRow({ status }: { status: StatusConfig }) {
   return (
     <>
       <StatusIcon status={status} workspaceId={workspaceId} />
-      <span className="min-w-0 flex-1 truncate">{getStatusLabel(status)}</span>
+      <span className="min-w-0 flex-1 truncate">{getSessionStatusDisplayLabel(status)}</span>
       {isCurrent && <Check className="size-3.5 shrink-0 text-muted-foreground" />}
     </>
   )

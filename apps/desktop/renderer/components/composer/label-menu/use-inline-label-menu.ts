@@ -12,7 +12,7 @@ import {
   filterSessionStatuses,
   type LabelMenuItem,
 } from '@/lib/sessions/label-menu-items'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import type { InlineMenuState } from '../composer-keys'
 import type { CaretPoint } from '../inline-menu/inline-menu-place'
 import { UNSPACED_TEXT } from '../inline-menu/unspaced-text'
@@ -44,8 +44,10 @@ const canMean = (filter: string) => (name: string) =>
 /** "todo" finds "To do", too, after those that have the text as it is. */
 const findStatuses = (statuses: StatusConfig[], filter: string) => [
   ...new Set([
-    ...filterSessionStatuses(statuses, filter, getStatusLabel),
-    ...filterSessionStatuses(statuses, filter, (status) => getStatusLabel(status).replaceAll(' ', '')),
+    ...filterSessionStatuses(statuses, filter, getSessionStatusDisplayLabel),
+    ...filterSessionStatuses(statuses, filter, (status) =>
+      getSessionStatusDisplayLabel(status).replaceAll(' ', ''),
+    ),
   ]),
 ]
 
@@ -66,7 +68,7 @@ export function useInlineLabelMenu(fieldRef: RefObject<RichTextInputHandle | nul
   const statuses =
     filter === undefined
       ? []
-      : findStatuses(allStatuses, filter).filter((status) => fits(getStatusLabel(status)))
+      : findStatuses(allStatuses, filter).filter((status) => fits(getSessionStatusDisplayLabel(status)))
   const labels =
     filter === undefined
       ? []

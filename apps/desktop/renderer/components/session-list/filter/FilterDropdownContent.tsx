@@ -10,14 +10,14 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { LabelIcon } from '@/components/icons/LabelIcon'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { createLabelMenuItems, filterItems, filterSessionStatuses } from '@/lib/sessions/label-menu-items'
-import { getStatusLabel } from '@/lib/sessions/status-label'
+import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { useAreLabelsShown } from '../use-are-labels-shown'
 import { FilterLabelItems } from './FilterLabelItems'
 import { FilterResults } from './FilterResults'
-import { FilterRow, type FilterRowProps } from './FilterRow'
+import { FilterMenuRow, type FilterMenuRowProps } from './FilterMenuRow'
 import { useListFilters } from './use-list-filters'
 
-export interface FilterOption extends FilterRowProps {
+export interface FilterOption extends FilterMenuRowProps {
   /** By which it is found. */
   name: string
 }
@@ -76,10 +76,10 @@ export function FilterDropdownContent() {
         <>
           {/* Elsewhere they are deep in their tree. */}
           {setLabels.map((option) => (
-            <FilterRow key={option.id} {...option} />
+            <FilterMenuRow key={option.id} {...option} />
           ))}
           {statusOptions.map((option) => (
-            <FilterRow key={option.id} {...option} />
+            <FilterMenuRow key={option.id} {...option} />
           ))}
           {areLabelsShown && (
             <>
@@ -130,8 +130,8 @@ function useStatusOptions(): FilterOption[] {
   return useAtomValue(sessionStatusesAtom).map((status) => ({
     kind: 'statuses',
     id: status.id,
-    name: getStatusLabel(status),
-    label: getStatusLabel(status),
+    name: getSessionStatusDisplayLabel(status),
+    label: getSessionStatusDisplayLabel(status),
     icon: <StatusIcon status={status} workspaceId={workspaceId} />,
   }))
 }

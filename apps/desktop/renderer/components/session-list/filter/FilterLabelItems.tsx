@@ -7,7 +7,7 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { Check } from 'lucide-react'
 import { LabelIcon } from '@/components/icons/LabelIcon'
-import { FilterRow } from './FilterRow'
+import { FilterMenuRow } from './FilterMenuRow'
 import { useListFilters } from './use-list-filters'
 
 /** One level of the labels. A label that holds others opens them. */
@@ -15,7 +15,9 @@ export function FilterLabelItems({ labels }: { labels: LabelConfig[] }) {
   const { filters, isPinned } = useListFilters()
   return labels.map((label) => {
     const { id, name, children = [] } = label
-    const row = <FilterRow kind="labels" id={id} icon={<LabelIcon label={label} size="lg" />} label={name} />
+    const row = (
+      <FilterMenuRow kind="labels" id={id} icon={<LabelIcon label={label} size="lg" />} label={name} />
+    )
     if (children.length === 0) return <div key={id}>{row}</div>
     const isMarked = isPinned('labels', id) || [label, ...children].some((each) => filters.labels[each.id])
     return (

@@ -2,7 +2,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { Check } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { FilterOption } from './FilterDropdownContent'
-import { FilterModeBadge } from './FilterRow'
+import { FilterModeBadge } from './FilterMenuRow'
 import { useListFilters } from './use-list-filters'
 
 interface FilterResultsProps {

@@ -13,7 +13,7 @@ import { isMac } from '@/lib/platform'
 import type { FilterMode } from '@/navigation/session-filter'
 import { useListFilters, type FilterKind } from './use-list-filters'
 
-export interface FilterRowProps {
+export interface FilterMenuRowProps {
   kind: FilterKind
   id: string
   icon: ReactNode
@@ -21,7 +21,7 @@ export interface FilterRowProps {
 }
 
 /** A status or label by which the list can be narrowed. The menu stays open, as one often wants several. */
-export function FilterRow({ kind, id, icon, label }: FilterRowProps) {
+export function FilterMenuRow({ kind, id, icon, label }: FilterMenuRowProps) {
   const { t } = useTranslation()
   const { filters, set, toggle, isPinned } = useListFilters()
   const mode = filters[kind][id]

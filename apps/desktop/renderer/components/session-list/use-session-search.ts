@@ -18,10 +18,10 @@ import { useContentSearch } from './use-content-search'
 /** Shorter texts stand almost everywhere. */
 const MIN_QUERY_LENGTH = 2
 
-export type ListedSessions = ReturnType<typeof useListedSessions>
+export type UseSessionSearchResult = ReturnType<typeof useSessionSearch>
 
 /** The sessions of the window's list in their order, or what was found among all of the workspace. */
-export function useListedSessions() {
+export function useSessionSearch() {
   const workspace = useAtomValue(windowWorkspaceAtom)
   const metas = useAtomValue(sessionMetaMapAtom)
   const filter = useAtomValue(sessionFilterAtom)
