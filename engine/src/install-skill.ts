@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { parseSkillFile } from '@lumet/shared/skills/skill-file'
 import { SKILL_MARKET_PROTOCOL } from '@lumet/shared/skills/skill-market'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { describeFetchError, fetchUrl } from './http-fetch'
@@ -28,7 +28,7 @@ const FOLDER_PREFIX = 'orvan-skill-'
 function getInstallFolder(cwd: string, scope: unknown): string {
   return scope === 'workspace' || scope === 'project'
     ? join(cwd, '.orvan', 'skills')
-    : join(getEngineHome(), 'skills')
+    : join(getOrvanConfigDir(), 'skills')
 }
 
 async function fetchSkillFile(url: string, folder: string) {

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { SKILL_MARKETPLACE_DEFINITIONS } from '@lumet/shared/skills/skill-market'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { installSkill } from './install-skill'
 import { deleteSkill, describeSkills, findMentionedSkills, listSkills, setSkillEnabled } from './skills'
@@ -60,7 +60,7 @@ test('a skill is installed from its address, mentioned by name, switched off and
 
 test('a skill whose folder has a name of its user’s own is switched off and deleted, too', () => {
   const slug = "Anna's report"
-  const folder = join(getEngineHome(), 'skills', slug)
+  const folder = join(getOrvanConfigDir(), 'skills', slug)
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'SKILL.md'), '---\nname: Report\ndescription: d\n---\n')
   expect(setSkillEnabled(cwd, { slug, enabled: false })).toMatchObject({ enabled: false })
@@ -78,7 +78,7 @@ test.each([
 })
 
 test('a skill that is not finished yet is replaced by none of the market', async () => {
-  const draft = join(getEngineHome(), 'skills', 'draft')
+  const draft = join(getOrvanConfigDir(), 'skills', 'draft')
   mkdirSync(draft, { recursive: true })
   writeFileSync(join(draft, 'SKILL.md'), 'Not finished')
   const skill = { slug: 'draft', sourceUrl: `${address}/pdf.md` }

@@ -11,17 +11,17 @@ export class KeepAwake {
     this.#hold = hold
   }
 
-  setWanted(isWanted: boolean): void {
+  setKeepAwakeSetting(isWanted: boolean): void {
     this.#isWanted = isWanted
     this.#update()
   }
 
-  sessionStarted(): void {
+  onSessionStarted(): void {
     this.#sessionCount++
     this.#update()
   }
 
-  sessionStopped(): void {
+  onSessionStopped(): void {
     this.#sessionCount = Math.max(0, this.#sessionCount - 1)
     this.#update()
   }

@@ -20,7 +20,7 @@ import type { LocalServer, LocalServerHost } from './server/local-server'
 import { getLogFilePath, mainLog } from './logs/main-log'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
-import { openStartWindow } from './windows/start-window'
+import { createInitialWindows } from './windows/initial-windows'
 import { createThumbnails, THUMBNAIL_SCHEME } from './thumbnails'
 import { createUnreadBadge } from './windows/unread-badge'
 import { WindowManager } from './windows/window-manager'
@@ -67,7 +67,7 @@ export async function runApp(start: AppStart): Promise<void> {
   exit.addStep('close the windows', () => closeWindows(windows))
   const platform = createDesktopPlatform(shell, exit.quit)
   const keepAwake = new KeepAwake((on) => shell.keepAwake(on))
-  keepAwake.setWanted(getKeepAwakeWhileRunning())
+  keepAwake.setKeepAwakeSetting(getKeepAwakeWhileRunning())
   shell.serveScheme(THUMBNAIL_SCHEME, createThumbnails(platform.imageProcessor))
   const openUrl = async (url: string) => {
     const { kind } = classifyExternalUrl(url)
@@ -117,7 +117,7 @@ export async function runApp(start: AppStart): Promise<void> {
     exit.addStep('close the browser', () => browser.instances.destroyAll())
   }
   exit.addStep('let the display sleep', () => keepAwake.release())
-  await Promise.all([server?.started, openStartWindow(windows, isThinClient, server?.startEngine)])
+  await Promise.all([server?.started, createInitialWindows(windows, isThinClient, server?.startEngine)])
 
   laterStarts.follow((argv) => {
     const link = findDeepLink(argv)

@@ -1,9 +1,9 @@
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { join } from 'node:path'
 
 /** Where the channels keep their state. */
 export function getChannelsFolder(): string {
-  return join(getEngineHome(), 'channels')
+  return join(getOrvanConfigDir(), 'channels')
 }
 
 /** A channel's own file there. Its name may hold what no file name can. */

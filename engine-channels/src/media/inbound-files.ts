@@ -1,4 +1,4 @@
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { fitFileName } from '@lumet/shared/utils/fit-file-name'
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
@@ -8,7 +8,7 @@ const KEPT_MS = 24 * 60 * 60_000
 
 /** Where all that people send is put, each file in a folder of its own. No other user of the machine gets there. */
 export function getChannelFilesFolder(): string {
-  return join(getEngineHome(), 'channel-files')
+  return join(getOrvanConfigDir(), 'channel-files')
 }
 
 /** Saves a file that came with a message for the agent to open, and gives its path. Only the owner can read it. */

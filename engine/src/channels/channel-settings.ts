@@ -2,7 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import type { ChannelConfig } from '@lumet/engine-channels/channel-config'
 import { platforms } from '@lumet/engine-channels/platforms'
 import type { ChannelPlugin } from '@lumet/engine-channels/plugin'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { join } from 'node:path'
 import { APPROVAL_MODES } from '../sessions/session'
@@ -90,7 +90,7 @@ async function readChannel(
     cwd:
       typeof cwd === 'string' && cwd !== ''
         ? expandPath(cwd)
-        : join(getEngineHome(), 'channel-work', encodeURIComponent(name)),
+        : join(getOrvanConfigDir(), 'channel-work', encodeURIComponent(name)),
     // Most platforms' ids look like numbers.
     allowedUsers: ((allowedUsers ?? []) as unknown[]).map(String),
     groups: asRecord(groups),

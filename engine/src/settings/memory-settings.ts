@@ -4,7 +4,7 @@ import {
   type OrvanMemoryPaths,
   type OrvanMemorySettings,
 } from '@lumet/shared/config/engine-memory-settings'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { takeOverOnce, toFolderName } from '@lumet/shared/utils/safe-name'
 import { asRecord, readMergedSettings, updateSettings } from './settings-file'
 
@@ -21,11 +21,11 @@ export function updateMemorySettings(cwd: string, updates: unknown): void {
 /** Notes that a project kept under a shorter name before come along. */
 export function getMemoryPaths(projectRoot: string): OrvanMemoryPaths {
   const folder = resolve(projectRoot)
-  const projects = join(getEngineHome(), 'projects')
+  const projects = join(getOrvanConfigDir(), 'projects')
   const notes = join(projects, toFolderName(folder))
   takeOverOnce(join(projects, folder.replace(/[^A-Za-z0-9]+/g, '-').replace(/^-/, '')), notes)
   return {
-    userMemoryFile: join(getEngineHome(), 'ORVAN.md'),
+    userMemoryFile: join(getOrvanConfigDir(), 'ORVAN.md'),
     projectMemoryFile: join(projectRoot, 'ORVAN.md'),
     autoMemoryDir: join(notes, 'memory'),
   }

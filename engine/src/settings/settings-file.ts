@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
@@ -18,7 +18,7 @@ export function asRecord(value: unknown): Record<string, unknown> {
 }
 
 export function getSettingsPath(scope: SettingsScope, cwd: string): string {
-  return scope === 'user' ? join(getEngineHome(), 'settings.json') : join(cwd, '.orvan', 'settings.json')
+  return scope === 'user' ? join(getOrvanConfigDir(), 'settings.json') : join(cwd, '.orvan', 'settings.json')
 }
 
 /**

@@ -3,7 +3,7 @@ import { setPetEnabled } from '@lumet/shared/config/app-settings'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import { PET_WINDOW } from '@lumet/shared/protocol/contracts/pet-window'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { showSession } from '../windows/notifications'
+import { handleNotificationClick } from '../windows/notifications'
 import { PetWindow } from '../windows/pet-window'
 import type { DesktopHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
@@ -28,7 +28,7 @@ export function registerPetWindowGuiHandlers(server: RpcServer, { windows }: Des
     petFocusSession: async (ctx, sessionId) => {
       const own = findOwnWindow(windows, ctx)
       const workspaceId = own && windows.getWorkspaceForWindow(own.id)
-      if (workspaceId && sessionId) await showSession(windows, workspaceId, sessionId)
+      if (workspaceId && sessionId) await handleNotificationClick(windows, workspaceId, sessionId)
     },
   })
 }

@@ -10,7 +10,7 @@ export function registerSettingsGuiHandlers(server: RpcServer, { shell, keepAwak
   registerHandlers(server, SETTINGS_GUI, {
     setKeepAwakeWhileRunning: (_ctx, enabled) => {
       setKeepAwakeWhileRunning(enabled)
-      keepAwake.setWanted(enabled)
+      keepAwake.setKeepAwakeSetting(enabled)
     },
     setNetworkProxySettings: (_ctx, proxy) => updateConfiguredProxySettings(shell, proxy),
   })

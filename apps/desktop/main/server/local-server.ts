@@ -42,8 +42,8 @@ export async function startLocalServer(host: LocalServerHost) {
   const isDirect = isReachableLocally(options)
   setSessionRuntimeHooks({
     updateBadgeCount: updateBadge,
-    onSessionStarted: () => keepAwake.sessionStarted(),
-    onSessionStopped: () => keepAwake.sessionStopped(),
+    onSessionStarted: () => keepAwake.onSessionStarted(),
+    onSessionStopped: () => keepAwake.onSessionStopped(),
     captureException: (error, tags) => reportError(error, { ...tags }),
   })
   const server = await startCoreServer({

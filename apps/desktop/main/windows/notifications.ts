@@ -17,7 +17,7 @@ export function showNotification(
   { title, body, workspaceId, sessionId }: SessionNotification,
 ): void {
   const onClick = () => {
-    showSession(windows, workspaceId, sessionId).catch((error) => {
+    handleNotificationClick(windows, workspaceId, sessionId).catch((error) => {
       mainLog.error('Failed to follow a notification:', error)
     })
   }
@@ -47,7 +47,7 @@ export function tellsOf(
 }
 
 /** Brings the workspace's window to the front, or opens it, with the session in it. */
-export async function showSession(
+export async function handleNotificationClick(
   windows: WindowManager,
   workspaceId: string,
   sessionId: string,

@@ -16,7 +16,7 @@ import { ensureToolIcons } from '@lumet/shared/config/appearance/tool-icons'
 import { syncWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { mendHandWritten } from '@lumet/shared/utils/hand-written-json'
 import { removeLeftoversSync } from '@lumet/shared/utils/json-files'
@@ -44,7 +44,7 @@ export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
 }
 
 function mendEngineSettings(): void {
-  mendHandWritten(join(getEngineHome(), 'settings.json'))
+  mendHandWritten(join(getOrvanConfigDir(), 'settings.json'))
 }
 
 function clearUserFolders(): void {

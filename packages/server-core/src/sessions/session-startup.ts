@@ -2,7 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { migrateLegacyLlmConnectionsConfig } from '@lumet/shared/config/connections/connection-clean-up'
 import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { join } from 'node:path'
 import { recordCutRuns } from './automations/workspace-automations'
@@ -38,7 +38,7 @@ function migrateConnections({ log }: SessionContext): void {
 /** The engine's settings keep the app's mode. */
 function readStoredPermissionMode(): PermissionMode | undefined {
   try {
-    const settings = readJsonFileSync(join(getEngineHome(), 'settings.json'))
+    const settings = readJsonFileSync(join(getOrvanConfigDir(), 'settings.json'))
     const tools = isRecord(settings) && settings.tools
     return isRecord(tools) ? mapOrvanModeToPermissionMode(tools.approvalMode) : undefined
   } catch {

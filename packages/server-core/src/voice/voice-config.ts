@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { getVoiceModel } from '@lumet/shared/config/app-settings'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -119,7 +119,7 @@ export const withoutTrailingSlashes = (text: string): string => text.replace(/\/
 async function readOrvanJsonFromDisk(fileName: string): Promise<unknown> {
   let text: string
   try {
-    text = await readFile(join(getEngineHome(), fileName), 'utf8')
+    text = await readFile(join(getOrvanConfigDir(), fileName), 'utf8')
   } catch {
     return undefined
   }

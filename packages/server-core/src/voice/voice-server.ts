@@ -43,7 +43,7 @@ export async function startVoiceServer(options: VoiceServerOptions): Promise<Voi
   })
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', (error) => logger.debug('voice: upgrade socket error:', error))
-    const refusal = findRefusal(request, options)
+    const refusal = classifyVoiceUpgrade(request, options)
     if (refusal) {
       logger.warn(`voice: rejected upgrade ${refusal.reason}`)
       refuse(socket, refusal.status)
@@ -82,7 +82,7 @@ export async function startVoiceServer(options: VoiceServerOptions): Promise<Voi
   return { port, url, close: () => (closing ??= stop()) }
 }
 
-function findRefusal(
+function classifyVoiceUpgrade(
   { url = '', headers }: IncomingMessage,
   { token, isEnabled, allowedOrigins }: VoiceServerOptions,
 ): { status: number; reason: string } | undefined {

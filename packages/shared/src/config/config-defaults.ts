@@ -6,7 +6,7 @@ import {
   parsePermissionMode,
   PERMISSION_MODE_ORDER,
 } from '../dadud/permission-mode'
-import { getEngineHome } from '../utils/engine-home'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { getBundledAssetsDir } from '../utils/shipped-resources'
 import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
 import { isFolder } from '../utils/regular-files'
@@ -51,8 +51,8 @@ export function ensureConfigDir(): void {
   closeToOthers(getHomeConfigDir())
   // There the engine notes what the user works on. One that the user chose may be shared on purpose.
   if (!process.env.ORVAN_HOME) {
-    mkdirSync(getEngineHome(), { recursive: true, mode: 0o700 })
-    closeToOthers(getEngineHome())
+    mkdirSync(getOrvanConfigDir(), { recursive: true, mode: 0o700 })
+    closeToOthers(getOrvanConfigDir())
   }
   syncConfigDefaults()
 }

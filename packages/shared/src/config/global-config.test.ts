@@ -13,7 +13,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { ensureConfigDir, getConfigDefaultsPath, loadConfigDefaults } from './config-defaults'
 import type { StoredConfig } from './config-types'
-import { getEngineHome } from '../utils/engine-home'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { getHomeConfigDir } from './user-folder'
 import { getConfigPath, loadStoredConfig, saveConfig, updateStoredConfig } from './global-config'
 
@@ -134,7 +134,7 @@ test('the defaults come with the app, and older names of permission modes still 
 test.skipIf(process.platform === 'win32')(
   'the folders of secrets are closed to others, whoever made them',
   () => {
-    const folders = [getHomeConfigDir(), getEngineHome()]
+    const folders = [getHomeConfigDir(), getOrvanConfigDir()]
     for (const folder of folders) {
       mkdirSync(folder, { recursive: true })
       chmodSync(folder, 0o755)

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { getEngineHome } from '../utils/engine-home'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { followLinks } from '../utils/path-containment'
 import { normalizePath } from '../utils/paths'
 import { getConfigDir, getHomeConfigDir } from './user-folder'
@@ -27,7 +27,7 @@ const HOME_KEYS = [
 /** What holds keys and logins in a folder of the app's, with the copies that a change or damage leaves beside it. */
 const APP_KEYS: [folder: () => string, files: RegExp][] = [
   // The keys of the models, the sign-in, and the logins of the chat channels.
-  [getEngineHome, /^(settings\.json|oauth_creds\.json|channels(\/|$))/],
+  [getOrvanConfigDir, /^(settings\.json|oauth_creds\.json|channels(\/|$))/],
   // The tokens of other servers.
   [getConfigDir, /^config\.json/],
   // The credentials, and the data sources with their passwords.

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { getEngineHome } from '../utils/engine-home'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 
 /** The code of the engine's error for a session of which it has nothing. */
 export const SESSION_NOT_FOUND = -32002
@@ -82,5 +82,5 @@ export function isLastingId(id: string, sessionId = ''): boolean {
 
 /** Follows from the session id alone, so that a session keeps its transcript when its working folder changes. */
 export function getTranscriptPath(sessionId: string): string {
-  return join(getEngineHome(), 'sessions', `${encodeURIComponent(sessionId)}.jsonl`)
+  return join(getOrvanConfigDir(), 'sessions', `${encodeURIComponent(sessionId)}.jsonl`)
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { getWorkspaceSkillsPath, listSubdirNames } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
-import { getEngineHome } from '../utils/engine-home'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { readRegularFileSync } from '../utils/regular-files'
 import { tellLeftOut } from '../utils/storage-problems'
 import { parseSkillFile } from './skill-file'
@@ -23,7 +23,7 @@ export const PROJECT_DADUD_SKILLS_DIR = join('.agents', 'skills')
 
 // Of each two places, the first one wins.
 export function getGlobalSkillsDirs(): string[] {
-  return [join(getEngineHome(), 'skills'), join(homedir(), PROJECT_DADUD_SKILLS_DIR)]
+  return [join(getOrvanConfigDir(), 'skills'), join(homedir(), PROJECT_DADUD_SKILLS_DIR)]
 }
 
 function getProjectSkillsDirs(projectRoot: string): string[] {

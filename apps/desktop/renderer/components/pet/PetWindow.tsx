@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { usePetCompanion } from '@/hooks/use-pet-companion'
-import { openPetWindow } from '@/lib/pet/open-pet-window'
+import { createPetWindow } from '@/lib/pet/create-pet-window'
 import { DesktopPet } from './DesktopPet'
 import type { Corner } from './use-pet-place'
 
@@ -37,7 +37,7 @@ function followWishes(onChange: (opened?: Opened) => void): () => void {
     )
   }
   const open = async (corner?: Corner) => {
-    const own = openPetWindow()
+    const own = createPetWindow()
     opening = own
     try {
       const view = await own

@@ -84,11 +84,12 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
   }
 
   registerHandlers(server, LLM_CONNECTIONS, {
-    listLlmConnections: () => getLlmConnections().map((connection) => models.attachModels(connection)),
+    listLlmConnections: () =>
+      getLlmConnections().map((connection) => models.attachRuntimeModelState(connection)),
     listLlmConnectionsWithStatus: () => {
       const defaultSlug = getDefaultLlmConnection()
       return getLlmConnections().map((connection) =>
-        models.attachModels({
+        models.attachRuntimeModelState({
           ...connection,
           isAuthenticated: true,
           isDefault: connection.slug === defaultSlug,
@@ -97,7 +98,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
     },
     getLlmConnection: (_ctx, slug) => {
       const connection = getLlmConnection(slug)
-      return connection ? models.attachModels(connection) : null
+      return connection ? models.attachRuntimeModelState(connection) : null
     },
     // No client gets a stored key.
     getLlmConnectionApiKey: () => null,

@@ -6,7 +6,7 @@ import { getConfigPath } from '@lumet/shared/config/global-config'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { tellStorageProblem } from '@lumet/shared/utils/storage-problems'
@@ -30,7 +30,7 @@ export function ensureConfiguration(): void {
 
 /** Tells of engine settings that are there but can't be read, as after a misplaced comma. The engine goes on without them. */
 function hasUnreadableSettings(): boolean {
-  const path = join(getEngineHome(), 'settings.json')
+  const path = join(getOrvanConfigDir(), 'settings.json')
   try {
     const text = readTextIfPresent(path)
     if (text !== undefined) safeJsonParse(text)

@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, readJsonFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
@@ -17,7 +17,7 @@ export interface EngineModelEntry {
   [member: string]: unknown
 }
 
-const getSettingsPath = () => join(getEngineHome(), 'settings.json')
+const getSettingsPath = () => join(getOrvanConfigDir(), 'settings.json')
 
 /** Raises when there is a file that can't be read. */
 export function readEngineModelEntries(): EngineModelEntry[] {

@@ -24,7 +24,7 @@ test('callers share a refresh, and only one that finds models changes what is kn
   const fetchModels = vi.fn<() => Promise<ConnectionModelState>>()
   const service = new ModelRefreshService({ orvan: { refreshIntervalMs: 0, fetchModels } }, log)
   const connection = createOrvanCodeConnection()
-  expect(service.attachModels(connection)).toBe(connection)
+  expect(service.attachRuntimeModelState(connection)).toBe(connection)
 
   fetchModels.mockResolvedValueOnce({ models: [model('a')], serverDefault: 'a' })
   await Promise.all([service.refreshNow(slug), service.refreshNow(slug)])
@@ -36,7 +36,7 @@ test('callers share a refresh, and only one that finds models changes what is kn
   fetchModels.mockResolvedValueOnce({ models: [] })
   await expect(service.refreshNow(slug)).rejects.toThrow('no ACP models available')
   await service.refreshNow('unknown')
-  expect(service.attachModels({ ...connection, defaultModel: 'mine' })).toMatchObject({
+  expect(service.attachRuntimeModelState({ ...connection, defaultModel: 'mine' })).toMatchObject({
     defaultModel: 'mine',
     models: [{ id: 'a' }],
   })

@@ -76,7 +76,7 @@ export class ModelRefreshService implements ConnectionModels {
   }
 
   /** The connection with the models that it offers now. Its own default model stays. */
-  attachModels<Connection extends LlmConnection>(connection: Connection): Connection {
+  attachRuntimeModelState<Connection extends LlmConnection>(connection: Connection): Connection {
     const { models = [], serverDefault } = this.getRuntimeModelState(connection.slug) ?? {}
     return models.length > 0 ? { ...connection, models, serverDefault } : connection
   }

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'n
 import { join, resolve } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import type { CustomPetEntry } from '../../protocol/app-requests'
-import { getEngineHome } from '../../utils/engine-home'
+import { getOrvanConfigDir } from '../../utils/orvan-config-dir'
 import { getFileType, getMimeType } from '../../utils/file-attachments'
 import { readJsonFileSync } from '../../utils/json-files'
 import { isPathInsideOrEqual } from '../../utils/paths'
@@ -10,7 +10,7 @@ import { isPathInsideOrEqual } from '../../utils/paths'
 export const MAX_SPRITESHEET_BYTES = 12 * 1024 * 1024
 
 export function getPetsDir(): string {
-  return join(getEngineHome(), 'pets')
+  return join(getOrvanConfigDir(), 'pets')
 }
 
 /** The pets that the user dropped into the pets folder. One that can't be used is left out. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { getEngineHome } from '../../../utils/engine-home'
+import { getOrvanConfigDir } from '../../../utils/orvan-config-dir'
 import { readJsonFileSync } from '../../../utils/json-files'
 import type { EngineModel } from '../../core/agent-types'
 import { toOrvanModelDefinition } from './engine-models'
@@ -16,7 +16,7 @@ export interface EngineModelList {
 function readUserProviders(): { ids: string[]; baseUrls: string[]; models: EngineModel[] } {
   let settings: unknown
   try {
-    settings = readJsonFileSync(join(getEngineHome(), 'settings.json'))
+    settings = readJsonFileSync(join(getOrvanConfigDir(), 'settings.json'))
   } catch {
     // Without a readable file there are no entries either.
   }

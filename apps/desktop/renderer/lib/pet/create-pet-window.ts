@@ -4,7 +4,7 @@ declare const documentPictureInPicture: {
 }
 
 /** Opens the small window above all others, which looks like this page. The shell must have allowed it. */
-export async function openPetWindow(): Promise<Window> {
+export async function createPetWindow(): Promise<Window> {
   const view = await documentPictureInPicture.requestWindow({
     width: 240,
     height: 120,

@@ -5,7 +5,7 @@ import type { WindowManager } from './window-manager'
 import { chooseStartWorkspace, loadWindowState } from './window-state'
 
 /** One window, however many were open before. Without a workspace its page lets the user choose one. */
-export async function openStartWindow(
+export async function createInitialWindows(
   windows: WindowManager,
   isThinClient: boolean,
   startEngine?: (workspaceId: string) => void,
