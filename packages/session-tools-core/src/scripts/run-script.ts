@@ -1,4 +1,4 @@
-import { getChildEnv } from '@lumet/shared/mcp/blocked-env'
+import { createSanitizedEnv } from '@lumet/shared/mcp/blocked-env'
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
@@ -62,7 +62,7 @@ const run = promisify(execFile)
 
 /** Beforehand: inside there is no network to fetch it from. */
 async function ensurePython(uv: string): Promise<void> {
-  const options = { env: getChildEnv(), timeout: PYTHON_INSTALL_LIMIT_MS }
+  const options = { env: createSanitizedEnv(), timeout: PYTHON_INSTALL_LIMIT_MS }
   try {
     await run(uv, ['python', 'find', '--no-project', PYTHON_VERSION], options)
   } catch {

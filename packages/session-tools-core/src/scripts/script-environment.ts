@@ -1,4 +1,4 @@
-import { getChildEnv } from '@lumet/shared/mcp/blocked-env'
+import { createSanitizedEnv } from '@lumet/shared/mcp/blocked-env'
 import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { ScriptLanguage } from './script-runtime'
@@ -18,5 +18,5 @@ export function createScriptRuntimeEnv(language: ScriptLanguage, dataPath: strin
     mkdirSync(folder, { recursive: true })
     return variables.map((variable) => [variable, folder] as const)
   })
-  return getChildEnv(Object.fromEntries(own))
+  return { ...createSanitizedEnv(), ...Object.fromEntries(own) }
 }

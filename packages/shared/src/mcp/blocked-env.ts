@@ -27,11 +27,11 @@ export const BLOCKED_ENV_VARS: readonly string[] = [
   'NPM_TOKEN',
 ]
 
-/** The environment of a program that a source or a script starts; what is given wins. */
-export function getChildEnv(given: Record<string, string> = {}): Record<string, string> {
+/** The app's own environment without its secrets, for a program that a source or a script starts. */
+export function createSanitizedEnv(): Record<string, string> {
   const inherited = Object.entries(process.env).filter(
     (entry): entry is [string, string] =>
       entry[1] !== undefined && !BLOCKED_ENV_VARS.includes(entry[0]) && !isSecretOfApp(entry[0]),
   )
-  return { ...Object.fromEntries(inherited), ...given }
+  return Object.fromEntries(inherited)
 }

@@ -8,7 +8,7 @@ import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/typ
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { isSecretHeader } from '../automations/secret-headers'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
-import { getChildEnv } from './blocked-env'
+import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
 import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
@@ -189,7 +189,8 @@ export class LumetMcpClient {
     const { onStderr } = this
     const stderr = onStderr ? 'pipe' : 'ignore'
     const { command, args, env, cwd } = program
-    const transport = createStdioTransport({ command, args, env: getChildEnv(env), cwd, stderr })
+    const wholeEnv = { ...createSanitizedEnv(), ...env }
+    const transport = createStdioTransport({ command, args, env: wholeEnv, cwd, stderr })
     transport.stderr?.on('data', (chunk: Buffer) => onStderr?.(chunk.toString()))
     return transport
   }
