@@ -9,6 +9,8 @@ import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getDataSourceWithPassword, loadDataSources, type DataSourceWithSecrets } from './data-source-store'
+import { guideTargetDirs, writeGuideBlock } from './guide-files'
+import { TAVREL_TOOL_GUIDE } from './tool-guide'
 
 function filePath(): string {
   return join(getHomeConfigDir(), 'workspace_bindings.json')
@@ -33,6 +35,14 @@ export function changeBindings<T>(change: (bindings: Map<string, string>) => T):
     replaceStoredJson(path, Object.fromEntries(bindings), isRecord, { keepsCopy: true })
     return result
   })
+}
+
+/** Binds a workspace to a data source, or to none, and says so in the files that the engine reads in its folders. */
+export function syncTavrelSourceToWorkspace(workspaceId: string, dataSourceId: string | null): void {
+  changeBindings((bindings) =>
+    dataSourceId ? bindings.set(workspaceId, dataSourceId) : bindings.delete(workspaceId),
+  )
+  writeGuideBlock(guideTargetDirs(workspaceId), dataSourceId && TAVREL_TOOL_GUIDE)
 }
 
 export function getBoundDataSource(workspaceId: string): string | undefined {

@@ -16,7 +16,7 @@ import {
   updateDataSource,
 } from '../../warehouse/data-source-store'
 import { writeEncryptedConfig } from '../../warehouse/encrypted-config'
-import { guideTargetDirs, refreshTavrelGuideContext, writeGuideBlock } from '../../warehouse/guide-files'
+import { refreshTavrelGuideContext } from '../../warehouse/guide-files'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { runStoppable, stopRuns } from '../../warehouse/stoppable-runs'
 import {
@@ -32,6 +32,7 @@ import {
   findShownDataSource,
   getBoundDataSource,
   loadBindings,
+  syncTavrelSourceToWorkspace,
 } from '../../warehouse/workspace-bindings'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
@@ -81,8 +82,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     const workspace = getWorkspaceByNameOrId(workspaceId)
     if (!workspace) throw new Error(`Workspace not found: ${workspaceId}`)
     const isFirst = !getBoundDataSource(workspace.id)
-    changeBindings((bindings) => bindings.set(workspace.id, dataSourceId))
-    refreshTavrelGuideContext(workspace.id)
+    syncTavrelSourceToWorkspace(workspace.id, dataSourceId)
     sessions.setWorkspaceExtraMcpServers(workspace.id, [await buildAcpMcpServer()])
     await sessions.adoptDataSource(workspace.id, dataSourceId)
     sessions.applyWorkspaceTavrelContext(workspace.id)
@@ -97,8 +97,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
   function unbind(workspaceId: string) {
     const workspace = getWorkspaceByNameOrId(workspaceId)
     if (workspace) {
-      changeBindings((bindings) => bindings.delete(workspace.id))
-      writeGuideBlock(guideTargetDirs(workspace.id), null)
+      syncTavrelSourceToWorkspace(workspace.id, null)
       // Its agents keep the warehouse's server: a chat may have a data source of its own.
       sessions.applyWorkspaceTavrelContext(workspace.id)
       logger.info(`Tavrel data source unbound from workspace ${workspace.id}, agents restarted`)
