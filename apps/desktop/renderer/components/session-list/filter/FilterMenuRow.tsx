@@ -47,12 +47,7 @@ export function FilterMenuRow({ kind, id, icon, label }: FilterMenuRowProps) {
           {icon} {label} <FilterModeBadge mode={mode} />
         </StyledDropdownMenuSubTrigger>
         <StyledDropdownMenuSubContent>
-          <ModeItem mode="include" current={mode} onChoose={() => set(kind, id, 'include')} />
-          <ModeItem mode="exclude" current={mode} onChoose={() => set(kind, id, 'exclude')} />
-          <StyledDropdownMenuSeparator />
-          <StyledDropdownMenuItem onClick={() => set(kind, id)} onSelect={(event) => event.preventDefault()}>
-            <Trash2 /> {t('common.clear')}
-          </StyledDropdownMenuItem>
+          <FilterModeSubMenuItems mode={mode} onChange={(next) => set(kind, id, next)} />
         </StyledDropdownMenuSubContent>
       </DropdownMenuSub>
     )
@@ -72,6 +67,26 @@ export function FilterMenuRow({ kind, id, icon, label }: FilterMenuRowProps) {
     >
       {icon} {label}
     </StyledDropdownMenuItem>
+  )
+}
+
+interface FilterModeSubMenuItemsProps {
+  mode: FilterMode
+  /** Without a mode, the filter is taken away. */
+  onChange: (mode?: FilterMode) => void
+}
+
+function FilterModeSubMenuItems({ mode, onChange }: FilterModeSubMenuItemsProps) {
+  const { t } = useTranslation()
+  return (
+    <>
+      <ModeItem mode="include" current={mode} onChoose={() => onChange('include')} />
+      <ModeItem mode="exclude" current={mode} onChoose={() => onChange('exclude')} />
+      <StyledDropdownMenuSeparator />
+      <StyledDropdownMenuItem onClick={() => onChange()} onSelect={(event) => event.preventDefault()}>
+        <Trash2 /> {t('common.clear')}
+      </StyledDropdownMenuItem>
+    </>
   )
 }
 
