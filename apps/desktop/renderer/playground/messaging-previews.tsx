@@ -21,7 +21,7 @@ import { WhatsAppConnectDialog } from '@/components/messaging/WhatsAppConnectDia
 import { followMessagingBindings } from '@/operations/messaging'
 import { MessagingSettingsPage } from '@/pages/settings/MessagingSettingsPage'
 import { playgroundMessagingHandle as mock, PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
-import { MockShell } from './MockShell'
+import { PlaygroundAppShellProvider } from './PlaygroundAppShellProvider'
 
 const DAY = 24 * 60 * 60 * 1000
 const PERSON = 'Ann'
@@ -93,10 +93,10 @@ export function MessagingSettingsPagePreview({
   useConnections(connections)
   useEffect(() => mock.setBindings(buildBindings().slice(0, SHOWN_BINDINGS[bindings])), [bindings])
   return (
-    <MockShell sessions={SESSIONS}>
+    <PlaygroundAppShellProvider sessions={SESSIONS}>
       <FollowBindings />
       <MessagingSettingsPage />
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 
@@ -111,7 +111,7 @@ export function MessagingSubmenuPreview(connections: Connections) {
   const { t } = useTranslation()
   useConnections(connections)
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <div className="flex flex-col items-start gap-3 p-4">
         <p className="text-sm text-muted-foreground">
           Click the button to open the session menu. Hover “Connect Messaging” for the submenu.
@@ -129,7 +129,7 @@ export function MessagingSubmenuPreview(connections: Connections) {
         </DropdownMenu>
       </div>
       <MessagingDialogHost />
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 
@@ -141,7 +141,7 @@ function Reopenable({
 }) {
   const [isOpen, setOpen] = useState(true)
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       {children(isOpen, setOpen)}
       <p className="flex items-center gap-2 text-sm">
         {!isOpen && 'Dialog dismissed.'}
@@ -149,7 +149,7 @@ function Reopenable({
           Reopen
         </Button>
       </p>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

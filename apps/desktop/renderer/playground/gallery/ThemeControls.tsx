@@ -11,16 +11,10 @@ const MODES = [
 ] as const
 
 export function ThemeControls() {
-  const { mode, setMode, effectiveColorTheme, setColorTheme } = useTheme()
+  const { effectiveColorTheme, setColorTheme } = useTheme()
   return (
     <>
-      <SettingsSegmentedControl
-        aria-label="Mode"
-        size="sm"
-        value={mode}
-        onValueChange={setMode}
-        options={MODES}
-      />
+      <ThemeToggle />
       <OptionSelect
         aria-label="Theme"
         className="w-[170px]"
@@ -30,5 +24,18 @@ export function ThemeControls() {
         placeholder="Theme"
       />
     </>
+  )
+}
+
+function ThemeToggle() {
+  const { mode, setMode } = useTheme()
+  return (
+    <SettingsSegmentedControl
+      aria-label="Mode"
+      size="sm"
+      value={mode}
+      onValueChange={setMode}
+      options={MODES}
+    />
   )
 }

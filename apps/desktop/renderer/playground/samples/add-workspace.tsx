@@ -1,5 +1,5 @@
 import { WorkspaceCreationScreen } from '@/components/workspace/WorkspaceCreationScreen'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 Object.assign(window.desktopApi, {
   checkWorkspaceSlug: (slug: string) =>
@@ -10,8 +10,8 @@ Object.assign(window.desktopApi, {
 
 export default function AddWorkspace() {
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <WorkspaceCreationScreen onCreated={() => {}} onClose={() => {}} />
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

@@ -1,5 +1,5 @@
 import { AiSettingsPage } from '@/pages/settings/AiSettingsPage'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 const models = (baseUrl: string, ...ids: string[]) => ids.map((id) => ({ id, baseUrl }))
 Object.assign(window.desktopApi, {
@@ -18,10 +18,10 @@ Object.assign(window.desktopApi, {
 
 export default function AiSettings() {
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <div className="h-dvh">
         <AiSettingsPage />
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

@@ -2,7 +2,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 import { ChatPage } from '@/pages/ChatPage'
 
 const now = Date.now()
@@ -110,7 +110,7 @@ export default function Chat() {
   const query = new URLSearchParams(window.location.search)
   const isCompactMode = window.innerWidth < 768
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       sessions={sessions}
       prepare={(store) => store.set(sessionStatusesAtom, sessionStatuses)}
       context={{ isFocusedPanel: true, isCompactMode }}
@@ -118,6 +118,6 @@ export default function Chat() {
       <div className="flex h-screen flex-col bg-background">
         <ChatPage sessionId={query.get('chat') ?? 'answered'} />
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

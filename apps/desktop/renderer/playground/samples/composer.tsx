@@ -9,7 +9,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { ChatProvider, type FollowUpInputItem } from '@/contexts/chat-context'
 import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
 import { mockSkills, mockSources, sampleImageAttachment, samplePdfAttachment } from '../mock-records'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 const queued: Message[] = [
   { id: 'q1', role: 'user', content: 'And then compare it with last year.', timestamp: 1, isQueued: true },
@@ -52,7 +52,7 @@ const sessions = [
 /** Composers of several chats, each with what it was told to send. */
 export default function ComposerSample() {
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       sessions={sessions}
       prepare={(store) => {
         store.set(skillsAtom, mockSkills)
@@ -70,7 +70,7 @@ export default function ComposerSample() {
           </div>
         </main>
       </TooltipProvider>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

@@ -1,5 +1,5 @@
 import { OrvanSettingsPage } from '@/pages/settings/engine/OrvanSettingsPage'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 let address = 'https://shop.example'
 
@@ -43,10 +43,10 @@ Object.assign(window.desktopApi, {
 /** The engine has no extensions yet, so the app shows none. */
 export default function EngineExtensions() {
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <div className="h-dvh">
         <OrvanSettingsPage tab="extensions" />
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

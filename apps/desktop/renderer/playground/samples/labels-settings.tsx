@@ -2,17 +2,17 @@ import { useSetAtom } from 'jotai'
 import { useEffect } from 'react'
 import { labelsAtom } from '@/atoms/page-cells'
 import { LabelsSettingsPage } from '@/pages/settings/LabelsSettingsPage'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 /** In the app this page waits until labels are offered. */
 export default function LabelsSettings() {
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <Labels />
       <div className="h-dvh">
         <LabelsSettingsPage />
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

@@ -13,7 +13,7 @@ import { LabelBadgeRow } from '@/components/labels/LabelBadgeRow'
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import { ChatProvider } from '@/contexts/chat-context'
 import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 FEATURE_FLAGS.sessionLabelsUi = true
 
@@ -51,7 +51,7 @@ const followUps = { items: [], show: () => {} }
 export default function LabelsSample() {
   const [applied, setApplied] = useState(LABELS)
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       sessions={[session]}
       prepare={(store) => {
         store.set(labelsAtom, labels)
@@ -74,6 +74,6 @@ export default function LabelsSample() {
         </main>
         <AddLabelPopover />
       </TooltipProvider>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

@@ -6,7 +6,7 @@ import type { ChatDisplayHandle } from '@/atoms/shell-types'
 import { ChatPage } from '@/pages/ChatPage'
 import { sessionSearchAtom } from '@/navigation/session-list'
 import { updateSessionAtom } from '@/atoms/session-writes'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 const ID = 'long'
 
@@ -73,7 +73,7 @@ function Page() {
 
 export default function LongChatSample() {
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       sessions={[session]}
       prepare={(store) => store.set(sessionSearchAtom, { isActive: searched !== '', query: searched })}
       context={{ isFocusedPanel: true, chatDisplayRef: chat.search }}
@@ -81,6 +81,6 @@ export default function LongChatSample() {
       <div className="flex h-screen flex-col bg-background">
         <Page />
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

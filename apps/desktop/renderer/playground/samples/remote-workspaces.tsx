@@ -5,7 +5,7 @@ import { workspacesAtom } from '@/atoms/window-state'
 import { ConnectServerForm } from '@/components/workspace/ConnectServerForm'
 import { SendToWorkspaceDialog } from '@/components/workspace/SendToWorkspaceDialog'
 import { log } from '../mock-log'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 const remote = (id: string, url: string): Workspace & { remoteServer: RemoteServerConfig } => ({
   ...{ id, name: id, slug: id, rootPath: `/mock/${id}`, createdAt: 0 },
@@ -52,7 +52,7 @@ export default function RemoteWorkspaces() {
     onReconnect: async () => Promise.reject(new Error('Timed out')),
   }
   return (
-    <MockShell prepare={(store) => store.set(workspacesAtom, (all) => [...all, far, lost])}>
+    <PlaygroundAppShellProvider prepare={(store) => store.set(workspacesAtom, (all) => [...all, far, lost])}>
       <main className="grid grid-cols-2 items-start gap-8 p-8">
         <section aria-label="Add" className="rounded-xl p-6 shadow-strong">
           <ConnectServerForm {...form} />
@@ -67,6 +67,6 @@ export default function RemoteWorkspaces() {
       </main>
       {isSending && <SendToWorkspaceDialog sessionIds={['one', 'busy']} onClose={() => setSending(false)} />}
       <Toaster />
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

@@ -22,7 +22,7 @@ import { selectAll } from '@/lib/multi-select'
 import { viewFiltersAtom } from '@/navigation/session-list'
 import { pushPanelAtom } from '@/navigation/panel-stack'
 import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
-import { MockShell } from '../MockShell'
+import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
 
 FEATURE_FLAGS.sessionLabelsUi = true
 
@@ -41,7 +41,7 @@ const SESSIONS = [session('One', ['priority::3']), session('Two', ['bug'])]
 /** What can be done with a session or several, and how their list is narrowed, with labels. */
 export default function SessionMenus() {
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       sessions={SESSIONS}
       prepare={(store) => {
         store.set(labelsAtom, getDefaultLabelConfig().labels)
@@ -51,7 +51,7 @@ export default function SessionMenus() {
       }}
     >
       <Menus />
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

@@ -13,7 +13,7 @@ import { ChatProvider, type ChatFollowUps, type ChatProps } from '@/contexts/cha
 import type { Store } from '@/operations/root'
 import { mockInputCallbacks } from '../../mock-callbacks'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 
 export const STAGE_SESSION_ID = 'playground-session'
 
@@ -52,7 +52,7 @@ export function ChatStage({
   ...chat
 }: ChatStageProps) {
   return (
-    <MockShell sessions={[session]} context={{ isFocusedPanel: true }}>
+    <PlaygroundAppShellProvider sessions={[session]} context={{ isFocusedPanel: true }}>
       <Given value={permissionMode} put={(store, mode) => store.set(globalPermissionModeAtom, mode)} />
       <Given
         value={tasks}
@@ -78,7 +78,7 @@ export function ChatStage({
       >
         {children}
       </ChatProvider>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

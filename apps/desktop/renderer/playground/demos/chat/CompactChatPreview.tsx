@@ -1,7 +1,7 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { MovableFrame } from '../MovableFrame'
 
 const now = Date.now()
@@ -57,14 +57,14 @@ export function CompactChatPreview(props: CompactChatPreviewProps) {
   return (
     <MovableFrame>
       {/* What it is given is read once. */}
-      <MockShell key={JSON.stringify([messages, isProcessing])} sessions={[session]}>
+      <PlaygroundAppShellProvider key={JSON.stringify([messages, isProcessing])} sessions={[session]}>
         <ChatDisplay
           sessionId={session.id}
           sendMessage={(text) => console.log('[Playground] Send message:', text)}
           placeholder={props.placeholder ?? "Describe what you'd like to change..."}
           isCompact
         />
-      </MockShell>
+      </PlaygroundAppShellProvider>
     </MovableFrame>
   )
 }

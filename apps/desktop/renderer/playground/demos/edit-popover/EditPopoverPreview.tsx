@@ -1,7 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Pencil } from 'lucide-react'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 
 export interface EditPopoverPreviewProps {
   /** Otherwise the agent begins a chat of its own. */
@@ -20,7 +20,7 @@ const sampleEditContext = {
 export function EditPopoverPreview(props: EditPopoverPreviewProps) {
   const { inlineExecution = true, example, triggerLabel = 'Edit' } = props
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <div className="flex flex-col items-center gap-3">
         <EditPopover
           context={sampleEditContext}
@@ -35,6 +35,6 @@ export function EditPopoverPreview(props: EditPopoverPreviewProps) {
         />
         <p className="text-xs text-muted-foreground">Click the button to open the popover</p>
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }

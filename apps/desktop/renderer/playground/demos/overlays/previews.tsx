@@ -19,10 +19,10 @@ export function embedded<Props extends PreviewProps>(Overlay: ComponentType<Prop
   }
 }
 
-type DocumentPreviewProps = Pick<DocumentFormattedMarkdownOverlayProps, 'content' | 'variant'>
+type DocumentPlaygroundProps = Pick<DocumentFormattedMarkdownOverlayProps, 'content' | 'variant'>
 
 /** Opens over the whole gallery. */
-export function DocumentPreview(props: DocumentPreviewProps) {
+export function DocumentFormattedMarkdownOverlayPlayground(props: DocumentPlaygroundProps) {
   const [isOpen, setOpen] = useState(true)
   return (
     <div className="p-6">
@@ -38,7 +38,7 @@ export function DocumentPreview(props: DocumentPreviewProps) {
   )
 }
 
-export function DataTablePreview({ title, subtitle }: { title: string; subtitle?: string }) {
+export function DataTableOverlayPlayground({ title, subtitle }: { title: string; subtitle?: string }) {
   const [isOpen, setOpen] = useState(true)
   return (
     <div className="p-6">

@@ -8,7 +8,7 @@ import {
   type SessionListContextValue,
 } from '@/components/session-list/session-list-context'
 import { SessionSearchHeader } from '@/components/session-list/SessionSearchHeader'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { SAMPLE_STATUSES } from '../sample-statuses'
 
 const MINUTE = 60_000
@@ -52,9 +52,9 @@ const context: SessionListContextValue = {
 const handlers = { onKeyDown: noop, onFocus: noop, onMouseDown: noop }
 
 const Rows = ({ children }: { children: ReactNode }) => (
-  <MockShell>
+  <PlaygroundAppShellProvider>
     <SessionListContext value={context}>{children}</SessionListContext>
-  </MockShell>
+  </PlaygroundAppShellProvider>
 )
 
 interface RowProps {

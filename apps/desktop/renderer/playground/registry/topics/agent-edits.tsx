@@ -10,7 +10,7 @@ import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { SettingsEditRow } from '@/playground/parts/settings/SettingsEditRow'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
 import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 interface EditPopoverDemoProps {
@@ -61,9 +61,9 @@ function Answering({ children }: { children: ReactNode }) {
 }
 
 const WithAgent = ({ children }: { children: ReactNode }) => (
-  <MockShell>
+  <PlaygroundAppShellProvider>
     <Answering>{children}</Answering>
-  </MockShell>
+  </PlaygroundAppShellProvider>
 )
 
 export const agentEditComponents = [

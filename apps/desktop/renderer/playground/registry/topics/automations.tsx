@@ -15,7 +15,7 @@ import { NavigationContext, useNavigation } from '@/navigation/navigation-contex
 import { AutomationInfoPage } from '@/pages/AutomationInfoPage'
 import { mockAutomations, mockExecutions, SAMPLE_ZONE } from '../../mock-automations'
 import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 /** Lets menus change the shown automations, as the app's do. */
@@ -142,9 +142,9 @@ function AutomationAvatarGallery() {
 
 function PaddedWrapper({ children }: { children: ReactNode }) {
   return (
-    <MockShell>
+    <PlaygroundAppShellProvider>
       <div className="w-full p-6">{children}</div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 
@@ -181,7 +181,7 @@ export const automationComponents = [
     description: 'Navigator panel with automation list, filters, and contextual actions',
     component: AutomationsListPanelPlayground,
     layout: 'full',
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [
       {
         name: 'selectedAutomationId',
@@ -221,7 +221,7 @@ export const automationComponents = [
     description: 'Detail view using Info_Page with When/Then/Settings sections',
     component: AutomationInfoPagePlayground,
     layout: 'full',
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     variants: [
       page('Scheduled', 'Recurring schedule with timezone and upcoming runs', 1),
       page('Label Event', 'Triggered when a label is added, with filter and prompt', 2),

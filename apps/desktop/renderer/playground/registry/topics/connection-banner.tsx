@@ -37,7 +37,7 @@ interface BannerProps {
   state: TransportConnectionState
 }
 
-const Banner = ({ state }: BannerProps) => (
+const BannerStandalone = ({ state }: BannerProps) => (
   <div className="w-full">
     <TransportConnectionBanner state={state} onRetry={() => console.log('[Playground] Retry clicked')} />
   </div>
@@ -52,7 +52,7 @@ const BannerInLayout = ({ state }: BannerProps) => (
       <IconButton icon={CircleQuestionMark} label="Help" />
     </header>
     <div className="flex h-full flex-col pt-12">
-      <Banner state={state} />
+      <BannerStandalone state={state} />
       <p className="grid flex-1 place-items-center text-sm text-muted-foreground">(main content area)</p>
     </div>
   </div>
@@ -77,7 +77,7 @@ export const transportBannerComponents = [
     id: 'transport-banner',
     name: 'TransportConnectionBanner',
     description: 'Remote server connection status banner with retry action',
-    component: Banner,
+    component: BannerStandalone,
     ...shared,
   }),
 ]

@@ -7,7 +7,7 @@ import { McpIcon } from '@/components/icons/line-icons'
 import type { ResolvedEntityIcon } from '@/lib/icons/entity-icons'
 import type { SourceConnectionStatus } from '@/lib/source-connection'
 import { mockSources } from '../../mock-records'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry, type PropDefinition } from '../entry'
 
 const SIZES: IconSize[] = ['xs', 'sm', 'md', 'lg', 'xl']
@@ -62,7 +62,7 @@ export const entityIconComponents = [
     category: 'Avatars',
     description: 'A source’s icon, with a dot that says whether it is connected',
     component: SourceAvatar,
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [
       { name: 'size', control: choice(SIZES), defaultValue: 'xl' },
       { name: 'showStatus', control: { type: 'boolean' }, defaultValue: true },

@@ -13,7 +13,7 @@ import {
   type MockSource,
 } from '../../demos/entities/sample-entities'
 import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 const getId = ({ id }: { id: string }) => id
@@ -68,7 +68,7 @@ export const entityPanelComponents = [
     description: 'A list with badges and menus',
     component: SourceList,
     layout: 'full',
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     variants: [{ name: 'One', props: { sources: sampleSources.slice(0, 1) } }],
     mockData: () => ({ sources: sampleSources }),
   }),
@@ -79,7 +79,7 @@ export const entityPanelComponents = [
     description: 'A list in groups, with controls in its rows',
     component: SkillList,
     layout: 'full',
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     variants: [{ name: 'One group', props: { skills: sampleSkills.slice(0, 2) } }],
     mockData: () => ({ skills: sampleSkills }),
   }),

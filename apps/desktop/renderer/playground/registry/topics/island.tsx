@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { IslandDemo } from '../../demos/island/IslandDemo'
+import { ToolbarToConfirmTransitionDemo } from '../../demos/island/ToolbarToConfirmTransitionDemo'
 import { entry } from '../entry'
 import { choice } from '../prop-controls'
 
@@ -10,8 +10,8 @@ export const containerTransitionsComponents = [
     category: 'Island',
     description:
       'Generic Island + IslandContentView primitives with backstack navigation and unified transitions.',
-    component: (props: ComponentProps<typeof IslandDemo>) => (
-      <IslandDemo key={props.initialView} {...props} />
+    component: (props: ComponentProps<typeof ToolbarToConfirmTransitionDemo>) => (
+      <ToolbarToConfirmTransitionDemo key={props.initialView} {...props} />
     ),
     props: [
       choice('initialView', 'Initial island view', 'compact', {

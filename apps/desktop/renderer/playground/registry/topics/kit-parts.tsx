@@ -29,7 +29,7 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@/playgroun
 import { ChatStage } from '../../demos/chat/ChatStage'
 import { log } from '../../mock-log'
 import { mockSources } from '../../mock-records'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 import { flag, longText, number, text } from '../prop-controls'
 
@@ -148,7 +148,7 @@ export const kitPartComponents = [
     category: 'Avatars',
     description: 'Avatars in little room, and how many more there are',
     component: SourceGroup,
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [
       number('count', 'How many there are', 5, { min: 0, max: 9 }),
       number('max', 'How many are drawn', 3, { min: 1, max: 9 }),
@@ -198,7 +198,7 @@ export const kitPartComponents = [
     category: 'Chat Parts',
     description: 'What a text mentions, outside of the text',
     component: Mentions,
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [flag('canRemove', 'With a cross on each', true)],
   }),
   entry({

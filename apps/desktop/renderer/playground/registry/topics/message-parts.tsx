@@ -4,7 +4,7 @@ import { MessageBubble } from '@/components/chat/MessageBubble'
 import { ProcessingIndicator } from '@/components/chat/ProcessingIndicator'
 import { PaddedWrapper } from '../../demos/PaddedWrapper'
 import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 const error: Message = {
@@ -62,7 +62,7 @@ export const messagePartComponents = [
     description: 'Whatever stands between the agent’s turns in a transcript',
     component: MessageBubbles,
     layout: 'top',
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [{ name: 'compactMode', control: { type: 'boolean' }, defaultValue: false }],
   }),
   entry({

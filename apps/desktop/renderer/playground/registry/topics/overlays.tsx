@@ -3,7 +3,11 @@ import { GenericOverlay } from '@lumet/ui/overlays/GenericOverlay'
 import { JSONPreviewOverlay } from '@lumet/ui/overlays/JSONPreviewOverlay'
 import { MultiDiffPreviewOverlay } from '@lumet/ui/overlays/MultiDiffPreviewOverlay'
 import { TerminalPreviewOverlay } from '@lumet/ui/overlays/TerminalPreviewOverlay'
-import { DataTablePreview, DocumentPreview, embedded } from '../../demos/overlays/previews'
+import {
+  DataTableOverlayPlayground,
+  DocumentFormattedMarkdownOverlayPlayground,
+  embedded,
+} from '../../demos/overlays/previews'
 import { sampleMultiDiffChanges, sampleSingleChange } from '../../demos/overlays/sample-changes'
 import { sampleJsonData, sampleNestedJsonData } from '../../demos/overlays/sample-data'
 import authAnalysis from '../../demos/texts/auth-analysis.md?raw'
@@ -19,11 +23,11 @@ import webPage from '../../demos/texts/web-page.md?raw'
 import { entry } from '../entry'
 import { choice, flag, text } from '../prop-controls'
 
-const CodePreview = embedded(CodePreviewOverlay)
-const MultiDiffPreview = embedded(MultiDiffPreviewOverlay)
-const TerminalPreview = embedded(TerminalPreviewOverlay)
-const JSONPreview = embedded(JSONPreviewOverlay)
-const Generic = embedded(GenericOverlay)
+const CodePreviewOverlayPlayground = embedded(CodePreviewOverlay)
+const MultiDiffPreviewOverlayPlayground = embedded(MultiDiffPreviewOverlay)
+const TerminalPreviewOverlayPlayground = embedded(TerminalPreviewOverlay)
+const JSONPreviewOverlayPlayground = embedded(JSONPreviewOverlay)
+const GenericOverlayPlayground = embedded(GenericOverlay)
 
 const countLines = (code: string) => code.trimEnd().split('\n').length
 const TOKENS = { filePath: '/src/auth/tokens.ts', content: tokensCode }
@@ -47,7 +51,7 @@ export const fullscreenOverlayComponents = [
     name: 'DocumentFormattedMarkdownOverlay',
     category: 'Fullscreen',
     description: 'Fullscreen document view for reading AI responses and plans',
-    component: DocumentPreview,
+    component: DocumentFormattedMarkdownOverlayPlayground,
     layout: 'top',
     props: [
       choice('variant', 'Style variant: response (default) or plan (shows header)', 'response', {
@@ -88,7 +92,7 @@ export const fullscreenOverlayComponents = [
     name: 'CodePreviewOverlay',
     category: 'Fullscreen',
     description: 'Syntax-highlighted code file preview (Read/Write tools)',
-    component: CodePreview,
+    component: CodePreviewOverlayPlayground,
     layout: 'top',
     props: [choice('mode', 'Display mode: read or write', 'read', { Read: 'read', Write: 'write' })],
     variants: [
@@ -138,7 +142,7 @@ export const fullscreenOverlayComponents = [
     name: 'MultiDiffPreviewOverlay',
     category: 'Fullscreen',
     description: 'Multi-file diff preview with sidebar navigation (Edit/Write tools)',
-    component: MultiDiffPreview,
+    component: MultiDiffPreviewOverlayPlayground,
     layout: 'top',
     props: [flag('consolidated', 'Group changes by file path')],
     variants: [
@@ -175,7 +179,7 @@ export const fullscreenOverlayComponents = [
     name: 'TerminalPreviewOverlay',
     category: 'Fullscreen',
     description: 'Terminal output preview (Bash/Grep/Glob tools)',
-    component: TerminalPreview,
+    component: TerminalPreviewOverlayPlayground,
     layout: 'top',
     props: [
       choice('toolType', 'Tool type for display styling', 'bash', {
@@ -264,7 +268,7 @@ export const fullscreenOverlayComponents = [
     name: 'JSONPreviewOverlay',
     category: 'Fullscreen',
     description: 'Interactive JSON tree viewer with expand/collapse',
-    component: JSONPreview,
+    component: JSONPreviewOverlayPlayground,
     layout: 'top',
     props: [text('title', 'Title shown in header', 'JSON Result', 'e.g., API Response')],
     variants: [
@@ -314,7 +318,7 @@ export const fullscreenOverlayComponents = [
     name: 'GenericOverlay',
     category: 'Fullscreen',
     description: 'Fallback overlay for unknown tool content with auto-language detection',
-    component: Generic,
+    component: GenericOverlayPlayground,
     layout: 'top',
     props: [text('title', 'Header title', 'Activity', 'e.g., WebFetch Result')],
     variants: [
@@ -348,7 +352,7 @@ export const fullscreenOverlayComponents = [
     name: 'DataTableOverlay',
     category: 'Fullscreen',
     description: 'Fullscreen data table view with scrollable content',
-    component: DataTablePreview,
+    component: DataTableOverlayPlayground,
     layout: 'top',
     props: [
       text('title', 'Table title in header', 'Permissions', 'e.g., Permissions'),

@@ -12,7 +12,7 @@ import { pushPanelAtom } from '@/navigation/panel-stack'
 import type { ChatGroupingMode } from '@/navigation/session-groups'
 import { chatGroupingModeAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 const MINUTE = 60_000
@@ -65,7 +65,7 @@ interface SessionListDemoProps {
 function SessionListDemo({ isCompactMode, ...state }: SessionListDemoProps) {
   const { count, grouping, query, isSelecting, isLoading } = state
   return (
-    <MockShell
+    <PlaygroundAppShellProvider
       // What it is given is read once.
       key={JSON.stringify(state)}
       sessions={withMore(Math.max(0, count))}
@@ -96,7 +96,7 @@ function SessionListDemo({ isCompactMode, ...state }: SessionListDemoProps) {
           </section>
         )}
       </div>
-    </MockShell>
+    </PlaygroundAppShellProvider>
   )
 }
 

@@ -15,7 +15,7 @@ import { useAutoGrow } from '@/playground/parts/composer/use-auto-grow'
 import { ChatProvider } from '@/contexts/chat-context'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { mockSkills } from '../../mock-records'
-import { MockShell } from '../../MockShell'
+import { PlaygroundAppShellProvider } from '../../PlaygroundAppShellProvider'
 import { entry } from '../entry'
 
 /** The menu behind a button and always open, beside the composer, which has one of its own. */
@@ -122,7 +122,7 @@ export const slashCommandComponents = [
     category: 'Chat Inputs',
     description: 'Interactive demo showing both button-triggered and inline slash command menus',
     component: SlashCommandDemo,
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     layout: 'full',
   }),
   entry({
@@ -131,7 +131,7 @@ export const slashCommandComponents = [
     category: 'Chat Parts',
     description: 'Skills to mention in a plain field',
     component: SkillMentionDemo,
-    wrapper: MockShell,
+    wrapper: PlaygroundAppShellProvider,
     props: [{ name: 'placeholder', control: { type: 'string' }, defaultValue: 'Type @ for a skill' }],
   }),
 ]

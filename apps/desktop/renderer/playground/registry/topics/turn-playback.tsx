@@ -72,6 +72,9 @@ export const turnPlaybackComponents = [
     ],
     mockData: () => ({ activities: [search, read1] }),
   }),
+]
+
+export const turnCardModesComponents = [
   entry({
     id: 'turn-card-modes-all',
     name: 'All Tool Types',

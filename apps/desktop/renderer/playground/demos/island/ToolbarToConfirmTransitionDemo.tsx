@@ -12,7 +12,7 @@ import type { IslandMotion, IslandViewId } from './island-views'
 const MORPH_TARGET = { x: 340, y: 540, width: 24, height: 24 }
 
 /** A toolbar that grows into a view to confirm what was chosen, and back. */
-export function IslandDemo({ initialView }: { initialView: IslandViewId }) {
+export function ToolbarToConfirmTransitionDemo({ initialView }: { initialView: IslandViewId }) {
   const navigation = useIslandNavigation<IslandViewId>(initialView)
   const [note, setNote] = useState('')
   const [lastConfirmed, setLastConfirmed] = useState<string>()

@@ -47,7 +47,7 @@ const connection: LlmConnectionWithStatus = {
 }
 
 /** Puts pages and panels into a shell whose operations only say that they were called. */
-export function MockShell({
+export function PlaygroundAppShellProvider({
   sessions = [],
   prepare,
   context,
