@@ -49,18 +49,18 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
     replaceText(text, cursor)
   }
 
-  const pickMention = (item: MentionItem) => {
-    const { text, cursor } = mentions.pick(item)
+  const handleMentionSelect = (item: MentionItem) => {
+    const { text, cursor } = mentions.handleSelect(item)
     finish(text, cursor)
     if (item.type === 'source') enableMentioned(text)
   }
   const pickCommand = (item: SlashItem) => {
-    const { text, cursor } = commands.pick(item)
+    const { text, cursor } = commands.handleSelect(item)
     finish(text, cursor)
     if (item.type === 'folder') changeSettings({ workingDirectory: item.id })
   }
   const pickLabel = (pick: LabelPick) => {
-    finish(labels.pick())
+    finish(labels.handleSelect())
     if (pick.type === 'status') changeSettings({ sessionStatus: pick.status.id })
     if (pick.type === 'label') applyLabel(pick.label.config)
     if (pick.type === 'new') dispatchPageEvent('lumet:add-label', { name: pick.name, ...labels.point })
@@ -83,7 +83,7 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
     close,
     menu: (
       <>
-        {shown === mentions && <InlineMentionMenu menu={mentions} onPick={pickMention} />}
+        {shown === mentions && <InlineMentionMenu menu={mentions} onPick={handleMentionSelect} />}
         {shown === commands && <InlineSlashCommand menu={commands} onPick={pickCommand} />}
         {shown === labels && <InlineLabelMenu menu={labels} onPick={pickLabel} />}
       </>

@@ -18,6 +18,8 @@ const SOURCE_FALLBACKS = new Map<string, ComponentType<{ className?: string }>>(
   ['local', HardDrive],
 ])
 
+const getSourceFallbackIcon = (type: string) => SOURCE_FALLBACKS.get(type) ?? Plug
+
 const STATUS_SIZES = { xs: 'xs', sm: 'xs', md: 'sm', lg: 'sm', xl: 'md' } as const
 
 export interface SourceAvatarProps extends Pick<EntityIconProps, 'size' | 'fluid' | 'className'> {
@@ -30,9 +32,15 @@ export function SourceAvatar({ source, showStatus, size = 'md', ...look }: Sourc
   const { config } = source
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const icon = useEntityIcon(sourceIconRequest(source, workspaceId))
-  const fallbackIcon = SOURCE_FALLBACKS.get(config.type) ?? Plug
   const avatar = (
-    <EntityIcon chromeless icon={icon} fallbackIcon={fallbackIcon} alt={config.name} size={size} {...look} />
+    <EntityIcon
+      chromeless
+      icon={icon}
+      fallbackIcon={getSourceFallbackIcon(config.type)}
+      alt={config.name}
+      size={size}
+      {...look}
+    />
   )
   if (!showStatus) return avatar
   return (

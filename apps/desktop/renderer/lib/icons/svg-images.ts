@@ -12,10 +12,10 @@ export function hasOneColor(svg: string): boolean {
  * around it, and would be drawn in black.
  */
 export function svgToImageUrl(svg: string, textColor?: string): string {
-  return `data:image/svg+xml,${encodeURIComponent(textColor ? withTextColor(svg, textColor) : svg)}`
+  return `data:image/svg+xml,${encodeURIComponent(textColor ? themeSvgContent(svg, textColor) : svg)}`
 }
 
-function withTextColor(svg: string, color: string): string {
+function themeSvgContent(svg: string, color: string): string {
   return svg
     .replace(/currentColor/gi, color)
     .replace(/<svg\b(?![^>]*\bfill\s*=)[^>]*?(?=\/?>)/i, (tag) => `${tag} fill="${color}"`)

@@ -26,7 +26,7 @@ export interface InlineLabelMenuState extends InlineMenuState {
   labels: LabelMenuItem[]
   handleInputChange: (text: string, cursor: number) => void
   /** The text without what was typed for the menu. */
-  pick: () => string
+  handleSelect: () => string
 }
 
 /** Names are of any script, and some of several words. */
@@ -85,7 +85,7 @@ export function useInlineLabelMenu(fieldRef: RefObject<RichTextInputHandle | nul
     labels,
     close,
     handleInputChange,
-    pick: () => {
+    handleSelect: () => {
       const { before, after } = cutOut()
       return (before + after).trim()
     },

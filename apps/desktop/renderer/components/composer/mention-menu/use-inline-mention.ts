@@ -28,7 +28,7 @@ export interface InlineMentionState extends InlineMenuState {
   /** While files are searched, the items may still be those of an earlier filter. */
   fitsTypedText: (item: MentionItem) => boolean
   /** The text with the item's mention, and where its caret goes. */
-  pick: (item: MentionItem) => { text: string; cursor?: number }
+  handleSelect: (item: MentionItem) => { text: string; cursor?: number }
 }
 
 /** The "@" menu of a text field: skills, sources, and what files of the chat's folder the typed text can mean. */
@@ -66,7 +66,7 @@ export function useInlineMention(fieldRef: RefObject<RichTextInputHandle | null>
     close,
     handleInputChange,
     fitsTypedText: (item) => filterMentions([item], [], typed).length > 0,
-    pick: (item) => {
+    handleSelect: (item) => {
       const { before, after, isFound } = cutOut()
       if (!isFound) return { text: before }
       const upToCursor = `${before}${writeMention(item, workspaceSlug)} `

@@ -118,7 +118,7 @@ export function getCaretRect(): DOMRect | null {
 
 /** Draws a text from nothing. What was undoable before is no more. */
 export function renderContent(root: HTMLElement, text: string, badges: ContentBadge[]): void {
-  root.innerHTML = textToHtml(withHiddenBreak(text), badges)
+  root.innerHTML = textToHTML(withHiddenBreak(text), badges)
 }
 
 export interface ContentChange {
@@ -143,7 +143,7 @@ export function changeContent(
   const isAtEnd = start + inserted === text.length
   const piece = text.slice(start, start + inserted)
   select(root, start, isAtEnd ? undefined : start + removed)
-  const html = textToHtml(isAtEnd && text.endsWith('\n') ? `${piece}\n` : piece, badges, start)
+  const html = textToHTML(isAtEnd && text.endsWith('\n') ? `${piece}\n` : piece, badges, start)
   if (!html) document.execCommand('delete')
   else {
     // The command needs more than a field for plain text.
@@ -211,7 +211,7 @@ const keyOf = ({ type, label, start, end }: Content['badges'][number], distance:
 const isSecondHalf = (text: string, index: number) => /[\uDC00-\uDFFF]/.test(text[index] ?? '')
 
 /** Badges are placed by their offsets in the whole text, of which `text` may be a part that begins at `offset`. */
-function textToHtml(text: string, badges: ContentBadge[], offset = 0): string {
+function textToHTML(text: string, badges: ContentBadge[], offset = 0): string {
   let html = ''
   let end = 0
   for (const badge of badges) {

@@ -94,6 +94,24 @@ export function createFolderSection(folders: string[], homeDir?: string): SlashS
   return items.length > 0 ? [{ id: 'folders', labelKey: 'commands.recentFolders', items }] : []
 }
 
+interface InlineSlashOptions {
+  availableCommands: AvailableSlashCommand[]
+  availableSkills: string[]
+  /** By their commands. */
+  skillNames?: ReadonlyMap<string, string>
+  recentFolders: string[]
+  homeDir?: string
+}
+
+/** What the "/" menu of a text field offers: commands and skills, then folders. */
+export function createInlineSlashSections(options: InlineSlashOptions): SlashSection[] {
+  const { availableCommands, availableSkills, skillNames, recentFolders, homeDir } = options
+  return [
+    ...createOrvanSlashSections(availableCommands, availableSkills, skillNames),
+    ...createFolderSection(recentFolders, homeDir),
+  ]
+}
+
 export function filterSlashSections(sections: SlashSection[], filter: string): SlashSection[] {
   const wanted = filter.toLowerCase()
   const matches = ({ label, id, description }: SlashItem) =>

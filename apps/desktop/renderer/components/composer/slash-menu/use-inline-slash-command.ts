@@ -12,7 +12,7 @@ export interface InlineSlashCommandState extends InlineMenuState {
   sections: SlashSection[]
   handleInputChange: (text: string, cursor: number) => void
   /** The text once an item is picked, and where its caret goes. */
-  pick: (item: SlashItem) => { text: string; cursor?: number }
+  handleSelect: (item: SlashItem) => { text: string; cursor?: number }
 }
 
 /** The "/" menu of a text field. It follows the text, and also its sections: they may arrive after the slash. */
@@ -35,7 +35,7 @@ export function useInlineSlashCommand(
     sections: shown,
     close,
     handleInputChange,
-    pick: (item) => {
+    handleSelect: (item) => {
       const { before, after, isFound } = cutOut()
       if (!isFound) return { text: before }
       if (item.type === 'folder') return { text: (before + after).trim() }

@@ -6,7 +6,7 @@ import { skillsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getRecentWorkingDirs } from '@/lib/composer/working-directory-history'
 import { useHomeDir } from '../working-folder/use-home-dir'
-import { createFolderSection, createOrvanSlashSections, type SlashSection } from './slash-items'
+import { createInlineSlashSections, type SlashSection } from './slash-items'
 
 export function useSlashSections({
   commands,
@@ -26,6 +26,12 @@ export function useSlashSections({
       command.name === 'compact' ? { ...command, description: t('commands.compact') } : command,
     )
     const names = new Map(loadedSkills.map(({ slug, metadata }) => [slug, metadata.name]))
-    return [...createOrvanSlashSections(described, skills, names), ...createFolderSection(folders, homeDir)]
+    return createInlineSlashSections({
+      availableCommands: described,
+      availableSkills: skills,
+      skillNames: names,
+      recentFolders: folders,
+      homeDir,
+    })
   }, [commands, skills, loadedSkills, folders, homeDir, t])
 }
