@@ -28,11 +28,11 @@ const INTRODUCTION = [
 const getFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
 
 /** They stand with the session: its agent answers by them as long as they are pinned. */
-export function loadCitations(sessionFolder: string): KbCitation[] {
+export function getSessionCitations(sessionFolder: string): KbCitation[] {
   return loadStoredJson<KbCitation[]>(getFile(sessionFolder), isCitationList) ?? []
 }
 
-export function storeCitations(sessionFolder: string, list: KbCitation[]): void {
+export function setSessionCitations(sessionFolder: string, list: KbCitation[]): void {
   const file = getFile(sessionFolder)
   if (list.length === 0) return rmSync(file, { force: true })
   mkdirSync(sessionFolder, { recursive: true })

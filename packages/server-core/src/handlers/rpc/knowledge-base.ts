@@ -8,8 +8,8 @@ import {
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import {
   composeCitationBlock,
-  loadCitations,
-  storeCitations,
+  getSessionCitations,
+  setSessionCitations,
   type KbCitation,
 } from '../../warehouse/citations'
 import { resolveCitations } from '../../warehouse/resolve-citations'
@@ -78,7 +78,7 @@ export function registerTavrelKnowledgeBaseHandlers(
       const answer = { success: true, citations: citations.map(summarise), missing, dropped } as const
       const folder = folderOf(sessionId)
       if (reading.isReplaced || !folder) return { ...answer, applied: false }
-      storeCitations(folder, citations)
+      setSessionCitations(folder, citations)
       return { ...answer, applied: sessionManager.applyTavrelSessionContext(sessionId) }
     } catch (error) {
       return { success: false, error: errorText(error) }
@@ -111,7 +111,7 @@ export function registerTavrelKnowledgeBaseHandlers(
       // Else a chat that opens now would show the list before.
       await Promise.all(readingsOf(sessionId).map(({ end }) => end))
       const folder = folderOf(sessionId)
-      return { success: true, citations: folder ? loadCitations(folder).map(summarise) : [] }
+      return { success: true, citations: folder ? getSessionCitations(folder).map(summarise) : [] }
     },
   })
 }

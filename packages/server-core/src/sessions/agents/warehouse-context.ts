@@ -1,5 +1,5 @@
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { composeCitationBlock, loadCitations } from '../../warehouse/citations'
+import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
@@ -10,7 +10,7 @@ import type { SessionContext } from '../session-context'
 
 /** What a session's agent is told beside the conversation; a workflow's own instructions stand last. */
 export function composeTavrelSessionContext({ id, workspace, extraSystemPrompt }: ManagedSession): string {
-  const { block } = composeCitationBlock(loadCitations(getSessionPath(workspace.rootPath, id)))
+  const { block } = composeCitationBlock(getSessionCitations(getSessionPath(workspace.rootPath, id)))
   return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
 }
 
