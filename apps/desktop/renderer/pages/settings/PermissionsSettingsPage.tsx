@@ -2,12 +2,14 @@ import type {
   OrvanPermissionRuleType,
   OrvanSettingsScope,
 } from '@lumet/shared/dadud/core/engine-settings-types'
+import { ShieldAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
 import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import { WarningStrip } from '@/components/settings/WarningStrip'
 import { AboutPermissions } from './permissions/AboutPermissions'
 import { EffectiveRules, RULE_TYPES } from './permissions/EffectiveRules'
 import { RuleScopeCard } from './permissions/RuleScopeCard'
@@ -21,6 +23,9 @@ export function PermissionsSettingsPage() {
   const { t } = useTranslation()
   const { settings, loadError, reload, saveError, savingScope, change } = usePermissionRules()
   const [type, setType] = useState<OrvanPermissionRuleType>('allow')
+  const isLeftOutOfForce = settings?.workspace.rules.allow.some(
+    (rule) => !settings.merged.allow.includes(rule),
+  )
   return (
     <SettingsPageFrame page="permissions">
       <AboutPermissions />
@@ -54,6 +59,9 @@ export function PermissionsSettingsPage() {
               }
             />
           ))}
+          {isLeftOutOfForce && type === 'allow' && (
+            <WarningStrip icon={ShieldAlert}>{t('settings.orvan.workspaceNotTrusted')}</WarningStrip>
+          )}
           {saveError && (
             <p role="alert" className="text-sm wrap-anywhere text-destructive-text">
               {saveError}

@@ -138,6 +138,18 @@ test('a change that fails says why and shows what is stored, and a damaged file 
   await expect.poll(() => toggle.isChecked()).toBe(false)
 })
 
+test('rules that came into the workspace from elsewhere are marked as not in force', async () => {
+  const folder = join(homedir(), '.lumet-dadud', 'workspaces', 'sales', '.orvan')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'settings.json'), '{"permissions":{"allow":["Bash(make)"],"deny":["Bash(rm)"]}}')
+  const { page } = await openSettings('permissions')
+  const warning = page.getByText('allowing rules are not in force')
+  await warning.waitFor()
+  await page.getByRole('radio', { name: 'Never' }).click()
+  await expect.poll(() => warning.count()).toBe(0)
+  rmSync(folder, { recursive: true })
+})
+
 test('nothing is shown in place of settings that can not be read, and what is written last is kept', async () => {
   const file = join(homedir(), '.lumet-dadud', 'preferences.json')
   rmSync(file, { force: true })
