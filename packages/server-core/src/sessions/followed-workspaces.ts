@@ -1,4 +1,5 @@
 import { loadStoredConfig } from '@lumet/shared/config/global-config'
+import { isContentHeldBack } from '@lumet/shared/config/workspaces/brought-content'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
@@ -32,8 +33,9 @@ export function followWorkspaces(context: SessionContext): void {
   for (const workspace of context.missedWorkspaces) loadSessionsFromDisk(context, workspace)
   const { knownWorkspaces: before, log } = context
   // Lists ask each time, and the registry's full answer takes longer than its file.
-  const ids = loadStoredConfig()?.workspaces.map(({ id }) => id)
-  if (!ids || isDeepStrictEqual(ids, [...before.keys()])) return
+  const stored = loadStoredConfig()?.workspaces
+  const essence = ({ id, broughtContent }: Workspace): unknown[] => [id, broughtContent]
+  if (!stored || isDeepStrictEqual(stored.map(essence), Array.from(before.values(), essence))) return
   const workspaces = getWorkspaces()
   const now = new Map(workspaces.map((workspace) => [workspace.id, workspace]))
   context.knownWorkspaces = now
@@ -43,6 +45,8 @@ export function followWorkspaces(context: SessionContext): void {
     // Its window may have had it watched before.
     stopConfigWatcher(context, workspace.rootPath)
     setupConfigWatcher(context, workspace.rootPath, workspace.id)
+    // Git may have changed it while no server ran.
+    if (isContentHeldBack(workspace.rootPath)) workspace.broughtContent ??= 'unasked'
     return loadSessionsFromDisk(context, workspace)
   })
   if (added.length > 0) {

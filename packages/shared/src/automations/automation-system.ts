@@ -63,7 +63,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   readonly #eventLog: EventLogHandler
   readonly #scheduler = new SchedulerService((tick) => this.#tick(tick))
   readonly #rateLimiter = new EndpointRateLimiter()
-  readonly #stopRetries: (() => void) | undefined
+  readonly #stopRetries: () => void
   #config: AutomationsConfig = { automations: {} }
   #isDisposed = false
 
@@ -83,7 +83,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     this.#bus.onAny((event, payload) => this.#callWebhooks(event, payload))
     this.#eventLog.subscribe(this.#bus)
     if (enableScheduler) this.startScheduler()
-    if (!isContentHeldBack(workspaceRootPath)) this.#stopRetries = startRetryScheduler(workspaceRootPath)
+    this.#stopRetries = startRetryScheduler(workspaceRootPath)
   }
 
   #mendFile(): void {
@@ -97,7 +97,10 @@ export class AutomationSystem implements AutomationsConfigProvider {
   /** For an edit of the file. One that can't be read leaves the automations as they were. */
   reloadConfig(): AutomationsReloadResult {
     const { workspaceRootPath } = this.options
-    if (isContentHeldBack(workspaceRootPath)) return { success: true, automationCount: 0, errors: [] }
+    if (isContentHeldBack(workspaceRootPath)) {
+      this.#config = { automations: {} }
+      return { success: true, automationCount: 0, errors: [] }
+    }
     try {
       const { config, errors } = loadAutomations(workspaceRootPath)
       this.#config = config
@@ -201,7 +204,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     if (this.#isDisposed) return
     this.#isDisposed = true
     this.stopScheduler()
-    this.#stopRetries?.()
+    this.#stopRetries()
     this.#bus.dispose()
     this.#eventLog.dispose()
     this.#sessions.clear()

@@ -1,4 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
+import { isContentHeldBack } from '../../config/workspaces/brought-content'
 import { createWebhookHistoryEntry } from '../history/history-entry'
 import { appendAutomationHistoryEntry } from '../history/history-store'
 import { readRetryQueue, replaceInRetryQueue, type RetryQueueEntry } from './retry-queue'
@@ -38,6 +39,7 @@ export function startRetryScheduler(workspaceRoot: string): () => void {
 const outcomes = new Map<string, RetryQueueEntry | undefined>()
 
 export async function sendDueWebhooks(workspaceRoot: string): Promise<void> {
+  if (isContentHeldBack(workspaceRoot)) return
   const now = Date.now()
   for (const entry of readRetryQueue(workspaceRoot)) {
     const { id } = entry

@@ -18,11 +18,15 @@ import {
   type WatchedKind,
 } from './watched-paths'
 import { WorkspaceConfigChanges } from './workspace-config-changes'
+import { isGitAtWork } from '../workspaces/pulled-commits'
 import { getWorkspacePath } from '../workspaces/workspace-paths'
 
 const DEBOUNCE_MS = 100
 // Windows reports the rewrite of a session file in several steps.
 const SESSION_META_DEBOUNCE_MS = process.platform === 'win32' ? 300 : DEBOUNCE_MS
+
+/** What could run programs as soon as it is read. */
+const ACTING_KINDS = /^(automations$|source|workspace-permissions$)/
 
 /** Which workspace folders are watched, and for which workspace: a second watcher would report everything twice. */
 const activeWatchers = new Map<string, string>()
@@ -141,6 +145,8 @@ export class ConfigWatcher {
     clearTimeout(this.debounceTimers.get(key))
     const handle = (): void => {
       this.debounceTimers.delete(key)
+      // Whether the user has to agree to it can't be known before.
+      if (ACTING_KINDS.test(kind) && isGitAtWork(this.workspaceDir)) return this.schedule(path, change)
       const file = kind.endsWith('-folder') ? `${path.split('/')[0]}/` : path
       this.attempt(file, () => this.handlers[kind](this.createNotify(file), name))
     }

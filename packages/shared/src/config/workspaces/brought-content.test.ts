@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -60,4 +61,36 @@ test('requests that wait to be sent are content, too', () => {
   writeFileSync(join(rootPath, 'automations-retry-queue.jsonl'), '')
   addWorkspace({ name: 'Queue', rootPath })
   expect(isContentHeldBack(rootPath)).toBe(true)
+})
+
+test('what git brings later is off, too, and what was committed here is not', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'pulled-'))
+  const git = (repository: string, ...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=A', '-c', 'user.email=a@b.c', ...args], {
+      cwd: join(folder, repository),
+      stdio: 'ignore',
+    })
+  const commit = (repository: string, path: string, text: string) => {
+    writeFileSync(join(folder, repository, path), text)
+    git(repository, 'add', '.')
+    git(repository, 'commit', '-m', path)
+  }
+  createWorkspaceAtPath(join(folder, 'theirs', 'data'), 'Team')
+  git('theirs', 'init', '-b', 'main')
+  commit('theirs', 'data/permissions.json', '{}')
+  git('', 'clone', 'theirs', 'ours')
+  const rootPath = join(folder, 'ours', 'data')
+  const { id } = addWorkspace({ name: 'Team', rootPath })
+  decideOnContent(id, true)
+
+  commit('ours', 'data/automations.json', '{}')
+  expect(isContentHeldBack(rootPath)).toBe(false)
+  commit('theirs', 'README.md', 'Harmless')
+  git('ours', 'pull', '--rebase')
+  expect(isContentHeldBack(rootPath)).toBe(false)
+  commit('theirs', 'data/permissions.json', '{ "allowedBashPatterns": ["."] }')
+  git('ours', 'pull', '--no-rebase', '--no-edit')
+  expect(isContentHeldBack(rootPath)).toBe(true)
+  decideOnContent(id, true)
+  expect(isContentHeldBack(rootPath)).toBe(false)
 })

@@ -23,6 +23,8 @@ export interface Workspace {
   remoteServer?: RemoteServerConfig
   /** The folder came with sources, permissions and automations of its own, which are off until the user agrees. */
   broughtContent?: 'unasked' | 'refused'
+  /** On which the folder stood when it was last looked whether git had changed any of these. */
+  seenCommit?: string
 }
 
 export interface WorkspaceDefaults {
