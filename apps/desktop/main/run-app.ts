@@ -21,7 +21,7 @@ import { getLogFilePath, mainLog } from './logs/main-log'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
 import { createInitialWindows } from './windows/initial-windows'
-import { createThumbnails, THUMBNAIL_SCHEME } from './thumbnails'
+import { registerThumbnailHandler } from './thumbnails'
 import { createUnreadBadge } from './windows/unread-badge'
 import { WindowManager } from './windows/window-manager'
 import { answerWindowRequests, answerWorkspaceRequests } from './windows/window-requests'
@@ -68,7 +68,7 @@ export async function runApp(start: AppStart): Promise<void> {
   const platform = createDesktopPlatform(shell, exit.quit)
   const keepAwake = new KeepAwake((on) => shell.keepAwake(on))
   keepAwake.setKeepAwakeSetting(getKeepAwakeWhileRunning())
-  shell.serveScheme(THUMBNAIL_SCHEME, createThumbnails(platform.imageProcessor))
+  registerThumbnailHandler(shell, platform.imageProcessor)
   const openUrl = async (url: string) => {
     const { kind } = classifyExternalUrl(url)
     if (kind === 'dangerous') throw new Error(`Refused to open ${url}`)

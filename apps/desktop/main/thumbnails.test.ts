@@ -3,11 +3,13 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { headlessImageProcessor } from '@lumet/server-core/runtime/headless-images'
-import { createThumbnails } from './thumbnails'
+import type { Shell } from '../shell/shell-types'
+import { registerThumbnailHandler } from './thumbnails'
 
 test('makes a small picture once for each state of a file', async () => {
   const process = vi.spyOn(headlessImageProcessor, 'process')
-  const answer = createThumbnails(headlessImageProcessor)
+  let answer!: Parameters<Shell['serveScheme']>[1]
+  registerThumbnailHandler({ serveScheme: (_scheme, given) => (answer = given) }, headlessImageProcessor)
   const ask = (path: string) => answer(`thumbnail://thumb/${encodeURIComponent(path)}`)
   const path = join(homedir(), 'dot.PNG')
   writeFileSync(

@@ -1,16 +1,15 @@
 import { stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import type { ImageProcessor } from '@lumet/server-core/runtime/platform-services'
-import type { Reply } from '../shell/shell-types'
+import type { Reply, Shell } from '../shell/shell-types'
 import { mainLog } from './logs/main-log'
 
-export const THUMBNAIL_SCHEME = 'thumbnail'
 const THUMBNAIL_SIZE = 64
 const MAX_CACHE_ENTRIES = 200
 const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'tiff', 'tif', 'ico', 'heic', 'heif']
 
 /** Answers `thumbnail://thumb/<encoded path>` with a small picture of the image file. */
-export function createThumbnails(images: ImageProcessor): (url: string) => Promise<Reply> {
+export function registerThumbnailHandler(shell: Pick<Shell, 'serveScheme'>, images: ImageProcessor): void {
   const cache = new Map<string, { mtimeMs: number; png: Buffer }>()
 
   const makeThumbnail = async (path: string, mtimeMs: number) => {
@@ -23,7 +22,7 @@ export function createThumbnails(images: ImageProcessor): (url: string) => Promi
     return png
   }
 
-  return async (url) => {
+  const answer = async (url: string): Promise<Reply> => {
     try {
       const path = decodeURIComponent(new URL(url).pathname.slice(1))
       if (!isAbsolute(path)) return { status: 400 }
@@ -40,4 +39,5 @@ export function createThumbnails(images: ImageProcessor): (url: string) => Promi
       return { status: 500 }
     }
   }
+  shell.serveScheme('thumbnail', answer)
 }

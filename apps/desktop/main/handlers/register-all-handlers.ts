@@ -17,6 +17,10 @@ export function registerAllRpcHandlers(
   host: DesktopHost,
 ): void {
   registerCoreRpcHandlers(server, deps, context)
+  registerGuiRpcHandlers(server, deps, host)
+}
+
+function registerGuiRpcHandlers(server: RpcServer, deps: HandlerDeps, host: DesktopHost): void {
   registerSystemGuiHandlers(server, deps, host)
   registerWorkspaceGuiHandlers(server, host)
   registerBrowserHandlers(server, host)

@@ -26,11 +26,11 @@ export function OnboardingWizard(options: OnboardingOptions) {
           path={gitBash.status?.path ?? undefined}
           isRechecking={gitBash.isRechecking}
           errorMessage={gitBash.errorMessage}
-          onBrowse={gitBash.browse}
-          onUsePath={(path) => void gitBash.takePath(path)}
-          onRecheck={() => void gitBash.recheck()}
+          onBrowse={gitBash.handleBrowseGitBash}
+          onUsePath={(path) => void gitBash.handleUseGitBashPath(path)}
+          onRecheck={() => void gitBash.handleRecheckGitBash()}
           onBack={onboarding.handleBack}
-          onClearError={gitBash.clearError}
+          onClearError={gitBash.handleClearError}
         />
       )}
       {step === 'provider-select' && (

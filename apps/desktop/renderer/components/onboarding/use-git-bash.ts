@@ -23,15 +23,15 @@ export function useGitBash({ onFound }: { onFound: () => void }) {
 
   return {
     ...state,
-    browse: () => window.desktopApi.browseForGitBash(),
-    clearError: () => change({ errorMessage: undefined }),
-    recheck: async () => {
+    handleBrowseGitBash: () => window.desktopApi.browseForGitBash(),
+    handleClearError: () => change({ errorMessage: undefined }),
+    handleRecheckGitBash: async () => {
       change({ isRechecking: true })
       const status = await window.desktopApi.checkGitBash().catch(() => undefined)
       change({ isRechecking: false, ...(status && { status }) })
       if (status?.found) onFound()
     },
-    takePath: async (path: string) => {
+    handleUseGitBashPath: async (path: string) => {
       const result = await window.desktopApi
         .setGitBashPath(path)
         .catch((error: Error) => ({ success: false, error: error.message }))

@@ -16,12 +16,12 @@ export function WorkspaceAvatar({ name, iconUrl, className }: WorkspaceAvatarPro
         className,
       )}
     >
-      {iconUrl ? <img src={iconUrl} alt="" className="size-full object-cover" /> : getInitial(name)}
+      {iconUrl ? <img src={iconUrl} alt="" className="size-full object-cover" /> : getWorkspaceInitial(name)}
     </span>
   )
 }
 
-function getInitial(name: string): string {
+function getWorkspaceInitial(name: string): string {
   const [first = 'W'] = name.trim()
   return first.toUpperCase()
 }

@@ -5,10 +5,10 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { AddWorkspaceChoice } from './AddWorkspaceChoice'
-import { ConnectServerForm, type RemoteWorkspace } from './ConnectServerForm'
-import { CreateWorkspaceForm } from './CreateWorkspaceForm'
-import { OpenFolderForm } from './OpenFolderForm'
+import { AddWorkspaceStep_Choice } from './AddWorkspaceStep_Choice'
+import { AddWorkspaceStep_ConnectRemote, type RemoteWorkspace } from './AddWorkspaceStep_ConnectRemote'
+import { AddWorkspaceStep_CreateNew } from './AddWorkspaceStep_CreateNew'
+import { AddWorkspaceStep_OpenFolder } from './AddWorkspaceStep_OpenFolder'
 
 export interface WorkspaceCreationScreenProps {
   onCreated: (workspace: Workspace) => void
@@ -85,12 +85,15 @@ export function WorkspaceCreationScreen(props: WorkspaceCreationScreenProps) {
           key={step}
         >
           {step === 'choice' && (
-            <AddWorkspaceChoice onCreateNew={() => setStep('create')} onOpenFolder={() => setStep('open')} />
+            <AddWorkspaceStep_Choice
+              onCreateNew={() => setStep('create')}
+              onOpenFolder={() => setStep('open')}
+            />
           )}
-          {step === 'create' && <CreateWorkspaceForm {...form} />}
-          {step === 'open' && <OpenFolderForm {...form} />}
+          {step === 'create' && <AddWorkspaceStep_CreateNew {...form} />}
+          {step === 'open' && <AddWorkspaceStep_OpenFolder {...form} />}
           {step === 'remote' && (
-            <ConnectServerForm {...form} reconnecting={reconnecting} onReconnect={reconnect} />
+            <AddWorkspaceStep_ConnectRemote {...form} reconnecting={reconnecting} onReconnect={reconnect} />
           )}
         </div>
       </div>

@@ -36,10 +36,13 @@ export const SETTINGS_PAGE_COMPONENTS: Record<SettingsSubpage, ComponentType | u
   preferences: page(async () => (await import('./PreferencesPage')).PreferencesPage),
 }
 
-const FallbackPage = SETTINGS_PAGE_COMPONENTS.general!
+/** The general page stands in for one that is switched off. */
+function getSettingsPageComponent(subpage: SettingsSubpage): ComponentType {
+  return SETTINGS_PAGE_COMPONENTS[subpage] ?? SETTINGS_PAGE_COMPONENTS.general!
+}
 
 export function SettingsPage({ state }: { state: SettingsNavigationState }) {
-  const Page = SETTINGS_PAGE_COMPONENTS[state.subpage] ?? FallbackPage
+  const Page = getSettingsPageComponent(state.subpage)
   // Many settings are the workspace's: those of the last one must not be shown, or saved, for the next.
   return <Page key={useAtomValue(windowWorkspaceIdAtom)} />
 }

@@ -1,5 +1,4 @@
 import { Kbd } from '@lumet/ui/controls/Kbd'
-import type { SendMessageKey } from '@lumet/shared/config/config-types'
 import { useTranslation } from 'react-i18next'
 import { getActionTextKey } from '@/actions/action-text'
 import { actionsByCategory, type ActionId } from '@/actions/actions'
@@ -16,7 +15,8 @@ import { isMac } from '@/lib/platform'
  * What parts of the window do by themselves: the title of the section, then keys and what they do. What is done with the
  * mouse stands by its text.
  */
-const listSections = (sendKey: SendMessageKey): [string, [string[], string][]][] => {
+function useComponentSpecificSections(): [string, [string[], string][]][] {
+  const { sendKey } = useInputPreferences()
   const mod = isMac ? '⌘' : 'Ctrl'
   return [
     [
@@ -50,7 +50,7 @@ const listSections = (sendKey: SendMessageKey): [string, [string[], string][]][]
 export function ShortcutsPage() {
   const { t } = useTranslation()
   const { getHotkey } = useActionRegistry()
-  const { sendKey } = useInputPreferences()
+  const componentSections = useComponentSpecificSections()
   return (
     <SettingsPageFrame page="shortcuts">
       {[...actionsByCategory].map(([category, actions]) => (
@@ -71,7 +71,7 @@ export function ShortcutsPage() {
           </SettingsCard>
         </SettingsSection>
       ))}
-      {listSections(sendKey).map(([titleKey, shortcuts]) => (
+      {componentSections.map(([titleKey, shortcuts]) => (
         <SettingsSection key={titleKey} title={t(titleKey)}>
           <SettingsCard>
             {shortcuts.map(([keys, labelKey]) => (

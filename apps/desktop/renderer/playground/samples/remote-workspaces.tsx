@@ -2,7 +2,7 @@ import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspa
 import { Toaster } from '@lumet/ui/controls/Toaster'
 import { useState } from 'react'
 import { workspacesAtom } from '@/atoms/window-state'
-import { ConnectServerForm } from '@/components/workspace/ConnectServerForm'
+import { AddWorkspaceStep_ConnectRemote } from '@/components/workspace/AddWorkspaceStep_ConnectRemote'
 import { SendToWorkspaceDialog } from '@/components/workspace/SendToWorkspaceDialog'
 import { log } from '../mock-log'
 import { PlaygroundAppShellProvider } from '../PlaygroundAppShellProvider'
@@ -55,11 +55,11 @@ export default function RemoteWorkspaces() {
     <PlaygroundAppShellProvider prepare={(store) => store.set(workspacesAtom, (all) => [...all, far, lost])}>
       <main className="grid grid-cols-2 items-start gap-8 p-8">
         <section aria-label="Add" className="rounded-xl p-6 shadow-strong">
-          <ConnectServerForm {...form} />
+          <AddWorkspaceStep_ConnectRemote {...form} />
           <output className="text-xs">{JSON.stringify(made)}</output>
         </section>
         <section aria-label="Reconnect" className="rounded-xl p-6 shadow-strong">
-          <ConnectServerForm {...form} reconnecting={far} />
+          <AddWorkspaceStep_ConnectRemote {...form} reconnecting={far} />
         </section>
         <button type="button" onClick={() => setSending(true)}>
           Send two chats

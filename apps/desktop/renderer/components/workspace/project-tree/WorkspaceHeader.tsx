@@ -18,7 +18,7 @@ export interface WorkspaceHeaderProps {
   isOutOfReach: boolean
   /** Its data source can be chosen from this window. */
   hasDataSource: boolean
-  onToggle: () => void
+  onToggleCollapsed: () => void
   onNewSession: () => void
   onOpenInNewWindow: () => void
 }
@@ -38,7 +38,7 @@ export function WorkspaceHeader(props: WorkspaceHeaderProps) {
         data-workspace={workspace.id}
         aria-expanded={!isCollapsed}
         aria-current={isActive || undefined}
-        onClick={props.onToggle}
+        onClick={props.onToggleCollapsed}
         className={cn(
           'flex min-w-0 flex-1 items-center gap-1.5 rounded-md py-[5px] pr-1.5 pl-1.5 text-left text-sm',
           isActive ? 'font-medium' : 'text-muted-foreground',

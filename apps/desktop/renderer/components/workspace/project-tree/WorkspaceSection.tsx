@@ -59,7 +59,7 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
         isCollapsed={isHidden}
         isOutOfReach={isOutOfReach}
         hasDataSource={props.hasDataSource}
-        onToggle={() => setCollapsed(!isCollapsed)}
+        onToggleCollapsed={() => setCollapsed(!isCollapsed)}
         onNewSession={() => {
           setCollapsed(false)
           props.onNewSession(id)

@@ -30,7 +30,7 @@ export function UpdateSettings() {
       <SettingsCard>
         <SettingsRow
           label={t('settings.updates.currentVersion')}
-          description={describeUpdate(t, updateInfo)}
+          description={updateStatusDescription(t, updateInfo)}
           action={
             <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void act()}>
               {isBusy && <Spinner />}
@@ -68,7 +68,7 @@ export function UpdateSettings() {
   )
 }
 
-function describeUpdate(t: TFunction, info: UpdateInfo): string {
+function updateStatusDescription(t: TFunction, info: UpdateInfo): string {
   const { available, currentVersion, latestVersion, downloadState, downloadProgress, error } = info
   const version = latestVersion ?? ''
   if (downloadState === 'error') return error || t('settings.updates.errorDesc')

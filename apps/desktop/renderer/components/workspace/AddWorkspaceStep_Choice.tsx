@@ -1,17 +1,20 @@
 import { FolderOpen, FolderPlus, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { AddWorkspaceHeader } from './AddWorkspaceHeader'
+import { AddWorkspaceStepHeader } from './AddWorkspaceStepHeader'
 
-interface AddWorkspaceChoiceProps {
+interface ChoiceStepProps {
   onCreateNew: () => void
   onOpenFolder: () => void
 }
 
-export function AddWorkspaceChoice({ onCreateNew, onOpenFolder }: AddWorkspaceChoiceProps) {
+export function AddWorkspaceStep_Choice({ onCreateNew, onOpenFolder }: ChoiceStepProps) {
   const { t } = useTranslation()
   return (
     <>
-      <AddWorkspaceHeader title={t('workspace.addWorkspace')} description={t('workspace.addWorkspaceDesc')} />
+      <AddWorkspaceStepHeader
+        title={t('workspace.addWorkspace')}
+        description={t('workspace.addWorkspaceDesc')}
+      />
       <div className="flex flex-col gap-2.5">
         <ChoiceCard
           icon={FolderPlus}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findFreeSlug } from './free-slug'
+import { resolveUniqueSlug } from './unique-slug'
 
 const among = (isTaken: (slug: string) => boolean) => async (slug: string) => ({
   exists: isTaken(slug),
@@ -10,7 +10,7 @@ test.each([
   ['Sales', ['sales', 'sales-remote'], 'sales-2'],
   ['???', [], 'remote'],
 ])('a workspace of a server named "%s" lies beside %s in %s', async (name, taken: string[], slug) => {
-  const found = await findFreeSlug(
+  const found = await resolveUniqueSlug(
     name,
     among((each) => taken.includes(each)),
   )
@@ -18,7 +18,7 @@ test.each([
 })
 
 test('when all names are taken, the time makes one', async () => {
-  const { path } = await findFreeSlug(
+  const { path } = await resolveUniqueSlug(
     'Sales',
     among(() => true),
   )

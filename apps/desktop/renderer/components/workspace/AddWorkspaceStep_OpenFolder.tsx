@@ -4,12 +4,12 @@ import { Label } from '@lumet/ui/controls/Label'
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
-import { AddWorkspaceHeader } from './AddWorkspaceHeader'
+import { AddWorkspaceStepHeader } from './AddWorkspaceStepHeader'
 import { useDirectoryPicker } from './use-directory-picker'
 import type { WorkspaceFormProps } from './WorkspaceCreationScreen'
 
 /** Makes a workspace of a folder that the user has. */
-export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps) {
+export function AddWorkspaceStep_OpenFolder({ isBusy, onCreate, onBack }: WorkspaceFormProps) {
   const { t } = useTranslation()
   const id = useId()
   const [folder, setFolder] = useState<string | null>(null)
@@ -27,7 +27,7 @@ export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps)
       }}
     >
       {picker.browser}
-      <AddWorkspaceHeader
+      <AddWorkspaceStepHeader
         title={t('workspace.chooseExistingFolder')}
         description={t('workspace.chooseExistingFolderDesc')}
       />

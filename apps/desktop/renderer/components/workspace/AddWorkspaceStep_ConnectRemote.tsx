@@ -8,8 +8,8 @@ import { useId, useRef, useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { SecretInput } from '@/components/warehouse/SecretInput'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
-import { AddWorkspaceHeader } from './AddWorkspaceHeader'
-import { findFreeSlug } from './free-slug'
+import { AddWorkspaceStepHeader } from './AddWorkspaceStepHeader'
+import { resolveUniqueSlug } from './unique-slug'
 import { CREATE_NEW, ServerWorkspaceField } from './ServerWorkspaceField'
 import { ServerTestStatus } from './ServerTestStatus'
 import { useServerTest } from './use-server-test'
@@ -17,14 +17,14 @@ import type { WorkspaceFormProps } from './WorkspaceCreationScreen'
 
 export type RemoteWorkspace = Workspace & { remoteServer: RemoteServerConfig }
 
-interface ConnectServerFormProps extends WorkspaceFormProps {
+interface ConnectRemoteStepProps extends WorkspaceFormProps {
   /** Without one, a workspace of the server is added, which may be new there. */
   reconnecting?: RemoteWorkspace
   onReconnect: (workspace: RemoteWorkspace, server: RemoteServerConfig) => Promise<void>
 }
 
 /** Takes the address and the token of a server on another machine, and tries them before they are used. */
-export function ConnectServerForm(props: ConnectServerFormProps) {
+export function AddWorkspaceStep_ConnectRemote(props: ConnectRemoteStepProps) {
   const { isBusy, onBack, onCreate, onReconnect, reconnecting } = props
   const { t } = useTranslation()
   const id = useId()
@@ -58,7 +58,9 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
     const name = newName.trim()
     if (isNew && made.current?.name !== name) made.current = await createOnServer(server, name)
     const remote = isNew ? made.current! : chosen!
-    const { path } = await findFreeSlug(remote.name, (slug) => window.desktopApi.checkWorkspaceSlug(slug))
+    const { path } = await resolveUniqueSlug(remote.name, (slug) =>
+      window.desktopApi.checkWorkspaceSlug(slug),
+    )
     onCreate(path, remote.name, { url, token, remoteWorkspaceId: remote.id })
   }
   async function submit(event: FormEvent): Promise<void> {
@@ -87,7 +89,7 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
       : ['common.connect', 'common.connecting']
   return (
     <form onSubmit={(event) => void submit(event)}>
-      <AddWorkspaceHeader
+      <AddWorkspaceStepHeader
         title={
           reconnecting ? t('workspace.reconnect', { name: reconnecting.name }) : t('workspace.connectRemote')
         }

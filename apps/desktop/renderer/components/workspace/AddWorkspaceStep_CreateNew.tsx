@@ -5,14 +5,14 @@ import { useId, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
-import { AddWorkspaceHeader } from './AddWorkspaceHeader'
+import { AddWorkspaceStepHeader } from './AddWorkspaceStepHeader'
 import { useDirectoryPicker } from './use-directory-picker'
 import { useSlugCheck } from './use-slug-check'
 import type { WorkspaceFormProps } from './WorkspaceCreationScreen'
 import { slugify } from './workspace-slug'
 
 /** Makes a folder for the workspace, named after it. */
-export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormProps) {
+export function AddWorkspaceStep_CreateNew({ isBusy, onCreate, onBack }: WorkspaceFormProps) {
   const { t } = useTranslation()
   const id = useId()
   const [name, setName] = useState('')
@@ -37,7 +37,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
       }}
     >
       {parentPicker.browser}
-      <AddWorkspaceHeader
+      <AddWorkspaceStepHeader
         title={t('workspace.createWorkspace')}
         description={t('workspace.createWorkspaceDesc')}
       />
@@ -60,14 +60,14 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
         </div>
         <div role="radiogroup" aria-label={t('workspace.locationLabel')} className="flex flex-col gap-1.5">
           <span className="text-sm font-medium">{t('workspace.locationLabel')}</span>
-          <LocationOption
+          <AddWorkspace_RadioOption
             group={id}
             title={t('workspace.defaultLocation')}
             subtitle={t('workspace.underDefaultFolder')}
             isChosen={!isCustom}
             onChoose={() => setIsCustom(false)}
           />
-          <LocationOption
+          <AddWorkspace_RadioOption
             group={id}
             title={t('workspace.chooseLocation')}
             subtitle={customParent ?? t('workspace.pickLocation')}
@@ -94,7 +94,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
   )
 }
 
-interface LocationOptionProps {
+interface RadioOptionProps {
   group: string
   title: string
   subtitle: string
@@ -103,7 +103,7 @@ interface LocationOptionProps {
   action?: ReactNode
 }
 
-function LocationOption({ group, title, subtitle, isChosen, onChoose, action }: LocationOptionProps) {
+function AddWorkspace_RadioOption({ group, title, subtitle, isChosen, onChoose, action }: RadioOptionProps) {
   return (
     <div className="flex min-h-13 items-center gap-3 rounded-lg bg-foreground/4 pr-2.5 has-focus-visible:outline-2 has-focus-visible:outline-ring">
       <label className="flex min-w-0 flex-1 items-center gap-3 py-2 pl-3">
