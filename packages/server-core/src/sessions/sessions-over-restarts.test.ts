@@ -308,15 +308,15 @@ test('a message that is refused while the chat’s file is locked costs nothing 
   expect(await read(server, id)).toEqual(said)
 })
 
-test('each stop is told once over restarts, whether or not the engine was at work', async () => {
+test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts', async (age) => {
   let server = await startServer()
   const { id } = await server.createSession(workspace.id, { name: 'A name' })
-  await say(server, id, 'Before')
+  if (age === 'old') await say(server, id, 'Before')
   model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 5' } }] }]
   const stops = { 'Too early': 'Too early', 'In the middle': 'Running Bash...' }
   for (const [text, last] of Object.entries(stops)) {
     void server.sendMessage(id, text)
-    while (server.context.sessions.get(id)!.messages.at(-1)!.content !== last) await setImmediate()
+    while (server.context.sessions.get(id)!.messages.at(-1)?.content !== last) await setImmediate()
     await server.cancelProcessing(id)
     await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
   }

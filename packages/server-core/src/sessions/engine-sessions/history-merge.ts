@@ -38,10 +38,12 @@ export function applyEngineHistory(
 function addOwnMessages(context: SessionContext, managed: ManagedSession, history: Message[]): Message[] {
   const own = selectOwnMessages(managed)
   const known = new Set(history.map(({ id }) => id))
-  const isOlder = (message: Message): boolean =>
-    isOlderThanEngineSession(managed, message) && !known.has(message.id)
-  const older = own.filter(isOlder)
-  const local = own.filter((message) => !isOlder(message))
+  // The first question may have been stopped before its engine session began, and its stop stays with it.
+  const start = own.findIndex(
+    (message) => known.has(message.id) || !isOlderThanEngineSession(managed, message),
+  )
+  const older = start < 0 ? own : own.slice(0, start)
+  const local = own.slice(older.length)
   if (!own.some(hasLocalState)) {
     try {
       local.push(...findLegacyAttachments(managed, history))
