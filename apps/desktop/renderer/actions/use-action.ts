@@ -1,4 +1,6 @@
 import { createContext, use, useEffect, useInsertionEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { getActionTextKey } from './action-text'
 import type { ActionHandler, ActionRegistry } from './action-registry'
 import type { ActionId } from './actions'
 
@@ -35,4 +37,10 @@ export function useAction(
 /** The action's key, as it is shown to people. */
 export function useHotkeyLabel(actionId: ActionId): string | null {
   return useActionRegistry().getHotkeyDisplay(actionId)
+}
+
+/** What the action is called, and its key. */
+export function useActionLabel(actionId: ActionId): { label: string; hotkey: string | null } {
+  const { t } = useTranslation()
+  return { label: t(getActionTextKey(actionId)), hotkey: useHotkeyLabel(actionId) }
 }

@@ -14,7 +14,7 @@ import { getFileManagerName } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
 import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'
-import { openUrlInBuiltInBrowser } from '@/operations/open-url'
+import { handleOpenUrlInBuiltInBrowser } from '@/operations/open-url'
 import { createPlatformActions } from '@/operations/platform-actions'
 import { ConnectionBanner } from './ConnectionBanner'
 import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
@@ -54,7 +54,7 @@ function ReadyWindow({ root }: { root: Root }) {
   const links = useLinkInterceptor(useMemo(() => createLinkOptions(api), [api]))
   const { handleOpenFile, handleOpenUrl, openFileExternal, previewState } = links
   const { platformActions, windowOperations } = useMemo(() => {
-    const onOpenUrl = (url: string) => void openUrlInBuiltInBrowser(api, url, handleOpenUrl)
+    const onOpenUrl = (url: string) => void handleOpenUrlInBuiltInBrowser(api, url, handleOpenUrl)
     const openers = {
       onOpenFile: handleOpenFile,
       onOpenFileExternal: openFileExternal,

@@ -32,14 +32,15 @@ export function ConnectionBanner({ shell }: { shell?: AppShellContextType }) {
       if (document.activeElement === document.body && !isTouchDevice()) dispatchFocusInputEvent()
     }
   }, [isLost])
-  const retry = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
+  const handleReconnectTransport = () =>
+    orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
   const isTokenKept = shell && workspace?.remoteServer && lost?.lastError?.kind === 'auth'
   return (
     <>
       {lost && (
         <TransportConnectionBanner
           state={lost}
-          onRetry={() => void retry()}
+          onRetry={() => void handleReconnectTransport()}
           onNewToken={isTokenKept ? () => setReconnecting(true) : undefined}
         />
       )}

@@ -3,13 +3,13 @@ import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { createAutomationActions } from '@/operations/automations'
 import { changeChatSettings } from '@/operations/chat-settings'
 import { refreshLlmConnections } from '@/operations/llm-connections'
-import { respondToCredential, respondToPermission } from '@/operations/pending-requests'
+import { handleRespondToCredential, handleRespondToPermission } from '@/operations/pending-requests'
 import { reconnectWorkspace } from '@/operations/reconnect-workspace'
 import type { Root } from '@/operations/root'
-import { sendMessage } from '@/operations/send-message'
+import { handleSendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
-import { refreshWorkspaces } from '@/operations/start-up'
-import { selectWorkspace } from '@/operations/switch-workspace'
+import { handleRefreshWorkspaces } from '@/operations/start-up'
+import { handleSelectWorkspace } from '@/operations/switch-workspace'
 
 /** What the window itself brings to the operations of its panels. */
 export type WindowOperations = Pick<
@@ -34,15 +34,15 @@ function createShellOperations(root: Root) {
     refreshLlmConnections: () => refreshLlmConnections(root),
     getDraft: drafts.getText,
     getDraftAttachments: drafts.getAttachments,
-    loadDraftAttachments: drafts.loadAttachments,
+    loadDraftAttachments: drafts.hydrateDraftAttachments,
     keepWhileLeaving: drafts.keepWhileLeaving,
     onInputChange: drafts.setText,
     onAttachmentsChange: drafts.setAttachments,
-    onSendMessage: (...message) => void sendMessage(root, ...message),
-    onRespondToPermission: (...answer) => respondToPermission(root, ...answer),
-    onRespondToCredential: (...answer) => respondToCredential(root, ...answer),
-    onSelectWorkspace: (...choice) => selectWorkspace(root, ...choice),
-    onRefreshWorkspaces: () => void refreshWorkspaces(root).catch(() => {}),
+    onSendMessage: (...message) => void handleSendMessage(root, ...message),
+    onRespondToPermission: (...answer) => handleRespondToPermission(root, ...answer),
+    onRespondToCredential: (...answer) => handleRespondToCredential(root, ...answer),
+    onSelectWorkspace: (...choice) => handleSelectWorkspace(root, ...choice),
+    onRefreshWorkspaces: () => void handleRefreshWorkspaces(root).catch(() => {}),
     onReconnectWorkspace: (workspaceId, server) => reconnectWorkspace(root, workspaceId, server),
     onChatSettingsChange: (sessionId, settings) => changeChatSettings(root, sessionId, settings),
     automations: createAutomationActions(root),

@@ -68,16 +68,20 @@ export const initializeWorkspaceSessionsAtom = atom(
 )
 
 /** Takes in the list of a workspace that the window does not show, of which it hears no events. */
-export const setOtherWorkspaceListAtom = atom(null, (get, set, workspaceId: string, sessions: Session[]) => {
-  const metas: Metas = new Map(get(sessionMetaMapAtom))
-  // What is held is of the window's server. On another one the same id is another session.
-  const heldBefore = isElsewhere(get, workspaceId)
-    ? []
-    : sessions.filter((session) => metas.get(session.id)?.workspaceId === session.workspaceId)
-  for (const session of heldBefore) metas.set(session.id, extractSessionMeta(storeMerged(get, set, session)))
-  if (heldBefore.length > 0) set(sessionMetaMapAtom, metas)
-  setWorkspaceState(get, set, workspaceId, sessions.map(extractSessionMeta))
-})
+export const cacheWorkspaceSessionMetasAtom = atom(
+  null,
+  (get, set, workspaceId: string, sessions: Session[]) => {
+    const metas: Metas = new Map(get(sessionMetaMapAtom))
+    // What is held is of the window's server. On another one the same id is another session.
+    const heldBefore = isElsewhere(get, workspaceId)
+      ? []
+      : sessions.filter((session) => metas.get(session.id)?.workspaceId === session.workspaceId)
+    for (const session of heldBefore)
+      metas.set(session.id, extractSessionMeta(storeMerged(get, set, session)))
+    if (heldBefore.length > 0) set(sessionMetaMapAtom, metas)
+    setWorkspaceState(get, set, workspaceId, sessions.map(extractSessionMeta))
+  },
+)
 
 /** Says why the list of a workspace could not be read. What is known of it stays. */
 export const failWorkspaceListAtom = atom(null, (get, set, workspaceId: string, error: string) => {

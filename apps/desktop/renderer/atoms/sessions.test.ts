@@ -15,7 +15,7 @@ import {
   initializeWorkspaceSessionsAtom,
   refreshSessionsMetadataAtom,
   removeSessionAtom,
-  setOtherWorkspaceListAtom,
+  cacheWorkspaceSessionMetasAtom,
   updateSessionAtom,
   updateSessionMetaAtom,
 } from './session-writes'
@@ -110,11 +110,11 @@ test('a workspace of another server has a list of its own, also when its id ther
     { ...about, id: 'a' },
     { ...about, id: 'far', remoteServer },
   ])
-  store.set(setOtherWorkspaceListAtom, 'far', [session('there')])
+  store.set(cacheWorkspaceSessionMetasAtom, 'far', [session('there')])
   store.set(initializeWorkspaceSessionsAtom, ['a'], [session('here')])
   expect([listed('a'), listed('far')]).toEqual([['here'], ['there']])
   store.set(updateSessionAtom, 'here', (held) => held && { ...held, isProcessing: true })
-  store.set(setOtherWorkspaceListAtom, 'far', [session('here'), session('there')])
+  store.set(cacheWorkspaceSessionMetasAtom, 'far', [session('here'), session('there')])
   expect(held('here')).toMatchObject({ isProcessing: true })
   store.set(initializeWorkspaceSessionsAtom, ['far', 'a'], [session('later')])
   expect([listed('a'), listed('far')]).toEqual([['here'], ['later']])

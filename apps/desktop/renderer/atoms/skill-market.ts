@@ -12,4 +12,4 @@ interface SkillMarket {
 export const skillMarketAtom = atom<SkillMarket>({ items: [], isLoading: true })
 
 /** Ids of those that are being installed. */
-export const installingSkillsAtom = atom<ReadonlySet<string>>(new Set<string>())
+export const installingMarketplaceSkillIdsAtom = atom<ReadonlySet<string>>(new Set<string>())

@@ -45,7 +45,7 @@ export const ownListAwaitedAtom = atom(
 )
 
 /** Other workspaces whose sessions are still on their way. */
-export const awaitedWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())
+export const workspaceSessionSnapshotLoadingIdsAtom = atom<ReadonlySet<string>>(new Set<string>())
 
 /** The sessions that shall go to another server: while there are some, the window asks to which. */
 export const sendToWorkspaceAtom = atom<string[]>([])

@@ -5,7 +5,7 @@ import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
 import { updateSessionMetaAtom } from '@/atoms/session-writes'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
-import { sendMessage } from '@/operations/send-message'
+import { handleSendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
 import { buildRouteFromNavigationState } from './navigation-state'
 import type { SessionFilter } from './navigation-types'
@@ -97,7 +97,7 @@ async function openNewSession(
     await api.sessionCommand(session.id, { type: 'setLabels', labels: [label] })
   }
   showSession(session.id)
-  void sendMessage(root, session.id, input, [], undefined, badges)
+  void handleSendMessage(root, session.id, input, [], undefined, badges)
 }
 
 function readCreateOptions(params: Record<string, string>): CreateSessionOptions {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readAddress, replaceFocusedRoute, writeAddress } from './address'
+import { readAddress, applyFocusedRouteToSearchParams, writeAddress } from './address'
 
 const A = 'allSessions/session/a'
 const panels = [
@@ -13,7 +13,7 @@ test('an address brings back the panels that were written into it', () => {
   expect(readAddress(query)).toEqual({ panels, focusedIndex: 1 })
   const single = writeAddress(query, { panels: [panels[0]], focusedIndex: 0 })
   expect(single).toBe('?focused=true&ws=w&route=allSessions%2Fsession%2Fa')
-  expect(readAddress(replaceFocusedRoute(query, 'ontology')).panels).toEqual([
+  expect(readAddress(applyFocusedRouteToSearchParams(query, 'ontology')).panels).toEqual([
     panels[0],
     { route: 'ontology', proportion: 0 },
   ])

@@ -46,24 +46,24 @@ export function readAddress(query: string): Pick<ShownPanels, 'panels' | 'focuse
   if (entries.length === 0) {
     const route = params.get('route')
     if (!route || !parseRouteToNavigationState(route)) return { panels: [], focusedIndex: 0 }
-    return { panels: [{ route: normalizePanelRoute(route), proportion: 1 }], focusedIndex: 0 }
+    return { panels: [{ route: normalizePanelRouteForReconcile(route), proportion: 1 }], focusedIndex: 0 }
   }
   const panels = entries.map((entry) => {
     const { route, proportion } = splitEntry(entry)
-    return { route: normalizePanelRoute(route), proportion: Number(proportion ?? 0) }
+    return { route: normalizePanelRouteForReconcile(route), proportion: Number(proportion ?? 0) }
   })
   return { panels, focusedIndex: readFocusedIndex(params, entries.length) }
 }
 
 /** As it was written: a list without an item is a new chat, not the last one. */
-function normalizePanelRoute(route: string): ViewRoute {
+function normalizePanelRouteForReconcile(route: string): ViewRoute {
   const state = parseRouteToNavigationState(route)
   const isComplete = !state || ('details' in state && state.details)
   return isComplete ? (route as ViewRoute) : buildRouteFromNavigationState(state)
 }
 
 /** Shows the route where the address has its focused panel. */
-export function replaceFocusedRoute(query: string, route: string): string {
+export function applyFocusedRouteToSearchParams(query: string, route: string): string {
   const params = new URLSearchParams(query)
   params.set('route', route)
   const entries = params.get('panels')?.split(',').filter(Boolean) ?? []

@@ -2,7 +2,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
-import { selectWorkspace } from '@/operations/switch-workspace'
+import { handleSelectWorkspace } from '@/operations/switch-workspace'
 import { runActionRoute } from './action-routes'
 import { rememberLastSession, resolveAutoSelection } from './auto-selection'
 import type { NavigateOptions, Route } from './navigate'
@@ -52,7 +52,7 @@ function outrunSwitch(root: Root, route: ViewRoute): void {
   const [shown, target] = [store.get(windowWorkspaceIdAtom), workspaceSwitch.target]
   if (!shown || !target) return
   const isOfShown = store.get(sessionMetaMapAtom).has(parseSessionIdFromRoute(route) ?? '')
-  void selectWorkspace(root, isOfShown ? shown : target, false, isOfShown ? {} : { route })
+  void handleSelectWorkspace(root, isOfShown ? shown : target, false, isOfShown ? {} : { route })
 }
 
 function applySwitches(route: Route, state: NavigationState): NavigationState {

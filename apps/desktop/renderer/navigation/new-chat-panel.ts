@@ -2,16 +2,21 @@ import type { Store } from '@/operations/root'
 import { rememberLastSession } from './auto-selection'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
 import type { NavigationState, SessionsNavigationState } from './navigation-types'
-import { focusedPanelIndexAtom, panelStackAtom, type PanelStackEntry } from './panel-stack'
+import {
+  focusedPanelIndexAtom,
+  getPanelTypeFromRoute,
+  panelStackAtom,
+  parseSessionIdFromRoute,
+  type PanelStackEntry,
+} from './panel-stack'
 
 /** The panel with the chat that has no session yet; of several, first the focused one. */
 function findNewChatPanel(store: Store): PanelStackEntry | undefined {
   const stack = store.get(panelStackAtom)
   const fromFocused = [...stack.slice(store.get(focusedPanelIndexAtom)), ...stack]
-  return fromFocused.find(({ route }) => {
-    const state = parseRouteToNavigationState(route)
-    return state?.navigator === 'sessions' && !state.details
-  })
+  return fromFocused.find(
+    ({ route }) => getPanelTypeFromRoute(route) === 'session' && !parseSessionIdFromRoute(route),
+  )
 }
 
 export const isNewChatShown = (store: Store): boolean => findNewChatPanel(store) !== undefined

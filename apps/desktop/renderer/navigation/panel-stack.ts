@@ -1,6 +1,7 @@
 import { atom } from 'jotai'
 import type { ViewRoute } from './compound-route'
 import { parseRouteToNavigationState } from './navigation-state'
+import type { NavigatorType } from './navigation-types'
 
 export interface PanelStackEntry {
   /** Whatever keeps its id keeps its page, with its place and all that streams into it. */
@@ -8,6 +9,21 @@ export interface PanelStackEntry {
   route: ViewRoute
   /** Its share of the width. All together make 1. */
   proportion: number
+}
+
+export type PanelType = 'session' | 'source' | 'settings' | 'skills' | 'skillMarketplace' | 'other'
+
+const PANEL_TYPES: Partial<Record<NavigatorType, PanelType>> = {
+  sessions: 'session',
+  sources: 'source',
+  settings: 'settings',
+  skills: 'skills',
+  skillMarketplace: 'skillMarketplace',
+}
+
+export function getPanelTypeFromRoute(route: string): PanelType {
+  const state = parseRouteToNavigationState(route)
+  return (state && PANEL_TYPES[state.navigator]) ?? 'other'
 }
 
 export function parseSessionIdFromRoute(route: string): string | null {

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
-import { selectWorkspace } from '@/operations/switch-workspace'
+import { handleSelectWorkspace } from '@/operations/switch-workspace'
 import type { ViewRoute } from './compound-route'
 import { goToRoute } from './go-to-route'
 import {
@@ -151,7 +151,7 @@ test('while the window is on its way to another workspace, the latest click coun
   store.set(sessionMetaMapAtom, new Map([['a', { id: 'a', workspaceId: 'one', workspaceRootPath: '' }]]))
   await vi.runAllTimersAsync()
   const clickOnTheWay = async (route: ViewRoute) => {
-    void selectWorkspace(root, 'two', false, { route: B })
+    void handleSelectWorkspace(root, 'two', false, { route: B })
     void goToRoute(root, route)
     await vi.runAllTimersAsync()
     return [store.get(windowWorkspaceIdAtom), shown()]
@@ -160,7 +160,7 @@ test('while the window is on its way to another workspace, the latest click coun
   expect(await clickOnTheWay('settings/ai')).toEqual(['two', ['settings/ai']])
 
   store.set(updateFocusedPanelRouteAtom, 'dataSources')
-  void selectWorkspace(root, 'one')
+  void handleSelectWorkspace(root, 'one')
   page.history.go(-1)
   await vi.runAllTimersAsync()
   expect([store.get(windowWorkspaceIdAtom), shown()]).toEqual(['two', ['settings/ai']])

@@ -2,12 +2,12 @@ import { atom } from 'jotai'
 import { windowWorkspaceAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import * as storage from '@/lib/storage/local-storage'
 import type { Root } from '@/operations/root'
-import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/operations/switch-workspace'
+import { consumePendingWorkspaceSwitchRoute, handleSelectWorkspace } from '@/operations/switch-workspace'
 import {
   buildSemanticHistoryKey,
   readAddress,
   replacePlace,
-  replaceFocusedRoute,
+  applyFocusedRouteToSearchParams,
   writeAddress,
   type ShownPanels,
 } from './address'
@@ -62,7 +62,7 @@ export class WindowHistory {
     const onStep = ({ state }: PopStateEvent) => void this.#step((state as { seq?: number } | null)?.seq ?? 0)
     window.addEventListener('popstate', onStep)
     const undos = [
-      store.sub(shownPanelsAtom, () => this.#write()),
+      store.sub(shownPanelsAtom, () => this.#syncUrl()),
       store.sub(windowWorkspaceAtom, () => queueMicrotask(() => this.#followWorkspace())),
       () => window.removeEventListener('popstate', onStep),
     ]
@@ -80,7 +80,7 @@ export class WindowHistory {
     this.#slug = store.get(windowWorkspaceAtom)?.slug
     window.history.replaceState({ seq: 0 }, '')
     if (store.get(panelStackAtom).length > 0) return
-    this.#read()
+    this.#reconcileFromUrlParams()
     if (isFresh) {
       this.#isReading = true
       navigate(routes.action.newSession())
@@ -88,7 +88,7 @@ export class WindowHistory {
     }
   }
 
-  #write(): void {
+  #syncUrl(): void {
     const { store } = this.root
     const shown = store.get(shownPanelsAtom)
     if (shown.panels.length === 0) return
@@ -131,7 +131,7 @@ export class WindowHistory {
   }
 
   /** Shows what the address says. */
-  #read(): void {
+  #reconcileFromUrlParams(): void {
     const { store } = this.root
     const { search } = window.location
     const { panels, focusedIndex } = readAddress(search)
@@ -146,15 +146,15 @@ export class WindowHistory {
     store.set(historyPositionAtom, ({ highest }) => ({ current: seq, highest }))
     const slug = new URLSearchParams(window.location.search).get('ws')
     if (!slug || slug === this.#slug) {
-      if (this.#isRestored) this.#read()
+      if (this.#isRestored) this.#reconcileFromUrlParams()
       const shownId = store.get(windowWorkspaceIdAtom)
       // The window was on its way elsewhere.
-      if (shownId && this.root.workspaceSwitch.target) await selectWorkspace(this.root, shownId)
+      if (shownId && this.root.workspaceSwitch.target) await handleSelectWorkspace(this.root, shownId)
       return
     }
     const workspace = store.get(workspacesAtom).find((workspace) => workspace.slug === slug)
     this.#steppingTo = slug
-    if (workspace) await selectWorkspace(this.root, workspace.id)
+    if (workspace) await handleSelectWorkspace(this.root, workspace.id)
     // The workspace is out of reach: the address says again what is shown.
     if (this.#steppingTo === slug && this.#slug !== slug) {
       this.#steppingTo = null
@@ -173,7 +173,7 @@ export class WindowHistory {
     const isStep = this.#steppingTo === workspace.slug
     this.#steppingTo = null
     if (!isStep) this.#push(this.#findAddress(workspace.id, workspace.slug))
-    this.#read()
+    this.#reconcileFromUrlParams()
     this.#replace()
   }
 
@@ -183,6 +183,6 @@ export class WindowHistory {
     const first = `?${new URLSearchParams({ ws: slug, route: buildRouteFromNavigationState(lastChat) })}`
     const query = replacePlace(window.location.search, typeof stored === 'string' && stored ? stored : first)
     const route = consumePendingWorkspaceSwitchRoute(this.root, workspaceId)
-    return route ? replaceFocusedRoute(query, route) : query
+    return route ? applyFocusedRouteToSearchParams(query, route) : query
   }
 }

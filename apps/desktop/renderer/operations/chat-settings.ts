@@ -2,7 +2,7 @@ import type { CreateSessionOptions } from '@lumet/shared/protocol/session-reques
 import { isUnsentChat, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { showDefaultModel } from './llm-connections'
-import { changeSessionOptions } from './permission-modes'
+import { handleSessionOptionsChange } from './permission-modes'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { createSessionActions } from './session-actions'
@@ -41,7 +41,7 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
   const { api, store } = root
   const { permissionMode, thinkingLevel, model, llmConnection } = settings
   if (permissionMode || thinkingLevel) {
-    changeSessionOptions(root, sessionId, {
+    handleSessionOptionsChange(root, sessionId, {
       ...(permissionMode && { permissionMode }),
       ...(thinkingLevel && { thinkingLevel }),
     })

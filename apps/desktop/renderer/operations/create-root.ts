@@ -4,7 +4,11 @@ import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
 import { followLlmConnections } from './llm-connections'
 import { followMessagingBindings } from './messaging'
-import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
+import {
+  recoverAfterReconnect,
+  refreshSessionFromServer,
+  refreshSessionListMetadataFromServer,
+} from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
 import { paceStreamedText } from './pace-streamed-text'
 import { followPermissionMode } from './permission-modes'
@@ -12,7 +16,7 @@ import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { beginAnewWhenReached, followWorkspaces } from './start-up'
-import { StuckSessionWatch } from './stuck-sessions'
+import { StaleSessionRecovery } from './stale-session-recovery'
 import { followStorageProblems } from './storage-problems'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
@@ -37,7 +41,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     goneSessionIds: new Set(),
     deletingSessionIds: new Set(),
     sending: new Map(),
-    stuckSessions: new StuckSessionWatch(store, (id) => refreshSessionFromServer(root, id)),
+    staleSessions: new StaleSessionRecovery(store, (id) => refreshSessionFromServer(root, id)),
   }
   return root
 }
@@ -65,7 +69,7 @@ export function startRoot(root: Root): () => void {
       for (const read of [readWorkspaces, readDataSources, readKnowledge]) read()
     }),
     api.onSessionsChanged((workspaceId) => {
-      if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadata(root)
+      if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadataFromServer(root)
     }),
     api.onSessionListRefreshStateChanged((workspaceId, isRefreshing) => {
       const refreshing = new Set(store.get(refreshingWorkspacesAtom))
@@ -79,7 +83,7 @@ export function startRoot(root: Root): () => void {
     api.onTavrelDataSourcesChanged(readDataSources),
     api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),
-    root.stuckSessions.start(),
+    root.staleSessions.start(),
     followOtherWorkspaces(root),
     followAutomations(root),
     followMessagingBindings(root),

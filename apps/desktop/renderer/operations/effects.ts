@@ -11,7 +11,11 @@ import { dropRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
 import type { Root } from './root'
 
-export function runEffect(root: Root, sessionId: string, effect: Effect): void {
+export function handleEffects(root: Root, sessionId: string, effects: Effect[]): void {
+  for (const effect of effects) runEffect(root, sessionId, effect)
+}
+
+function runEffect(root: Root, sessionId: string, effect: Effect): void {
   const { store } = root
   switch (effect.type) {
     case 'permission_request': {

@@ -11,7 +11,7 @@ export function opensInBuiltInBrowser(text: string): boolean {
   return !scheme || HOST.test(text.trim())
 }
 
-export async function openUrlInBuiltInBrowser(
+export async function handleOpenUrlInBuiltInBrowser(
   { browserPane }: DesktopApi,
   url: string,
   openExternally: (url: string) => void,

@@ -4,7 +4,11 @@ import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { addSessionAtom, removeSessionAtom } from '@/atoms/session-writes'
 import { sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
-import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import {
+  workspaceSessionSnapshotLoadingIdsAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { showSessionNotification } from './notifications'
 import { followOtherWorkspaces } from './other-workspaces'
@@ -49,13 +53,13 @@ test('other workspaces are listed, again while an agent works there, and once a 
   const goneSessionIds = new Set<string>()
   const stop = followOtherWorkspaces({ api, store, goneSessionIds } as unknown as Root)
   const listed = (id: string) => store.get(workspaceSessionsAtom).get(id)
-  expect([...store.get(awaitedWorkspacesAtom)]).toEqual(['other', 'far'])
+  expect([...store.get(workspaceSessionSnapshotLoadingIdsAtom)]).toEqual(['other', 'far'])
 
   await vi.advanceTimersByTimeAsync(600)
   expect(api.getSessionsForWorkspace.mock.calls).toEqual([['other', { refreshExternal: false }]])
   expect(listed('other')?.sessionOrder).toEqual(['s1'])
   expect(listed('far')?.error).toBe('away')
-  expect([...store.get(awaitedWorkspacesAtom)]).toEqual([])
+  expect([...store.get(workspaceSessionSnapshotLoadingIdsAtom)]).toEqual([])
 
   isWorking = false
   api.invokeOnServer.mockResolvedValue([session('s2', 'there')])

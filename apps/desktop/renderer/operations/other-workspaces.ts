@@ -3,10 +3,10 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { failWorkspaceListAtom, setOtherWorkspaceListAtom } from '@/atoms/session-writes'
+import { failWorkspaceListAtom, cacheWorkspaceSessionMetasAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import {
-  awaitedWorkspacesAtom,
+  workspaceSessionSnapshotLoadingIdsAtom,
   isOnWindowServer,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
@@ -36,21 +36,21 @@ export function followOtherWorkspaces(root: Root): () => void {
       setTimeout(() => void read(workspace, failures), delay),
     )
   const stopAwaiting = (id: string) => {
-    const awaited = new Set(store.get(awaitedWorkspacesAtom))
-    if (awaited.delete(id)) store.set(awaitedWorkspacesAtom, awaited)
+    const awaited = new Set(store.get(workspaceSessionSnapshotLoadingIdsAtom))
+    if (awaited.delete(id)) store.set(workspaceSessionSnapshotLoadingIdsAtom, awaited)
   }
 
   async function read(workspace: Workspace, failures: number): Promise<void> {
     const { id } = workspace
     const current = round
     try {
-      const listed = await listSessions(api, workspace)
+      const listed = await loadProjectWorkspaceSessionSnapshot(api, workspace)
       if (current !== round) return
       // One may have been deleted meanwhile. On another server the same id is another session.
       const isSameServer = isOnWindowServer(store.get(windowWorkspaceAtom), workspace)
       const sessions = listed.filter((session) => !isSameServer || !goneSessionIds.has(session.id))
       const known = store.get(workspaceSessionsAtom).get(id)?.sessionMetaMap
-      store.set(setOtherWorkspaceListAtom, id, sessions)
+      store.set(cacheWorkspaceSessionMetasAtom, id, sessions)
       for (const session of isSameServer ? [] : sessions) {
         // Another server tells of its chats only where its workspace is shown.
         const hasEnded = known?.get(session.id)?.isProcessing && !session.isProcessing && session.hasUnread
@@ -79,7 +79,10 @@ export function followOtherWorkspaces(root: Root): () => void {
     stop()
     const others = listOthers()
     const known = store.get(workspaceSessionsAtom)
-    store.set(awaitedWorkspacesAtom, new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))))
+    store.set(
+      workspaceSessionSnapshotLoadingIdsAtom,
+      new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))),
+    )
     for (const workspace of others) readLater(workspace, SETTLE_MS)
   }
   const readWhere = (isChanged: (id: string) => boolean) => {
@@ -113,7 +116,10 @@ export function followOtherWorkspaces(root: Root): () => void {
 }
 
 /** As the server has it: to look for new sessions of the engine each time would be much work. */
-async function listSessions(api: Root['api'], { id, remoteServer }: Workspace): Promise<Session[]> {
+async function loadProjectWorkspaceSessionSnapshot(
+  api: Root['api'],
+  { id, remoteServer }: Workspace,
+): Promise<Session[]> {
   const options = { refreshExternal: false }
   if (!remoteServer) return api.getSessionsForWorkspace(id, options)
   const { url, token, remoteWorkspaceId } = remoteServer

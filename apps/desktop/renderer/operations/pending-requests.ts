@@ -72,7 +72,7 @@ export function leaveRequests(store: Store): void {
 }
 
 /** The request leaves the screen also when its agent is gone meanwhile. */
-export async function respondToPermission(
+export async function handleRespondToPermission(
   { api, store }: Root,
   sessionId: string,
   requestId: string,
@@ -85,7 +85,7 @@ export async function respondToPermission(
 }
 
 /** True when the request still waited for the answer. */
-export async function respondToCredential(
+export async function handleRespondToCredential(
   { api, store }: Root,
   sessionId: string,
   requestId: string,

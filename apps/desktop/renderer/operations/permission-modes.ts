@@ -81,7 +81,7 @@ export async function reconcilePermissionModeState(root: Root, sessionId: string
 }
 
 /** Of a list, only the sessions have something to tell that have a mode of their own, or had one when last heard of. */
-export async function reconcileOwnPermissionModes(root: Root, sessions: Session[]): Promise<void> {
+export async function reconcileLoadedSessionPermissionModes(root: Root, sessions: Session[]): Promise<void> {
   const options = root.store.get(sessionOptionsAtom)
   const own = sessions.filter(
     ({ id, ownPermissionMode }) => ownPermissionMode || options.get(id)?.hasOwnPermissionMode,
@@ -120,7 +120,11 @@ export function readRecordedOptions({ thinkingLevel, ownPermissionMode }: Sessio
   }
 }
 
-export function changeSessionOptions(root: Root, sessionId: string, updates: SessionOptionUpdates): void {
+export function handleSessionOptionsChange(
+  root: Root,
+  sessionId: string,
+  updates: SessionOptionUpdates,
+): void {
   const { api, store } = root
   const stored = store.get(sessionOptionsAtom).get(sessionId)
   const current = readSessionOptions(stored, store.get(globalPermissionModeAtom))

@@ -4,8 +4,8 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { DesktopApi } from '../../transport/desktop-api'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
-import { refreshWorkspaces } from './start-up'
-import { selectWorkspace } from './switch-workspace'
+import { handleRefreshWorkspaces } from './start-up'
+import { handleSelectWorkspace } from './switch-workspace'
 
 /** Gives a workspace of another server that server's new address and token, and shows it once it is connected. */
 export async function reconnectWorkspace(
@@ -15,11 +15,11 @@ export async function reconnectWorkspace(
 ): Promise<void> {
   const { api, store } = root
   await api.updateWorkspaceRemoteServer(workspaceId, server)
-  await refreshWorkspaces(root)
+  await handleRefreshWorkspaces(root)
   const isShown = store.get(windowWorkspaceIdAtom) === workspaceId
   // The present connection would keep the old address and token: a switch to the same workspace makes a new one.
   if (isShown) await api.switchWorkspace(workspaceId)
-  else await selectWorkspace(root, workspaceId)
+  else await handleSelectWorkspace(root, workspaceId)
   await waitForTransportConnected(api)
   if (isShown) void loadSessionsFromServer(root)
 }

@@ -7,7 +7,7 @@ import { sayIfNotOnServer } from './missing-workspace'
 import { notifyOfAnswer } from './notifications'
 import {
   forgetModeVersions,
-  reconcileOwnPermissionModes,
+  reconcileLoadedSessionPermissionModes,
   showStoredPermissionMode,
   syncSessionOptionsFromSession,
 } from './permission-modes'
@@ -31,7 +31,7 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   console.warn('[App] Reconnected without replay: refreshing sessions')
   const before = findWorking(store.get(sessionMetaMapAtom))
   const shown = store.get(sessionMetaMapAtom).get(view.getSelectedSessionId() ?? '')
-  const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)
+  const metas = (await refreshSessionListMetadataFromServer(root)) ?? store.get(sessionMetaMapAtom)
   if (shown && (await wasDeleted(root, shown, metas))) {
     dispatchSessionEvent(root, { type: 'session_deleted', sessionId: shown.id })
   }
@@ -39,10 +39,18 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   store.set(loadedSessionsAtom, new Set<string>())
   // What an agent still asks is told again to whoever loads its session. The rest can't be answered any more.
   store.set(pendingPermissionsAtom, new Map())
-  // What the user looks at comes first. The server knows sessions by their former ids too.
-  for (const id of new Set([view.getSelectedSessionId() ?? [], before, findWorking(metas)].flat())) {
+  for (const id of getSessionsToRefreshAfterStaleReconnect(metas, view.getSelectedSessionId(), before)) {
     await refreshPatiently(root, id, before.includes(id))
   }
+}
+
+/** What the user looks at comes first. The server knows sessions by their former ids too. */
+function getSessionsToRefreshAfterStaleReconnect(
+  metas: ReadonlyMap<string, SessionMeta>,
+  selectedSessionId: string | null,
+  workingBefore: string[],
+): Set<string> {
+  return new Set([selectedSessionId ?? [], workingBefore, findWorking(metas)].flat())
 }
 
 /** By somebody else, while the line was cut. */
@@ -92,7 +100,9 @@ export async function refreshSessionFromServer(
 }
 
 /** Brings the list up to date without a sign of it: what is shown and loaded stays. */
-export async function refreshSessionListMetadata(root: Root): Promise<Map<string, SessionMeta> | null> {
+export async function refreshSessionListMetadataFromServer(
+  root: Root,
+): Promise<Map<string, SessionMeta> | null> {
   const { api, store } = root
   await waitUntilMoved(root)
   const workspaceId = store.get(windowWorkspaceIdAtom)
@@ -102,7 +112,10 @@ export async function refreshSessionListMetadata(root: Root): Promise<Map<string
     const scope = workspaceId ? getWorkspaceIds(store, workspaceId) : undefined
     const metas = store.set(refreshSessionsMetadataAtom, sessions, store.get(loadedSessionsAtom), scope)
     for (const session of sessions) syncSessionOptionsFromSession(root, session)
-    await Promise.all([reconcileOwnPermissionModes(root, sessions), sayIfNotOnServer(root, sessions)])
+    await Promise.all([
+      reconcileLoadedSessionPermissionModes(root, sessions),
+      sayIfNotOnServer(root, sessions),
+    ])
     return metas
   } catch (error) {
     console.warn('[App] Failed to refresh session list metadata:', error)

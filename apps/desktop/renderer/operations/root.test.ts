@@ -46,17 +46,17 @@ import { changeChatSettings } from './chat-settings'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
 import { startNotifications } from './notifications'
-import { respondToPermission } from './pending-requests'
-import { changeSessionOptions } from './permission-modes'
+import { handleRespondToPermission } from './pending-requests'
+import { handleSessionOptionsChange } from './permission-modes'
 import { recoverAfterReconnect } from './recovery'
 import type { Root, WindowView } from './root'
-import { sendMessage } from './send-message'
+import { handleSendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
 import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
 import { stopSession } from './stop-session'
-import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from './switch-workspace'
+import { consumePendingWorkspaceSwitchRoute, handleSelectWorkspace } from './switch-workspace'
 
 const session = (id: string, fields: Partial<Session> = {}): Session => ({
   id,
@@ -242,7 +242,7 @@ test('requests wait in their order, each once, until they are answered or the tu
   for (const id of ['a', 'b', 'a', 'c']) push(ask(id))
   expect(waiting()).toEqual(['a', 'b', 'c'])
   expect(isListed('s')).toBe(false)
-  await respondToPermission(root, 's', 'b', true, false)
+  await handleRespondToPermission(root, 's', 'b', true, false)
   expect(waiting()).toEqual(['a', 'c'])
   push({ type: 'permission_answered', sessionId: 's', requestId: 'a' })
   expect(waiting()).toEqual(['c'])
@@ -319,7 +319,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   const listeners = connectionListeners.size
   Object.assign(api, { createSession: async () => session('s') })
   await actions.onCreateSession('w')
-  const sent = sendMessage(root, 's', '/compact it')
+  const sent = handleSendMessage(root, 's', '/compact it')
   await vi.waitFor(() => expect(held('s')?.messages).toMatchObject([{ isPending: true }]))
   await sent
   expect(held('s')?.isProcessing).toBe(true)
@@ -333,7 +333,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
     throw new Error('Offline')
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  await sendMessage(root, 's', 'Next')
+  await handleSendMessage(root, 's', 'Next')
   expect(held('s')).toMatchObject({ isProcessing: true, messages: [{}, { role: 'error' }] })
   expect(root.drafts.getText('s')).toBe('Next')
 
@@ -342,7 +342,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   const lost = new CodedError(CONNECTION_LOST, 'Connection lost')
   // The second time, the line is back before anybody has asked for its state.
   api.sendMessage.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost)
-  const cutOff = sendMessage(root, 's', 'Cut off')
+  const cutOff = handleSendMessage(root, 's', 'Cut off')
   await vi.waitFor(() => expect(connectionListeners.size).toBeGreaterThan(listeners))
   tellOfConnection('failed', 'connected')
   await cutOff
@@ -359,7 +359,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const
   api.sendMessage.mockClear()
-  await sendMessage(root, 's', 'With file', [file])
+  await handleSendMessage(root, 's', 'With file', [file])
   expect(api.sendMessage).not.toHaveBeenCalled()
   expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
 
@@ -370,7 +370,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
     push({ type: 'session_id_changed', previousId: 's', sessionId: 'last' })
     throw new Error('Offline')
   })
-  await sendMessage(root, 's', 'Too late')
+  await handleSendMessage(root, 's', 'Too late')
   expect(held('last')?.isProcessing).toBe(false)
   expect(root.drafts.getText('last')).toBe('Too late')
 })
@@ -381,9 +381,9 @@ test('a message that waits for a line is not sent to another server, to which it
   tellOfConnection('reconnecting')
   api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
   root.store.set(addSessionAtom, session('s'))
-  const sent = sendMessage(root, 's', 'For the far one')
+  const sent = handleSendMessage(root, 's', 'For the far one')
   await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
-  await selectWorkspace(root, 'v')
+  await handleSelectWorkspace(root, 'v')
   tellOfConnection('connected')
   await sent
   expect(api.sendMessage).toHaveBeenCalledOnce()
@@ -400,7 +400,10 @@ test('a message whose picture is still being stored keeps its place, and outlive
   const storeAttachment = vi.fn(() => new Promise((resolve) => (store = () => resolve(record))))
   Object.assign(root.api, { storeAttachment: storeAttachment.mockRejectedValueOnce(lost) })
   const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
-  const sent = [sendMessage(root, 's', 'First', [file as FileAttachment]), sendMessage(root, 's', 'Second')]
+  const sent = [
+    handleSendMessage(root, 's', 'First', [file as FileAttachment]),
+    handleSendMessage(root, 's', 'Second'),
+  ]
   expect(held('s')?.messages).toMatchObject([
     { content: 'First', attachments: [{ name: 'p.png' }] },
     { content: 'Second' },
@@ -424,7 +427,7 @@ test('a plan that two people approve is carried out once', async () => {
   const plan: Message = { id: 'plan-1', role: 'plan', content: 'Draw it', timestamp: 1 }
   const approve = async () => {
     root.store.set(addSessionAtom, session('s', { messages: [plan] }))
-    await sendMessage(root, 's', i18n.t('plan.approved'))
+    await handleSendMessage(root, 's', i18n.t('plan.approved'))
     return api.sendMessage.mock.lastCall
   }
   const [one, other] = [await approve(), await approve()]
@@ -436,7 +439,7 @@ test('a message whose picture is still on its way when the user stops the sessio
   root.store.set(addSessionAtom, session('s'))
   Object.assign(root.api, { storeAttachment: () => new Promise(() => {}) })
   const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
-  const sent = sendMessage(root, 's', 'With picture', [file as FileAttachment])
+  const sent = handleSendMessage(root, 's', 'With picture', [file as FileAttachment])
   await stopSession('s', { ...root.api, cancelProcessing: async () => {} })
   await sent
   expect(api.sendMessage).not.toHaveBeenCalled()
@@ -551,9 +554,9 @@ test('one mode for the whole app, but for what an automation started', async () 
   expect([modeOf('s'), modeOf('t')]).toEqual(['ask', 'ask'])
   tell('auto', 'allow-all', 1, { changedBy: 'automation' })
   expect([modeOf('auto'), modeOf('s')]).toEqual(['allow-all', 'ask'])
-  changeSessionOptions(root, 's', { permissionMode: 'safe' })
+  handleSessionOptionsChange(root, 's', { permissionMode: 'safe' })
   expect([modeOf('auto'), modeOf('t')]).toEqual(['allow-all', 'safe'])
-  changeSessionOptions(root, 'auto', { permissionMode: 'ask' })
+  handleSessionOptionsChange(root, 'auto', { permissionMode: 'ask' })
   tellOfMode('ask')
   await vi.waitFor(() => expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask']))
 
@@ -562,8 +565,8 @@ test('one mode for the whole app, but for what an automation started', async () 
   api.setGlobalPermissionMode.mockImplementation(
     () => new Promise((resolve) => answers.push(() => resolve({ success: true }))),
   )
-  changeSessionOptions(root, 's', { permissionMode: 'auto-edit' })
-  changeSessionOptions(root, 's', { permissionMode: 'allow-all' })
+  handleSessionOptionsChange(root, 's', { permissionMode: 'auto-edit' })
+  handleSessionOptionsChange(root, 's', { permissionMode: 'allow-all' })
   tellOfMode('auto-edit')
   expect(modeOf('s')).toBe('allow-all')
   tellOfMode('safe')
@@ -574,7 +577,7 @@ test('one mode for the whole app, but for what an automation started', async () 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   api.setGlobalPermissionMode.mockRejectedValueOnce(new Error('Unreadable'))
   api.getGlobalPermissionMode.mockRejectedValueOnce(new Error('Unreadable'))
-  changeSessionOptions(root, 's', { permissionMode: 'ask' })
+  handleSessionOptionsChange(root, 's', { permissionMode: 'ask' })
   expect(modeOf('s')).toBe('ask')
   await vi.waitFor(() => expect(modeOf('s')).toBe('safe'))
 
@@ -601,9 +604,9 @@ test('a stricter mode is not shown for long while nobody knows whether the serve
   const answered = new Promise<{ success: true }>((resolve) => (answer = () => resolve({ success: true })))
   api.setGlobalPermissionMode.mockReturnValue(answered)
   api.sessionCommand.mockReturnValue(answered.then(() => {}))
-  changeSessionOptions(root, 's', { permissionMode: 'ask' })
+  handleSessionOptionsChange(root, 's', { permissionMode: 'ask' })
   await vi.advanceTimersByTimeAsync(1000)
-  changeSessionOptions(root, 'auto', { permissionMode: 'safe' })
+  handleSessionOptionsChange(root, 'auto', { permissionMode: 'safe' })
   for (const _moment of [0, 1]) {
     expect([modeOf('s'), modeOf('auto')]).toEqual(['allow-all', 'allow-all'])
     expect(root.store.get(unansweredModeAtom)).toBe('safe')
@@ -640,7 +643,7 @@ test('drafts are saved once a pause, and at once when the window leaves their se
     expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' })
     return null
   })
-  await selectWorkspace(root, 'v')
+  await handleSelectWorkspace(root, 'v')
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft).toHaveBeenCalledTimes(2)
 
@@ -650,7 +653,7 @@ test('drafts are saved once a pause, and at once when the window leaves their se
     return null
   })
   api.getAllDrafts.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 2000, {})))
-  const switched = selectWorkspace(root, 'w')
+  const switched = handleSelectWorkspace(root, 'w')
   await vi.advanceTimersByTimeAsync(3000)
   await switched
   expect(api.setDraft).toHaveBeenCalledTimes(2)
@@ -729,29 +732,29 @@ test('what was pasted into a draft is sent once, and not again with each change 
   await root.drafts.load()
   api.getDraft.mockRejectedValueOnce(new Error('Offline'))
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
-  await root.drafts.loadAttachments('other')
+  await root.drafts.hydrateDraftAttachments('other')
   expect(root.drafts.getAttachments('other')).toEqual([])
   const whole = { text: '', attachments: [{ path: 'shot.png', name: 'shot.png', content }] }
   api.getDraft.mockResolvedValueOnce(whole)
-  await root.drafts.loadAttachments('other')
+  await root.drafts.hydrateDraftAttachments('other')
   expect(root.drafts.getAttachments('other')).toMatchObject([content])
 })
 
 test('the last of several switches counts, and a failed one leaves page and server together', async () => {
   api.getSessionsForWorkspace.mockImplementation(async (id) => [session(`of-${id}`, { workspaceId: id })])
   const shown = () => root.store.get(windowWorkspaceIdAtom)
-  await Promise.all([selectWorkspace(root, 'v'), selectWorkspace(root, 'w')])
+  await Promise.all([handleSelectWorkspace(root, 'v'), handleSelectWorkspace(root, 'w')])
   expect(shown()).toBe('w')
-  const clicks = ['first', 'last'].map((route) => selectWorkspace(root, 'v', false, { route }))
+  const clicks = ['first', 'last'].map((route) => handleSelectWorkspace(root, 'v', false, { route }))
   await Promise.all(clicks)
   expect(consumePendingWorkspaceSwitchRoute(root, 'v')).toBe('last')
-  await selectWorkspace(root, 'w')
+  await handleSelectWorkspace(root, 'w')
   changeChatSettings(root, NEW_SESSION_DRAFT_ID, { workingDirectory: '/w' })
   root.drafts.setText(NEW_SESSION_DRAFT_ID, 'Begun')
   expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'w', workingDirectory: '/w' })
   const request = { requestId: 'r', toolName: 'Bash', description: '', type: 'bash' } as const
   push({ type: 'permission_request', sessionId: 'of-w', request })
-  await selectWorkspace(root, 'v')
+  await handleSelectWorkspace(root, 'v')
   expect([shown(), isListed('of-v')]).toEqual(['v', true])
   // Its workspace's list will not be read before a while.
   expect(root.store.get(sessionMetaMapAtom).get('of-w')?.isAsking).toBe(true)
@@ -762,10 +765,10 @@ test('the last of several switches counts, and a failed one leaves page and serv
   api.switchWorkspace.mockClear()
   let reachServer = () => {}
   api.switchWorkspace.mockReturnValueOnce(new Promise((resolve) => (reachServer = () => resolve(null))))
-  const first = selectWorkspace(root, 'w')
+  const first = handleSelectWorkspace(root, 'w')
   await vi.waitFor(() => expect(api.switchWorkspace).toHaveBeenCalledWith('w'))
   api.switchWorkspace.mockRejectedValueOnce(new Error('No'))
-  const second = selectWorkspace(root, 'x')
+  const second = handleSelectWorkspace(root, 'x')
   reachServer()
   await Promise.all([first, second])
   expect(shown()).toBe('v')
@@ -794,10 +797,10 @@ test('on the way to another server and back, a window keeps the mode and the cha
     if (id === 'w') return null
     for (const tell of reconnected) tell(true)
     await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('allow-all'))
-    goBack = selectWorkspace(root, 'w')
+    goBack = handleSelectWorkspace(root, 'w')
     return null
   })
-  await selectWorkspace(root, 'far')
+  await handleSelectWorkspace(root, 'far')
   await goBack
   await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('safe'))
   expect(seen).toBe(true)
@@ -805,7 +808,7 @@ test('on the way to another server and back, a window keeps the mode and the cha
   // The mode is the server's. To ask for it in another workspace would start an engine there.
   api.switchWorkspace.mockResolvedValue(null)
   api.getGlobalPermissionMode.mockClear()
-  await selectWorkspace(root, 'beside')
+  await handleSelectWorkspace(root, 'beside')
   expect(api.getGlobalPermissionMode).not.toHaveBeenCalled()
 })
 
@@ -832,7 +835,7 @@ test('sessions that the engine has begun elsewhere join the list after a switch'
   api.getSessionsForWorkspace.mockImplementation(async (_id, options?: object) =>
     options ? [session('known')] : [session('known'), session('elsewhere')],
   )
-  await selectWorkspace(root, 'v')
+  await handleSelectWorkspace(root, 'v')
   expect(isListed('known')).toBe(true)
   await vi.waitFor(() => expect(isListed('elsewhere')).toBe(true))
 })
@@ -865,7 +868,7 @@ test('back in a workspace, the sessions at work are read anew', async () => {
     ['v', 1],
     ['w', 2],
   ] as const) {
-    await selectWorkspace(root, id)
+    await handleSelectWorkspace(root, id)
     expect(api.getSessionMessages).toHaveBeenCalledTimes(count)
   }
 })

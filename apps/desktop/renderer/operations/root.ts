@@ -3,7 +3,7 @@ import type { createStore } from 'jotai'
 import type { NewChatActionParams } from '@/atoms/shell-types'
 import type { DesktopApi } from '../../transport/desktop-api'
 import type { SessionDrafts } from './session-drafts'
-import type { StuckSessionWatch } from './stuck-sessions'
+import type { StaleSessionRecovery } from './stale-session-recovery'
 
 export type Store = ReturnType<typeof createStore>
 
@@ -49,7 +49,7 @@ export interface Root {
   goneSessionIds: Set<string>
   /** Sessions that this window is about to delete. */
   deletingSessionIds: Set<string>
-  stuckSessions: StuckSessionWatch
+  staleSessions: StaleSessionRecovery
   /** The last message that is on its way from here to each session. */
   sending: Map<string, Promise<void>>
 }

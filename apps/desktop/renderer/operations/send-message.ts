@@ -29,7 +29,7 @@ import type { KeptMessage } from './session-drafts'
  * The one way by which a window sends a message. Shows it at once. If it can't be sent, the transcript says why, and the
  * message is in the composer again.
  */
-export async function sendMessage(
+export async function handleSendMessage(
   root: Root,
   sessionId: string,
   text: string,

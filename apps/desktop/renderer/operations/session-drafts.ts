@@ -94,7 +94,7 @@ export class SessionDrafts {
       },
       noteSession: (sessionId) => {
         message.id = sessionId
-        this.saveLater(id)
+        this.schedulePersistDraft(id)
       },
     }
   }
@@ -102,7 +102,7 @@ export class SessionDrafts {
   private setLeaving(sessionId: string, messages: (SessionDraft & { id: string })[]): void {
     if (messages.length > 0) this.leaving.set(sessionId, messages)
     else this.leaving.delete(sessionId)
-    this.saveLater(sessionId)
+    this.schedulePersistDraft(sessionId)
   }
 
   /** Puts text and files behind what is there already. */
@@ -115,7 +115,7 @@ export class SessionDrafts {
   }
 
   /** Reads the files of a stored draft again. One that is gone is left out. */
-  loadAttachments = async (sessionId: string): Promise<void> => {
+  hydrateDraftAttachments = async (sessionId: string): Promise<void> => {
     this.wanted.add(sessionId)
     const refs = this.drafts.get(sessionId)?.attachments ?? []
     if (this.files.has(sessionId) || refs.length === 0) return
@@ -161,15 +161,15 @@ export class SessionDrafts {
         continue
       // Typed while the page was still loading, behind what the user could not see yet.
       this.drafts.set(sessionId, joinDrafts([kept, typed]))
-      this.saveLater(sessionId)
+      this.schedulePersistDraft(sessionId)
     }
     this.isLoaded = true
     for (const sessionId of this.drafts.keys()) {
       this.tell(sessionId)
-      if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
+      if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
     }
     // The page before this one went before the server had them.
-    for (const sessionId of late) this.saveLater(sessionId)
+    for (const sessionId of late) this.schedulePersistDraft(sessionId)
   }
 
   /** Another window may have gone on with a draft, or sent it: here it would be sent once more. */
@@ -188,7 +188,7 @@ export class SessionDrafts {
       if (this.isServerShared) this.saveInWindow(sessionId, draft)
       this.files.delete(sessionId)
       this.tell(sessionId)
-      if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
+      if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
     }
   }
 
@@ -286,7 +286,7 @@ export class SessionDrafts {
   async replace(): Promise<void> {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
       // The unsent chat comes along.
-      if (isUnsentChat(sessionId)) this.saveLater(sessionId)
+      if (isUnsentChat(sessionId)) this.schedulePersistDraft(sessionId)
       // Beside a message on its way, the server's copy has that, too.
       if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
       // What was typed during the move must not be saved as nothing.
@@ -306,10 +306,10 @@ export class SessionDrafts {
   private keep(sessionId: string, draft: SessionDraft): void {
     if (isEmpty(draft)) this.drafts.delete(sessionId)
     else this.drafts.set(sessionId, draft)
-    this.saveLater(sessionId)
+    this.schedulePersistDraft(sessionId)
   }
 
-  private saveLater(sessionId: string): void {
+  private schedulePersistDraft(sessionId: string): void {
     this.unsaved.add(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
     const save = () => void this.save(sessionId).catch(() => {})

@@ -16,7 +16,7 @@ import * as storage from '@/lib/storage/local-storage'
 import { renameInSelection } from '@/lib/multi-select'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/sessions/renamed-sessions'
-import { runEffect } from './effects'
+import { handleEffects } from './effects'
 import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import { moveKbCitations } from './kb-citations'
@@ -58,14 +58,14 @@ function foldEvent(root: Root, pushed: FoldedEvent): void {
   const event = inOwnWords(pushed)
   const { store } = root
   const { sessionId } = event
-  root.stuckSessions.trackSessionActivity(sessionId)
+  root.staleSessions.trackSessionActivity(sessionId)
   if (event.type === 'info' && event.statusType === 'compaction_complete') {
     dispatchPageEvent('lumet:compaction-complete', { sessionId })
   }
   const held = store.get(sessionAtomFamily(sessionId)) ?? createUnknownSession(root, event)
   const { session, effects } = processEvent(held, event as DadudEvent)
   if (session !== held) store.set(updateSessionAtom, sessionId, () => session)
-  for (const effect of effects) runEffect(root, sessionId, effect)
+  handleEffects(root, sessionId, effects)
   store.set(applyBackgroundTaskEventAtom, event)
   if (event.type !== 'complete') return
   dropRequestsOfSession(store, sessionId)

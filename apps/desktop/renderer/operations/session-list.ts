@@ -17,7 +17,7 @@ import {
   shouldTreatSessionLoadFailureAsTransportFallback,
 } from '@/lib/sessions/session-loading'
 import { sayIfNotOnServer } from './missing-workspace'
-import { readRecordedOptions, reconcileOwnPermissionModes } from './permission-modes'
+import { readRecordedOptions, reconcileLoadedSessionPermissionModes } from './permission-modes'
 import type { Root } from './root'
 
 /** Loads the list of the window's workspace: first what the server knows at once, then all of it. */
@@ -32,12 +32,12 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   const wholeList = api.getSessions()
   wholeList.catch(() => {})
   try {
-    await showKnownSessions(root, workspaceId, isCurrent)
+    await applyFastLocalSessionSnapshot(root, workspaceId, isCurrent)
     const sessions = await wholeList
     if (!isCurrent()) return
     applyLoadedSessions(root, sessions, workspaceId)
     followRunningSessions(root, sessions)
-    void reconcileOwnPermissionModes(root, sessions)
+    void reconcileLoadedSessionPermissionModes(root, sessions)
     void sayIfNotOnServer(root, sessions).catch(() => {})
   } catch (error) {
     if (!isCurrent()) return
@@ -52,7 +52,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   store.set(sessionListLoadingAtom, false)
 }
 
-async function showKnownSessions(
+async function applyFastLocalSessionSnapshot(
   root: Root,
   workspaceId: string | null,
   isCurrent: () => boolean,

@@ -16,7 +16,7 @@ import { refreshLlmConnections } from './llm-connections'
 import { showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
-import { selectWorkspace } from './switch-workspace'
+import { handleSelectWorkspace } from './switch-workspace'
 import { showCredentialWarning, showSystemWarnings } from './system-warnings'
 
 const PATIENCE_MS = 2000
@@ -90,7 +90,7 @@ export async function leaveOnboarding(root: Root): Promise<void> {
 export function loadReadyState(root: Root): void {
   const { api, drafts } = root
   const loads = {
-    workspaces: refreshWorkspaces(root),
+    workspaces: handleRefreshWorkspaces(root),
     notifications: readNotificationsEnabled(root),
     'tool descriptions': readToolDescriptions(root),
     warnings: showSystemWarnings(api),
@@ -105,7 +105,7 @@ export function loadReadyState(root: Root): void {
   }
 }
 
-export async function refreshWorkspaces({ api, store }: Root): Promise<void> {
+export async function handleRefreshWorkspaces({ api, store }: Root): Promise<void> {
   store.set(workspacesAtom, await api.getWorkspaces())
 }
 
@@ -113,13 +113,13 @@ export async function refreshWorkspaces({ api, store }: Root): Promise<void> {
 export async function followWorkspaces(root: Root): Promise<void> {
   const { store, workspaceSwitch } = root
   const shown = store.get(windowWorkspaceAtom)
-  await refreshWorkspaces(root)
+  await handleRefreshWorkspaces(root)
   const [first] = store.get(workspacesAtom)
   const isLost = store.get(appStateAtom) === 'ready' && !store.get(windowWorkspaceAtom)
   if (!first || !isLost || workspaceSwitch.target) return
   // Once, also in the window that removed it.
   if (shown) toast.info(i18n.t('toast.removedWorkspace', { name: shown.name }), { id: `removed:${shown.id}` })
-  await selectWorkspace(root, first.id)
+  await handleSelectWorkspace(root, first.id)
 }
 
 /** The window's server is told before the window shows the workspace. */

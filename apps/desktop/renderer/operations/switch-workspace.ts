@@ -14,7 +14,7 @@ import {
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 import { leaveRequests } from './pending-requests'
-import { reconcileOwnPermissionModes, showStoredPermissionMode } from './permission-modes'
+import { reconcileLoadedSessionPermissionModes, showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
@@ -26,7 +26,7 @@ export interface SelectWorkspaceOptions {
 }
 
 /** Moves the window to another workspace, one switch after the other, or opens a window for it. */
-export async function selectWorkspace(
+export async function handleSelectWorkspace(
   root: Root,
   workspaceId: string,
   openInNewWindow = false,
@@ -119,7 +119,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(sessionsLoadedAtom, true)
   store.set(sessionListLoadingAtom, false)
   followRunningSessions(root, sessions)
-  void reconcileOwnPermissionModes(root, sessions)
+  void reconcileLoadedSessionPermissionModes(root, sessions)
   if (known && !store.get(windowWorkspaceAtom)?.remoteServer) void addEngineSessions(root, workspaceId)
 }
 

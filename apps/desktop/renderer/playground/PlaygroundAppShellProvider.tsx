@@ -96,7 +96,7 @@ function createOperations(store: Store) {
   return {
     getDraft: drafts.getText,
     getDraftAttachments: drafts.getAttachments,
-    loadDraftAttachments: drafts.loadAttachments,
+    loadDraftAttachments: drafts.hydrateDraftAttachments,
     keepWhileLeaving: drafts.keepWhileLeaving,
     onInputChange(sessionId, text) {
       mockInputCallbacks.onInputChange(text)

@@ -73,13 +73,13 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
   const { isFocusMode, toggleFocusMode } = layout
   const isSidebarShown = sidebarWidth > 0 || (isOverlay && isOverlaid)
-  const { startNewChat } = useShellActions(context, {
+  const { handleNewChat } = useShellActions(context, {
     toggleSidebar,
     isFocusMode,
     toggleFocusMode,
     isSidebarShown,
   })
-  const { onNewChat } = useStableCallbacks({ onNewChat: () => startNewChat() })
+  const { onNewChat } = useStableCallbacks({ onNewChat: () => handleNewChat() })
   useMenuCommands(toggleSidebar, toggleFocusMode)
   useChatZone()
   usePasteFiles()

@@ -9,13 +9,13 @@ import { SidebarItemMenu } from './SidebarItemMenu'
 export interface LeftSidebarProps {
   items: SidebarItem[]
   /** What the keyboard needs of each entry's button. */
-  getItemProps: (id: string) => ComponentProps<'button'>
+  getSidebarItemProps: (id: string) => ComponentProps<'button'>
   /** The list is the section of an entry. */
   isNested?: boolean
 }
 
 /** Draws what it is given: which entries there are, and which are open, its caller knows. */
-export function LeftSidebar({ items, getItemProps, isNested = false }: LeftSidebarProps) {
+export function LeftSidebar({ items, getSidebarItemProps, isNested = false }: LeftSidebarProps) {
   const { t } = useTranslation()
   return (
     <nav
@@ -31,7 +31,7 @@ export function LeftSidebar({ items, getItemProps, isNested = false }: LeftSideb
             className={isNested ? 'animate-slide-in' : undefined}
             style={isNested ? { animationDelay: `${10 + index * 25}ms` } : undefined}
           >
-            <LinkEntry item={item} getItemProps={getItemProps} />
+            <LinkEntry item={item} getSidebarItemProps={getSidebarItemProps} />
           </div>
         ),
       )}
@@ -41,25 +41,29 @@ export function LeftSidebar({ items, getItemProps, isNested = false }: LeftSideb
 
 const Rule = () => <hr aria-hidden className="mx-2.5 my-1 border-border" />
 
-interface EntryProps extends Pick<LeftSidebarProps, 'getItemProps'> {
+interface EntryProps extends Pick<LeftSidebarProps, 'getSidebarItemProps'> {
   item: LinkItem
 }
 
-function LinkEntry({ item, getItemProps }: EntryProps) {
+function LinkEntry({ item, getSidebarItemProps }: EntryProps) {
   const { items = [], sortable } = item
   return (
     <div className="group/section">
       <SidebarItemMenu item={item}>
-        <SidebarButton item={item} {...getItemProps(item.id)} />
+        <SidebarButton item={item} {...getSidebarItemProps(item.id)} />
       </SidebarItemMenu>
       {item.expandable && items.length > 0 && (
         <AnimatedCollapsibleContent isOpen={item.expanded === true}>
           {/* In line with the chevron. */}
           <div className="mt-0.5 mb-2 ml-4 border-l pl-1.5">
             {sortable ? (
-              <SortableStatusList items={items} onReorder={sortable.onReorder} getItemProps={getItemProps} />
+              <SortableStatusList
+                items={items}
+                onReorder={sortable.onReorder}
+                getSidebarItemProps={getSidebarItemProps}
+              />
             ) : (
-              <LeftSidebar isNested items={items} getItemProps={getItemProps} />
+              <LeftSidebar isNested items={items} getSidebarItemProps={getSidebarItemProps} />
             )}
           </div>
         </AnimatedCollapsibleContent>
@@ -68,12 +72,12 @@ function LinkEntry({ item, getItemProps }: EntryProps) {
   )
 }
 
-interface SortableStatusListProps extends Pick<LeftSidebarProps, 'items' | 'getItemProps'> {
+interface SortableStatusListProps extends Pick<LeftSidebarProps, 'items' | 'getSidebarItemProps'> {
   onReorder: (ids: string[]) => void
 }
 
 /** What stands before the first rule can be moved; the rest keeps its place. */
-function SortableStatusList({ items, onReorder, getItemProps }: SortableStatusListProps) {
+function SortableStatusList({ items, onReorder, getSidebarItemProps }: SortableStatusListProps) {
   const { t } = useTranslation()
   const end = items.findIndex(isSeparatorItem)
   const links = (part: SidebarItem[]) => part.filter((item): item is LinkItem => !isSeparatorItem(item))
@@ -81,7 +85,7 @@ function SortableStatusList({ items, onReorder, getItemProps }: SortableStatusLi
     end < 0 ? [links(items), []] : [links(items.slice(0, end)), links(items.slice(end))]
   const draw = (item: LinkItem) => (
     <SidebarItemMenu item={item}>
-      <SidebarButton item={item} {...getItemProps(item.id)} />
+      <SidebarButton item={item} {...getSidebarItemProps(item.id)} />
     </SidebarItemMenu>
   )
   return (

@@ -57,7 +57,7 @@ export function ShellSidebar({ onNewChat, onViewChosen, onPageChosen }: ShellSid
           <SidebarSessionSearch onChosen={onPageChosen} />
           <LeftSidebar
             items={items}
-            getItemProps={(id) => ({
+            getSidebarItemProps={(id) => ({
               tabIndex: id === tabStop ? 0 : -1,
               onFocus: () => setFocusedId(id),
             })}

@@ -40,7 +40,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   const { isDark, setMode } = useTheme()
   const { onOpenSettings, onOpenKeyboardShortcuts } = context
 
-  const startNewChat = useCallback(
+  const handleNewChat = useCallback(
     (newPanel = false) => {
       // Drawn at once, so that the composer gets the very next key.
       flushSync(() => {
@@ -55,8 +55,8 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
     [store, focusZone],
   )
 
-  useAction('app.newChat', () => startNewChat())
-  useAction('app.newChatInPanel', () => startNewChat(true))
+  useAction('app.newChat', () => handleNewChat())
+  useAction('app.newChatInPanel', () => handleNewChat(true))
   const showSessionList = () => {
     flushSync(() => {
       if (shell.isFocusMode) shell.toggleFocusMode()
@@ -123,7 +123,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   useAction('chat.nextSearchMatch', () => chatDisplayRef?.current?.goToNextMatch())
   useAction('chat.prevSearchMatch', () => chatDisplayRef?.current?.goToPrevMatch())
 
-  return { startNewChat }
+  return { handleNewChat }
 }
 
 function openWindow(): void {

@@ -32,14 +32,15 @@ export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
     navigate(route)
     onViewChosen?.()
   }
+  const handleToggleFolder = (id: string) => {
+    const next = new Set(openIds)
+    if (!next.delete(id)) next.add(id)
+    setOpenIds(next)
+  }
   const section = (id: string) => ({
     expandable: true,
     expanded: openIds.has(id),
-    onToggle: () => {
-      const next = new Set(openIds)
-      if (!next.delete(id)) next.add(id)
-      setOpenIds(next)
-    },
+    onToggle: () => handleToggleFolder(id),
   })
   const more: Record<string, Partial<LinkItem>> = {
     [SESSIONS_ID]: {

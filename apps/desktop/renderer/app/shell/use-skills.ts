@@ -6,7 +6,7 @@ import { llmConnectionsAtom } from '@/atoms/window-state'
 import { reloadEntityIcons } from '@/lib/icons/entity-icon-cache'
 import { shouldLoadWorkspaceSkills } from '@/lib/skills-loading'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
-import { shownFolderAtom } from '@/navigation/shown-folder'
+import { activeSessionWorkingDirectoryAtom } from '@/navigation/shown-folder'
 import { shownListAtom } from '@/navigation/current-view'
 
 const EMPTY_SKILLS: LoadedSkill[] = []
@@ -18,7 +18,7 @@ const EMPTY_SKILLS: LoadedSkill[] = []
 export function useSkills(workspaceId: string | null) {
   const store = useStore()
   const setSkills = useSetAtom(skillsAtom)
-  const folder = useAtomValue(shownFolderAtom)
+  const folder = useAtomValue(activeSessionWorkingDirectoryAtom)
   const scope = JSON.stringify([workspaceId, folder])
   const isListShown = useAtomValue(shownListAtom).navigator === 'skills'
   const isUseful = shouldLoadWorkspaceSkills({

@@ -36,7 +36,7 @@ export function ActiveTasksBar() {
       return false
     }
   }
-  const stop = ({ id }: BackgroundTask) =>
+  const killTask = ({ id }: BackgroundTask) =>
     orSayWhyNot(requireSuccess(window.desktopApi.killShell(sessionId, id)), 'toast.failedToStopTask')
 
   return (
@@ -46,7 +46,7 @@ export function ActiveTasksBar() {
           key={task.toolUseId}
           task={task}
           onShowOutput={() => showOutput(task)}
-          onKill={() => void stop(task)}
+          onKill={() => void killTask(task)}
         />
       ))}
       {shown && (

@@ -3,7 +3,7 @@ import { useAtomValue, useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { installingSkillsAtom, skillMarketAtom } from '@/atoms/skill-market'
+import { installingMarketplaceSkillIdsAtom, skillMarketAtom } from '@/atoms/skill-market'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { inUserLanguage } from './market-texts'
@@ -24,7 +24,7 @@ export function useSkillMarket() {
   return {
     ...market,
     items: items.map((item) => inUserLanguage(item, t)),
-    installing: useAtomValue(installingSkillsAtom),
+    installing: useAtomValue(installingMarketplaceSkillIdsAtom),
     install,
   }
 }
@@ -55,8 +55,8 @@ export function useSkillMarketActions() {
 
   const install = async ({ id, name }: SkillMarketplaceItem) => {
     const workspaceId = store.get(windowWorkspaceIdAtom)
-    if (!workspaceId || store.get(installingSkillsAtom).has(id)) return
-    store.set(installingSkillsAtom, (ids) => new Set([...ids, id]))
+    if (!workspaceId || store.get(installingMarketplaceSkillIdsAtom).has(id)) return
+    store.set(installingMarketplaceSkillIdsAtom, (ids) => new Set([...ids, id]))
     try {
       await window.desktopApi.installSkillFromMarketplace(workspaceId, id, ...store.get(skillsPlaceAtom))
       await Promise.all([reloadSkills?.(), reload()])
@@ -65,7 +65,7 @@ export function useSkillMarketActions() {
       console.error('[SkillMarketplacePanel] Failed to install marketplace skill:', reason)
       toast.error(t('skillMarketplace.installFailed', { name }))
     } finally {
-      store.set(installingSkillsAtom, (ids) => new Set([...ids].filter((each) => each !== id)))
+      store.set(installingMarketplaceSkillIdsAtom, (ids) => new Set([...ids].filter((each) => each !== id)))
     }
   }
   return { reload, install }

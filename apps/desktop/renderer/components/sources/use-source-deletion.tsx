@@ -10,7 +10,7 @@ import { sayWhyNot } from '@/operations/say-why-not'
 /** With a source go its guide, its rules and its keys. */
 export function useSourceDeletion(onDeleted?: () => void): Deletion<LoadedSource> {
   const store = useStore()
-  async function deleteSource({ config: { slug, name } }: LoadedSource): Promise<void> {
+  async function handleDeleteSource({ config: { slug, name } }: LoadedSource): Promise<void> {
     const workspaceId = store.get(windowWorkspaceIdAtom)
     if (!workspaceId) return
     try {
@@ -27,6 +27,6 @@ export function useSourceDeletion(onDeleted?: () => void): Deletion<LoadedSource
   return useDeletionQuestion(
     'sourcesList.deleteQuestion',
     ({ config }) => config.name,
-    (source) => void deleteSource(source),
+    (source) => void handleDeleteSource(source),
   )
 }

@@ -40,7 +40,7 @@ export default function SidebarSample() {
   return (
     <main className="w-60 p-4">
       <LeftSidebar
-        getItemProps={() => ({})}
+        getSidebarItemProps={() => ({})}
         items={[
           entry('labels', Tag, labels, [
             entry('bug', Tag, { ...labels, labelId: 'bug' }),

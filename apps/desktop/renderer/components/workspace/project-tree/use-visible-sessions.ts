@@ -2,7 +2,11 @@ import { atom, useAtomValue } from 'jotai'
 import { useMemo } from 'react'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
-import { awaitedWorkspacesAtom, ownListAwaitedAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import {
+  workspaceSessionSnapshotLoadingIdsAtom,
+  ownListAwaitedAtom,
+  windowWorkspaceIdAtom,
+} from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 
 interface VisibleSessions {
@@ -23,7 +27,7 @@ export function useVisibleSessions(workspaceId: string): VisibleSessions {
         atom((get) =>
           get(windowWorkspaceIdAtom) === workspaceId
             ? get(ownListAwaitedAtom)
-            : get(awaitedWorkspacesAtom).has(workspaceId),
+            : get(workspaceSessionSnapshotLoadingIdsAtom).has(workspaceId),
         ),
       [workspaceId],
     ),

@@ -10,7 +10,7 @@ const CHECK_INTERVAL_MS = 30_000
  * Reads sessions anew that are at work and have long been silent: an event may have been lost, or the server have
  * stopped in the middle of a turn, while the connection stayed up.
  */
-export class StuckSessionWatch {
+export class StaleSessionRecovery {
   private readonly lastEventTimes = new Map<string, number>()
   private readonly refreshing = new Set<string>()
 
