@@ -1,3 +1,4 @@
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import { createStore } from 'jotai'
 import { toast } from 'sonner'
 import { expect, test, vi } from 'vitest'
@@ -7,6 +8,7 @@ import { openDeepLink } from './deep-links'
 import { onNavigate } from './navigate'
 
 vi.mock('sonner', () => ({ toast: vi.fn() }))
+setupI18n()
 
 test('a link changes a chat only once its user has read which one, and hides nothing of a message', () => {
   const store = createStore()
