@@ -298,6 +298,14 @@ test.each([
   pane.close()
 })
 
+test('with the keys one goes through a calendar from the day that the field has', async () => {
+  const pane = await openPane('data:text/html,<input id="field" type="date" value="2026-02-11" autofocus>')
+  for (const key of [' ', 'ArrowDown', 'ArrowLeft', 'Enter'])
+    await read(pane, `field.dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', bubbles: true }))`)
+  expect(await read(pane, 'field.value')).toBe('2026-02-17')
+  pane.close()
+})
+
 test('the list of a select is drawn into its page, also where the page gives it another look', async () => {
   const styled =
     '<style>#field { appearance: none }</style><select id="field"><option>One<option>Two</select>'

@@ -57,9 +57,10 @@ export function createPicker(): Picker {
     }
   }
   const mark = (step: number) => {
-    const { host, marked } = open!
+    const { field, host, marked } = open!
     const choices = [...host.shadowRoot!.querySelectorAll<HTMLElement>('[data-value]')]
-    const index = marked ? choices.indexOf(marked) + step : step > 0 ? 0 : -1
+    const start = marked ?? choices.find(({ dataset }) => dataset.value === field.value)
+    const index = start ? choices.indexOf(start) + step : step > 0 ? 0 : -1
     const next = choices.at(index % choices.length)
     if (!next) return
     marked?.style.removeProperty('outline')
