@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ChatTooLong, streamAnswer, type ChatMessage, type ModelAnswer } from './model-client'
 
-let answers: { status?: number; body: string }[] = []
+let answers: { status?: number; body: string; staysOpen?: boolean }[] = []
 const requests: { messages: Record<string, unknown>[] }[] = []
 const endpoint = createServer((request, response) => {
   let body = ''
@@ -11,7 +11,8 @@ const endpoint = createServer((request, response) => {
   request.on('end', () => {
     requests.push(JSON.parse(body) as (typeof requests)[number])
     const answer = answers.shift()!
-    response.writeHead(answer.status ?? 200).end(answer.body)
+    response.writeHead(answer.status ?? 200).write(answer.body)
+    if (!answer.staysOpen) response.end()
   })
 })
 beforeAll(() => new Promise<void>((resolve) => endpoint.listen(0, '127.0.0.1', resolve)))
@@ -45,6 +46,22 @@ test.each([
     { id: 'x', name: 'one', arguments: '{"a":1}' },
     { id: 'y', name: 'two', arguments: '{}' },
   ])
+})
+
+test('calls that are numbered alike and have no ids are told apart', async () => {
+  answers = [stream(piece('{"a":', '', 'one', 0), piece('1}', '', 'one', 0), piece('{}', '', 'two', 0))]
+  expect((await ask()).toolCalls).toMatchObject([
+    { name: 'one', arguments: '{"a":1}' },
+    { name: 'two', arguments: '{}' },
+  ])
+})
+
+test('an answer is taken once, also where its endpoint repeats it and leaves the line open', async () => {
+  const { body } = stream({ content: 'Ye' }, { content: 's' })
+  const whole = JSON.stringify({ choices: [{ message: { content: 'Yes' } }] })
+  answers = [{ body: `${body}\n\ndata: ${whole}\n\ndata: [DONE]\n\n`, staysOpen: true }, { body: whole }]
+  expect((await ask()).parts).toEqual([{ text: 'Yes' }])
+  expect((await ask()).parts).toEqual([{ text: 'Yes' }])
 })
 
 test('an answer counts also as a whole and in parts, and half of one does not', async () => {

@@ -45,7 +45,7 @@ export interface ModelAnswer {
 }
 
 interface CallPiece {
-  index?: number
+  index?: number | null
   id?: string
   /** Some endpoints give the arguments as an object. */
   function?: { name?: string | null; arguments?: string | object | null } | null
@@ -138,8 +138,11 @@ async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<Stre
     else plain += line
     if (plain.length > MAX_LINE_LENGTH) throw new Error('it has no end')
   }
+  if (!plain.trimStart().startsWith('{')) return
   // Some endpoints give the whole answer at once, or say in this way why they give none.
-  if (plain.trimStart().startsWith('{')) yield JSON.parse(plain) as StreamChunk
+  const whole = JSON.parse(plain) as StreamChunk
+  yield whole
+  if (whole.choices) yield 'end'
 }
 
 function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: ModelRequest['onText']) {
@@ -155,12 +158,22 @@ function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: 
   onText(text, isThought)
 }
 
-/** Some endpoints number all calls alike, or none. */
+function isWholeRecord(json: string): boolean {
+  try {
+    return json.trimEnd().endsWith('}') && Boolean(JSON.parse(json))
+  } catch {
+    return false
+  }
+}
+
+/** Some endpoints number all calls alike, or none, and some name the tool in each piece. */
 function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
-  const { index, id } = piece
+  const { id } = piece
+  const index = piece.index ?? undefined
   const { name, arguments: args } = piece.function ?? {}
   let call = calls.findLast((known) => index === undefined || known.index === index)
-  const isNext = call?.name && name && (id ? id !== call.id : index === undefined)
+  const isNext =
+    call?.name && name && (id ? id !== call.id : index === undefined || isWholeRecord(call.arguments))
   if (!call || isNext) calls.push((call = { id: '', name: '', arguments: '', index }))
   call.id ||= id ?? ''
   call.name ||= name ?? ''
@@ -175,7 +188,10 @@ function addChunk(
   onContent: (text: string) => void,
 ) {
   const [choice] = chunk.choices ?? []
-  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? choice?.message ?? {}
+  const isFirst = answer.parts.length + answer.toolCalls.length === 0
+  // Some endpoints repeat the whole answer after its last piece.
+  const whole = isFirst ? choice?.message : undefined
+  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? whole ?? {}
   const thought = reasoning_content || reasoning
   if (thought) onThought(thought)
   for (const { text, thinking } of typeof content === 'string' ? [{ text: content }] : (content ?? [])) {
@@ -269,12 +285,17 @@ function toError(text: string, isTooLong = IS_TOO_LONG.test(text)): Error {
     : new Error(text)
 }
 
+/** What stands between may leave the connection open after the answer's end. One that ends by itself is used again. */
+const CLOSING_MS = 1000
+
 /** As some endpoints end an answer that they could not finish. */
 const BROKEN_ENDS = /error|insufficient|abort/
 
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
-export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
-  const { model, messages, signal, onText } = request
+export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Promise<void> {
+  const { model, messages, signal, onText } = asked
+  const hangUp = new AbortController()
+  const request = { ...asked, signal: AbortSignal.any([signal, hangUp.signal]) }
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   let response = await postPatiently(request, messages)
@@ -310,19 +331,21 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   let failure: string | undefined
   try {
     for await (const event of readEvents(response.body)) {
-      if (event === 'end') answer.finishReason ??= 'stop'
-      else {
-        addChunk(
-          answer,
-          event,
-          (text) => add(text, true),
-          (text) => content.take(text),
-        )
-        const [choice] = event.choices ?? []
-        const error = event.error ?? choice?.error
-        // Beside an answer, a message may well say that all is fine.
-        failure = findReason(event.choices ? error : event) ?? (error ? 'no reason given' : undefined)
+      if (event === 'end') {
+        answer.finishReason ??= 'stop'
+        setTimeout(() => hangUp.abort(), CLOSING_MS).unref()
+        continue
       }
+      addChunk(
+        answer,
+        event,
+        (text) => add(text, true),
+        (text) => content.take(text),
+      )
+      const [choice] = event.choices ?? []
+      const error = event.error ?? choice?.error
+      // Beside an answer, a message may well say that all is fine.
+      failure = findReason(event.choices ? error : event) ?? (error ? 'no reason given' : undefined)
       if (failure !== undefined) break
       if (isEndless()) {
         answer.finishReason = 'length'
@@ -332,7 +355,8 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     }
   } catch (error) {
     signal.throwIfAborted()
-    throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
+    // After its end, only counts may still come.
+    if (!answer.finishReason) throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
   } finally {
     content.end()
   }
