@@ -19,6 +19,8 @@ export interface LabelBadgeRowProps {
   sessionId?: string
   /** The label that begins with its editor open. */
   firstOpenIndex?: number
+  /** In a row of a list: small, and without labels that the workspace doesn't have any more. */
+  isInList?: boolean
   className?: string
   ref?: Ref<HTMLDivElement>
 }
@@ -30,6 +32,7 @@ export function LabelBadgeRow({
   onLabelsChange,
   sessionId,
   firstOpenIndex,
+  isInList = false,
   className,
   ref,
 }: LabelBadgeRowProps) {
@@ -41,6 +44,7 @@ export function LabelBadgeRow({
     <div ref={ref} className={cn('flex flex-wrap items-center gap-1.5', className)}>
       {sessionLabels.map((entry, index) => {
         const { id, rawValue } = parseLabelEntry(entry)
+        if (isInList && !known.has(id)) return null
         const label: LabelConfig = known.get(id) ?? { id, name: id }
         const replace = (...entries: string[]) =>
           onLabelsChange?.(sessionLabels.toSpliced(index, 1, ...entries))
@@ -63,7 +67,9 @@ export function LabelBadgeRow({
               badgeColor={label.color && resolveEntityColor(label.color, isDark)}
               interactive
               isActive={openIndex === index}
-              showChevron
+              showChevron={!isInList}
+              className={isInList ? 'h-[18px] max-w-[120px] gap-1 px-1.5 text-2xs' : undefined}
+              shadow={isInList ? 'none' : undefined}
             />
           </LabelValuePopover>
         )

@@ -5,18 +5,22 @@ import { useAtomValue } from 'jotai'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messagingBindingsBySessionAtom } from '@/atoms/messaging'
+import { labelsAtom } from '@/atoms/page-cells'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { EntityRow } from '@/components/entity-list/EntityRow'
 import type { RowInteractions } from '@/components/entity-list/use-entity-list-interactions'
 import { MessagingPlatformIcon, PLATFORM_NAMES } from '@/components/messaging/MessagingPlatformIcon'
 import { useMinute } from '@/hooks/use-minute'
+import { hasKnownLabel } from '@/lib/sessions/session-labels'
 import { formatSessionRelativeTime } from '@/lib/sessions/session-time'
 import { getSessionPreviewText, getSessionTitle } from '@/lib/sessions/session-title'
 import { BatchSessionMenu } from './BatchSessionMenu'
 import { HighlightedText } from './HighlightedText'
+import { SessionBadges } from './SessionBadges'
 import { SessionMenu } from './SessionMenu'
 import { useSessionListContext } from './session-list-context'
 import { SessionStatusIcon } from './SessionStatusIcon'
+import { useAreLabelsShown } from './use-are-labels-shown'
 
 export interface SessionItemProps extends RowInteractions {
   session: SessionMeta
@@ -33,6 +37,8 @@ export interface SessionItemProps extends RowInteractions {
 export const SessionItem = memo(function SessionItem(props: SessionItemProps) {
   const { session, searchQuery, isInMultiSelect, isFirstInGroup, showPreview } = props
   const { onRename } = useSessionListContext()
+  const labels = useAtomValue(labelsAtom)
+  const hasBadges = useAreLabelsShown() && hasKnownLabel(session, labels)
   const menu = { session, onRename: () => onRename(session) }
   return (
     <EntityRow
@@ -49,6 +55,7 @@ export const SessionItem = memo(function SessionItem(props: SessionItemProps) {
         (props.matchCount > 0 || session.isFlagged || session.lastMessageAt) && <TitleTrailing {...props} />
       }
       subtitle={showPreview && getSessionPreviewText(session)}
+      badges={hasBadges && <SessionBadges session={session} />}
       showSeparator={!isFirstInGroup}
       menuContent={isInMultiSelect ? <BatchSessionMenu /> : <SessionMenu {...menu} />}
       contextMenuContent={

@@ -66,3 +66,21 @@ test('labels go onto one session or all selected ones, and narrow the list like 
   await expect.poll(state).toMatchObject({ filters: { statuses: {} } })
   expect(pageErrors).toEqual([])
 })
+
+test('a label is changed in the row of its session, which stays where it is', async () => {
+  const { page, pageErrors } = await openAppPage({
+    server: { url: 'ws://127.0.0.1:9', token: '' },
+    file: 'playground.html',
+    query: { sample: 'labelled-sessions' },
+  })
+  const row = page.getByRole('option', { name: 'Labelled' })
+  await expect
+    .poll(() => row.getByRole('button', { name: /Bug|Priority|gone/ }).allTextContents())
+    .toEqual(['Bug', 'Priority·3'])
+  await row.getByRole('button', { name: 'Bug' }).click()
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await expect.poll(() => row.getByRole('button', { name: 'Bug' }).count()).toBe(0)
+  expect(await row.getByRole('button', { name: 'Priority' }).count()).toBe(1)
+  expect(await row.getAttribute('aria-selected')).toBe('false')
+  expect(pageErrors).toEqual([])
+})

@@ -1,10 +1,18 @@
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
+import { collectAllIds } from '@lumet/shared/labels/label-tree'
+import type { LabelConfig } from '@lumet/shared/labels/label-types'
 
 interface Labelled {
   labels?: string[]
 }
 
 export const getLabelIds = ({ labels = [] }: Labelled): Set<string> => new Set(labels.map(extractLabelId))
+
+/** Labels that were deleted may still stand in a session. */
+export function hasKnownLabel(session: Labelled, labels: LabelConfig[]): boolean {
+  const known = collectAllIds(labels)
+  return [...getLabelIds(session)].some((id) => known.has(id))
+}
 
 /** What all of the sessions have. */
 export function getCommonLabelIds(sessions: Labelled[]): Set<string> {
