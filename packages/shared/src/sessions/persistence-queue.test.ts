@@ -1,5 +1,6 @@
 import { fork } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -88,6 +89,18 @@ test('a record that cannot be written is reported and tried again', async () => 
   rmSync(`${path}.tmp`, { recursive: true })
   await vi.waitFor(() => expect(storedName(root)).toBe('new'))
   report.mockRestore()
+})
+
+test('a drive that takes no order to write at once keeps sessions, too', async () => {
+  const root = newRoot()
+  const file = await open(join(root, 'any'), 'w')
+  const refusal = Object.assign(new Error(), { code: 'EINVAL' })
+  const datasync = vi.spyOn(Object.getPrototypeOf(file) as typeof file, 'datasync').mockRejectedValue(refusal)
+  await file.close()
+  await new SessionPersistenceQueue().save(record(root, 'kept'))
+  expect(datasync).toHaveBeenCalled()
+  expect(storedName(root)).toBe('kept')
+  datasync.mockRestore()
 })
 
 test('a process killed in the middle of saving leaves a whole session', async () => {

@@ -1,5 +1,6 @@
 import { open, rename } from 'node:fs/promises'
 import { debug } from '@lumet/core/scoped-logger'
+import { passIfDriveCannot } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
 import { diskFullError, tellIfDiskIsFull } from '../utils/storage-problems'
 import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
@@ -174,7 +175,7 @@ export class SessionPersistenceQueue {
       const { bytesWritten } = await file.writev(pieces)
       if (bytesWritten !== size) throw diskFullError(path)
       // Without it, a power cut may leave the new name on an empty file.
-      await file.datasync()
+      await file.datasync().catch(passIfDriveCannot)
     } finally {
       await file.close()
     }

@@ -75,11 +75,15 @@ export function removeLeftoversSync(folder: string): void {
 const CANNOT = ['EPERM', 'EINVAL', 'ENOSYS', 'ENOTSUP', 'EOPNOTSUPP']
 
 /** Drives of other systems and machines may know no modes, or take no order to write at once: files are kept there too. */
+export function passIfDriveCannot(error: unknown): void {
+  if (!CANNOT.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+}
+
 export function ifDriveCan(step: () => void): void {
   try {
     step()
   } catch (error) {
-    if (!CANNOT.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    passIfDriveCannot(error)
   }
 }
 
