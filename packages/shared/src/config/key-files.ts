@@ -19,7 +19,12 @@ const HOME_KEYS = [
   '.netrc',
   '_netrc',
   '.pgpass',
+  '.pg_service.conf',
+  '.my.cnf',
   '.git-credentials',
+  '.config/git/credentials',
+  '.cargo/credentials.toml',
+  '.vault-token',
   '.npmrc',
   '.pypirc',
 ]
