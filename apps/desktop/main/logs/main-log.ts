@@ -18,6 +18,8 @@ export const mainLogger = log
 
 log.transports.file.setAppName(BRAND.productName)
 log.transports.file.level = 'silly'
+// Names of sessions say what was asked, and other users may look into a home folder.
+log.transports.file.writeOptions = { flag: 'a', mode: 0o600, encoding: 'utf8' }
 log.transports.file.maxSize = 5 * 1024 * 1024
 log.transports.file.transforms = [({ message }) => [formatLogRecord(message)]]
 
