@@ -9,7 +9,7 @@ import {
   type Word,
   type WordPart,
 } from 'unbash'
-import { findDangerousArgument, getDangerousAwkReason } from './dangerous-arguments'
+import { findDangerousArgument, getDangerousAwkReason, isAwk } from './dangerous-arguments'
 import { findShownSecrets, showsProcesses } from './process-secrets'
 import {
   refuse,
@@ -94,13 +94,14 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
   const values = words.map(({ value }) => value)
   const command = values.join(' ')
   const program = values[0]?.toLowerCase() ?? ''
+  // Awk would run the name of a file that stands where its program should.
   const explanation =
     getDangerousAwkReason(values) ??
     findDangerousArgument(
       values,
       words
         .slice(1)
-        .filter(mayStandForOption)
+        .filter((word) => mayStandForOption(word) || (isAwk(program) && word.parts?.some(isGlob)))
         .map(({ value }) => value),
     ) ??
     findShownSecrets(values) ??

@@ -25,6 +25,8 @@ test.each([
   "sed -n '10,20p' notes.txt; cat < notes.txt",
   'ps -ef; ps aux; ps -u postgres; ps --sort rss -eo pid; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
   "jq '.env, .a.env' env.json | jq -r .b",
+  `awk -F'|' 'NR>1 {n[$1]+=$2} END {for (k in n) print k " " n[k]}' a.csv; awk 'NR==1' a.csv`,
+  'command -v node; git --no-pager log -5; git --version',
   'du -sh /*; ls /*/bin; ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
   expect(await explain(command)).toBeUndefined()
@@ -47,6 +49,12 @@ test.each([
   'find . \\-delete',
   'find . {a},-delete}',
   'find *',
+  `awk '{print > "a"}' b`,
+  `awk '{f = "sys" "tem"; @f("rm a")}' b`,
+  `awk 'BEGIN {ARGV[1] = ".ss" "h"; ARGC = 2} 1'`,
+  'awk -F, -o 1 b',
+  'awk {print}*',
+  'git --no-pager diff --output=a',
   'find . -d*',
   "test -[v] 'a[$(rm -rf ~)]'",
   'uniq a b',

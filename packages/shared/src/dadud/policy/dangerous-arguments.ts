@@ -22,10 +22,10 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   test: /^-[vR]$/,
 }
 
-const AWK_COMMANDS = ['awk', 'gawk', 'mawk', 'nawk']
+export const isAwk = (name: string): boolean => /^[gmn]?awk$/i.test(name)
 
 function findRules(name: string, subcommand = ''): string[] {
-  if (AWK_COMMANDS.includes(name)) return ['awk']
+  if (isAwk(name)) return ['awk']
   if (name !== 'git') return [name]
   if (subcommand === 'grep') return ['git grep']
   // Behind an option of git itself, any word may be the subcommand.
@@ -65,7 +65,7 @@ const AWK_RULES: [RegExp, string][] = [
 ]
 
 export function getDangerousAwkReason([name = '', ...script]: readonly string[]): string | undefined {
-  if (!AWK_COMMANDS.includes(name.toLowerCase())) return undefined
+  if (!isAwk(name)) return undefined
   const text = script.join(' ')
   return AWK_RULES.find(([rule]) => rule.test(text))?.[1]
 }
