@@ -8,6 +8,7 @@ from pathlib import Path
 from typing import Iterator
 
 from . import store_copy
+from .sqlite_file import connect
 from .tool_registry import ToolError
 
 _making = threading.Lock()
@@ -33,7 +34,7 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
     """One transaction: kept when the block ends well, undone when it fails."""
     is_new = _make_file(path)
     file = path.stat().st_ino
-    connection = sqlite3.connect(path, timeout=60, isolation_level=None)
+    connection = connect(path, timeout=60, isolation_level=None)
     try:
         connection.row_factory = sqlite3.Row
         connection.execute("PRAGMA foreign_keys = ON")

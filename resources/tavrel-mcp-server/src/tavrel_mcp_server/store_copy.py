@@ -8,6 +8,8 @@ import time
 from contextlib import closing
 from pathlib import Path
 
+from .sqlite_file import connect
+
 RENEW_AFTER_SECONDS = 60
 # All of it is written each time, so a large file waits longer.
 BYTES_PER_SECOND = 100_000
@@ -46,7 +48,7 @@ def _renew(store: Path, connection: sqlite3.Connection) -> None:
         if connection.execute("PRAGMA quick_check(1)").fetchone()[0] != "ok":
             return
         os.close(os.open(temporary, os.O_CREAT | os.O_TRUNC | os.O_RDWR, 0o600))
-        with closing(sqlite3.connect(temporary)) as target:
+        with closing(connect(temporary)) as target:
             connection.backup(target)
         os.replace(temporary, copy)
     except (OSError, sqlite3.Error):
