@@ -342,6 +342,39 @@ test('a renamed semantic model takes its row along, and what an earlier version 
   expect(await call('sync_semantic_models')).toMatchObject({ synced: [{}, {}, {}] })
 })
 
+test('what changed in the database and in its file is lost in neither', async () => {
+  const sync = async (direction = 'push') =>
+    ((await call('sync_semantic_models', { direction, database: 'shared' })) as { synced: unknown }).synced
+  const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/shared`)
+  const file = join(folder, 'hr.yaml')
+  const readRow = () => select("SELECT yaml_source AS text FROM semantic.views WHERE view_name = 'hr'")
+  const editRow = (text: string) =>
+    shop.db.query("UPDATE semantic.views SET yaml_source = $1, yaml_hash = md5($1) WHERE view_name = 'hr'", [
+      text,
+    ])
+  mkdirSync(folder)
+  writeFileSync(file, 'note: 1')
+  await sync()
+
+  // A colleague's sync brought a newer text; this file is only old.
+  await editRow('note: theirs')
+  await sync()
+  expect(await readRow()).toEqual([{ text: 'note: theirs' }])
+  writeFileSync(file, 'note: mine')
+  expect(await sync()).toMatchObject([{ action: 'error' }])
+  expect(await readRow()).toEqual([{ text: 'note: theirs' }])
+  expect(readFileSync(`${file}.database`, 'utf8')).toBe('note: theirs')
+  expect(await sync()).toMatchObject([{ action: 'updated' }])
+  expect(await readRow()).toEqual([{ text: 'note: mine' }])
+
+  // Going back to an older text is a change like any other.
+  await editRow('note: 2')
+  await sync('pull')
+  writeFileSync(file, 'note: mine')
+  await sync()
+  expect(await readRow()).toEqual([{ text: 'note: mine' }])
+})
+
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =

@@ -14,7 +14,6 @@ from ..tool_registry import ToolError
 
 ENDINGS = (".yaml", ".yml")
 NOT_A_MODEL = "spec.yaml"
-# Says which model each file held when it last met the database: by that, a renamed one is known.
 SYNCED = ".synced.json"
 
 
@@ -63,6 +62,10 @@ def read_model(text: str) -> dict[str, Any]:
     return model
 
 
+def digest_of(text: str) -> str:
+    return hashlib.md5(text.encode()).hexdigest()
+
+
 @dataclass(frozen=True)
 class ModelFile:
     path: Path
@@ -76,7 +79,7 @@ class ModelFile:
 
     @property
     def digest(self) -> str:
-        return hashlib.md5(self.text.encode()).hexdigest()
+        return digest_of(self.text)
 
 
 def _read_file(path: Path) -> ModelFile:
@@ -101,14 +104,24 @@ def replace_file(target: Path, text: str, line_end: str = "\n") -> None:
     part.replace(target)
 
 
-def read_synced(folder: Path) -> dict[str, str]:
+@dataclass(frozen=True)
+class Synced:
+    """What a file held when it last was as in the database: by that, a renamed model is known, and who changed one since."""
+
+    model: str
+    digest: str | None = None
+
+
+def read_synced(folder: Path) -> dict[str, Synced]:
     try:
         synced = json.loads((folder / SYNCED).read_text(encoding="utf-8"))
-        return synced if isinstance(synced, dict) else {}
-    except (OSError, ValueError):
+        # Earlier versions kept the name alone.
+        return {file: Synced(*([kept] if isinstance(kept, str) else kept)) for file, kept in synced.items()}
+    except (OSError, ValueError, TypeError, AttributeError):
         return {}
 
 
-def keep_synced(folder: Path, synced: dict[str, str]) -> None:
+def keep_synced(folder: Path, synced: dict[str, Synced]) -> None:
     if synced:
-        replace_file(folder / SYNCED, json.dumps(synced, ensure_ascii=False))
+        kept = {file: [each.model, each.digest] for file, each in synced.items()}
+        replace_file(folder / SYNCED, json.dumps(kept, ensure_ascii=False))

@@ -11,13 +11,16 @@ from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import read_rows, session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
-from .model_files import ModelFile, keep_synced, model_folder, plain_name, read_folder, read_model, read_synced, replace_file
+from .model_files import (
+    ModelFile, Synced, digest_of, keep_synced, model_folder, plain_name, read_folder, read_model, read_synced, replace_file,
+)
 
 WRITE = b"""
 INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)
 VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET
   description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,
   yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()
+WHERE views.yaml_source IS NOT DISTINCT FROM $7
 """
 
 
@@ -37,18 +40,29 @@ def described(model: dict[str, Any]) -> list[bytes | None]:
     ]
 
 
-def _push_model(context: CallContext, file: ModelFile, stored: dict[str, dict[str, Any]], former: str | None) -> str:
-    row = stored.get(file.name) or (stored[former] if former else None)
-    is_known = row is not None and row["yaml_hash"] == file.digest
-    # What was edited in the database since the last push stays.
-    text = (is_known and row["yaml_source"]) or file.text
+Row = dict[str, Any]
+
+
+def _text_of(row: Row) -> str:
+    text = row["yaml_source"] or yaml.safe_dump(json.loads(row["definition"]), allow_unicode=True, sort_keys=False)
+    return text.replace("\r\n", "\n")
+
+
+def _push_model(context: CallContext, file: ModelFile, stored: dict[str, Row], former: str | None, is_edited: bool) -> str:
+    there = stored.get(file.name)
+    row = there or (stored[former] if former else None)
+    # What was edited in the database alone stays.
+    text = (not is_edited and row and row["yaml_source"]) or file.text
     values = described({"name": file.name, **read_model(text)})
     # An earlier version may have made something else of the same text.
-    if is_known and not former and json.loads(values[-1]) == json.loads(row["definition"]):
+    if row and not is_edited and not former and json.loads(values[-1]) == json.loads(row["definition"]):
         return "unchanged"
+    replaced = there["yaml_source"].encode() if there and there["yaml_source"] is not None else None
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
-            check(connection.exec_params(WRITE, [file.name.encode(), text.encode(), file.digest.encode(), *values]))
+            written = check(connection.exec_params(WRITE, [file.name.encode(), text.encode(), file.digest.encode(), *values, replaced]))
+            if not written.command_tuples:
+                raise ToolError("Somebody else changed it at the same time; sync again.")
             if former:
                 check(connection.exec_params(b"DELETE FROM semantic.views WHERE view_name = $1", [former.encode()]))
     return "renamed" if former else "updated" if row else "created"
@@ -59,8 +73,9 @@ def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     stored = {row["view_name"]: row for row in rows}
     files, holding = read_folder(folder)
     synced = read_synced(folder)
+    last_synced = {last.model: last for last in synced.values()}
     # Models that were in this folder. Others may belong to whoever else works on the database.
-    left = set(synced.values()) & set(stored) - set(holding)
+    left = set(last_synced) & set(stored) - set(holding)
     answers: list[dict[str, Any]] = []
     for file in files:
         name = file.name
@@ -71,16 +86,27 @@ def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             answers.append({"view": name, "action": "skipped", "reason": f"{holding[name].path.name} is newer than {file.path.name}"})
             continue
         # The name stood in the text, or was that of the file.
-        names = [synced.get(file.path.name), *(each for each in left if stored[each]["yaml_hash"] == file.digest)]
+        before = synced.get(file.path.name)
+        names = [before and before.model, *(each for each in left if name not in stored and stored[each]["yaml_hash"] == file.digest)]
         former = next((each for each in names if each in left), None)
+        row = stored.get(name) or stored.get(former)
+        last = last_synced.get(former or name)
+        common = (last and last.digest) or (row and row["yaml_hash"])
+        is_edited = file.digest != common
         try:
-            answers.append({"view": name, "action": _push_model(context, file, stored, former)})
-            synced[file.path.name] = name
+            if row and is_edited and digest_of(_text_of(row)) not in (file.digest, last and common):
+                # Both texts stay, so that they can become one; then the file counts.
+                beside = file.path.with_name(f"{file.path.name}.database")
+                replace_file(beside, _text_of(row))
+                synced[file.path.name] = Synced(former or name, digest_of(_text_of(row)))
+                raise ToolError(f"also changed in the database. Take over what you need from {beside.name}, then sync again.")
+            answers.append({"view": name, "action": _push_model(context, file, stored, former, is_edited)})
+            synced[file.path.name] = Synced(name, file.digest)
             left.discard(former)
         except (ToolError, yaml.YAMLError) as error:
             answers.append({"view": name, "action": "error", "error": str(error)})
     there = {file.path.name for file in files}
-    keep_synced(folder, {file: name for file, name in synced.items() if file in there})
+    keep_synced(folder, {file: last for file, last in synced.items() if file in there})
     return answers
 
 
@@ -96,7 +122,7 @@ def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             return holding[name].path
         for path, model in models.items():
             # Renamed here, and not in the database.
-            if synced.get(path.name) == name and model not in stored:
+            if path.name in synced and synced[path.name].model == name and model not in stored:
                 return path
         names = (f"{plain_name(name)}{f'-{number}' if number > 1 else ''}.yaml" for number in count(1))
         return next(folder / file for file in names if folder / file not in models)
@@ -105,14 +131,14 @@ def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     for row in rows:
         name = row["view_name"]
         try:
-            text = row["yaml_source"] or yaml.safe_dump(json.loads(row["definition"]), allow_unicode=True, sort_keys=False)
-            text = text.replace("\r\n", "\n")
+            text = _text_of(row)
             target = find_place(name)
             is_same = name in holding and holding[name].text == text
             if not is_same:
                 folder.mkdir(parents=True, exist_ok=True)
                 replace_file(target, text, "\r\n" if target.exists() and b"\r\n" in target.read_bytes() else "\n")
-            models[target] = synced[target.name] = name
+            models[target] = name
+            synced[target.name] = Synced(name, digest_of(text))
             answers.append({"view": name, "action": "unchanged" if is_same else "written"})
         except (ToolError, OSError, ValueError) as error:
             answers.append({"view": name, "action": "error", "error": str(error)})
