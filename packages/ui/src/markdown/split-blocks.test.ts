@@ -42,3 +42,12 @@ it('keeps the finished blocks while a text grows', () => {
   }
   expect(splitMarkdownBlocks('a\n\n```mermaid\ngraph TD').isFenceOpen).toBe(true)
 })
+
+it('cuts a paragraph or list without an end, but no code', () => {
+  const count = (text: string) => splitMarkdownBlocks(text).blocks.length
+  expect(count('on and on '.repeat(5000))).toBe(3)
+  expect(count('一直这样，'.repeat(10_000))).toBe(3)
+  expect(count('- on\n  and on\n'.repeat(4000))).toBe(3)
+  expect(count(`\`\`\`json\n${'1, '.repeat(20_000)}`)).toBe(1)
+  expect(count(`![](data:image/png;base64,${'A'.repeat(50_000)})`)).toBe(1)
+})

@@ -7,6 +7,9 @@ const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
 const DEFINITIONS = /^ {0,3}\[[^\]\n]+\]:.*$/gm
 /** A longer text takes too long to be drawn in one piece. */
 const MAX_WHOLE_LENGTH = 50_000
+/** At least 20,000 letters, up to where a word or an entry of a list ends. */
+const TEXT_PART = /[^]{20000}[^]*?[\s，。；！？]|[^]+$/g
+const LIST_PART = /[^]{20000}[^]*?\n(?=([-*+]|\d+[.)])\s)|[^]+$/g
 
 export interface MarkdownBlocks {
   blocks: string[]
@@ -25,7 +28,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   let isAfterBlank = false
 
   const endBlock = () => {
-    if (block.some((line) => line.trim() !== '')) blocks.push(block.join('\n').trimEnd())
+    if (block.some((line) => line.trim() !== '')) blocks.push(...cutEndless(block.join('\n').trimEnd()))
     block = []
   }
 
@@ -72,6 +75,14 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
 }
 
 const isProse = (line: string) => /^[^\s|<>]/.test(line) && !LIST_ITEM.test(line)
+
+/** A model that repeats itself may never begin a new paragraph, and each of its words would have all be parsed again. */
+function cutEndless(block: string): string[] {
+  if (block.length <= 20_000 || FENCE.test(block.split('\n', 1)[0]!)) return [block]
+  const isList = LIST_ITEM.test(block) && !/^\s*(```|~~~|\$\$)/m.test(block)
+  if (!isList && !block.split('\n').every(isProse)) return [block]
+  return block.match(isList ? LIST_PART : TEXT_PART)!.map((part) => part.trim())
+}
 
 function closesFence(line: string, mark: string): boolean {
   const end = line.replace(/^[\s>]+/, '').trimEnd()
