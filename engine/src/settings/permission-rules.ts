@@ -11,7 +11,6 @@ import {
   asRecord,
   getSettingsPath,
   isWorkspaceTrusted,
-  readMergedSettings,
   readSettings,
   requireReadableSettings,
   updateSettings,
@@ -27,19 +26,21 @@ export function isRuleType(value: unknown): value is OrvanPermissionRuleType {
 
 function rulesOf(settings: Settings): OrvanPermissionRules {
   const permissions = asRecord(settings.permissions)
-  const list = (type: OrvanPermissionRuleType) => {
-    const rules = permissions[type]
-    return Array.isArray(rules) ? rules.filter((rule) => typeof rule === 'string') : []
-  }
+  // Who writes a single rule by hand may leave out the brackets of the list.
+  const list = (type: OrvanPermissionRuleType) =>
+    [permissions[type]].flat().filter((rule): rule is string => typeof rule === 'string')
   return { allow: list('allow'), ask: list('ask'), deny: list('deny') }
 }
 
 /** Of settings that nobody has agreed to, what keeps the agent from something counts all the same. */
 function mergeRules(cwd: string): OrvanPermissionRules {
-  const { allow, ask, deny } = rulesOf(readMergedSettings(cwd))
-  if (isWorkspaceTrusted(cwd)) return { allow, ask, deny }
+  const own = rulesOf(readSettings('user', cwd))
   const brought = rulesOf(readSettings('workspace', cwd))
-  return { allow, ask: [...ask, ...brought.ask], deny: [...deny, ...brought.deny] }
+  return {
+    allow: isWorkspaceTrusted(cwd) ? [...own.allow, ...brought.allow] : own.allow,
+    ask: [...own.ask, ...brought.ask],
+    deny: [...own.deny, ...brought.deny],
+  }
 }
 
 /** What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. */

@@ -63,6 +63,12 @@ test('what others change in settings that were made here starts nothing, and sti
   expect(() => readRulesInForce(cwd)).toThrow('not valid JSON')
 })
 
+test('a single rule that its user wrote without a list holds beside those of the workspace', () => {
+  writeJson(userFile, { permissions: { deny: 'Edit' } })
+  setPermissionRules('workspace', cwd, 'deny', ['Read'])
+  expect(readRulesInForce(cwd).deny).toEqual(['Edit', 'Read'])
+})
+
 test('changes keep what the engine does not know, and settings made here count at once', () => {
   writeJson(userFile, { other: { kept: 1 }, env: { KEY: 'secret' } })
   setCoreValue('user', cwd, 'general.gitCoAuthor.commit', false)
