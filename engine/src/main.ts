@@ -30,6 +30,9 @@ async function main(options: string[]) {
   process.exitCode = 2
 }
 
+// Else the folder in which an editor starts it would count as the home, and its settings as the user's own.
+if (process.env.HOME === '') delete process.env.HOME
+
 // One session's stray failure must not take the others down.
 process.on('unhandledRejection', (reason) => console.error('Unhandled failure:', reason))
 
