@@ -1,5 +1,6 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import { useComesNear } from '../lib/use-comes-near'
+import { leaveOutDrawings } from './leave-out-drawings'
 
 /** In characters: each group is an element to watch, and is drawn in one go. */
 const GROUP_LENGTH = 4000
@@ -16,7 +17,7 @@ export function LazyBlocks({ blocks, draw }: LazyBlocksProps) {
     <Group
       key={start}
       isFirst={start === 0}
-      text={() => blocks.slice(start, end).join('\n\n')}
+      text={() => leaveOutDrawings(blocks.slice(start, end).join('\n\n'))}
       draw={() => blocks.slice(start, end).map((block, i) => draw(block, start + i))}
     />
   ))

@@ -1,4 +1,5 @@
 import { readTextPattern } from '@lumet/core/read-text-pattern'
+import { leaveOutDrawings } from '@lumet/ui/markdown/leave-out-drawings'
 import type { Turn } from '@lumet/ui/chat/turn-types'
 import { getTurnKey } from './turn-keys'
 
@@ -14,8 +15,12 @@ export interface SearchMatch {
 export function findSearchMatches(turns: readonly Turn[], query: string): SearchMatch[] {
   if (!query.trim()) return []
   const pattern = new RegExp(readTextPattern(query), 'giu')
+  const countIn = (text: string) => text.match(pattern)?.length ?? 0
   return turns.flatMap((turn, turnIndex) => {
-    const count = searchTextOf(turn).match(pattern)?.length ?? 0
+    const text = searchTextOf(turn)
+    const isDrawn = turn.type === 'assistant'
+    // What stands in its pictures alone leads to the answer as a whole.
+    const count = countIn(isDrawn ? leaveOutDrawings(text) : text) || Math.min(countIn(text), 1)
     if (count === 0) return []
     const turnId = getTurnKey(turn)
     return Array.from({ length: count }, (_, matchIndexInTurn) => ({

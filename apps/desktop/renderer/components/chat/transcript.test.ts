@@ -286,7 +286,8 @@ test('a search leads to the word itself, also in an answer longer than the windo
   await page.goto(page.url().replace(/&search=.*|$/, '&search=needle'))
   await isShown('Answer 4999')
   const lines = Array.from({ length: 120 }, (_, i) => (i % 100 === 5 ? `Needle ${i}` : `Line ${i}`))
-  await say(lines.join('\n\n'))
+  // Nobody is led to a word that a picture shows.
+  await say([...lines, '```mermaid\ngraph LR\n  A[Needle]\n```'].join('\n\n'))
   await page.evaluate(() =>
     longChat.change((messages) => messages.with(-1, { ...messages.at(-1)!, isStreaming: false })),
   )
