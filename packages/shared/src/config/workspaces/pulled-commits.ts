@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 
 /** One line of what git notes whenever it checks out another commit. */
@@ -12,6 +12,15 @@ interface Move {
 /** A lock that git left behind when it was killed must not count for ever. */
 const LONGEST_CHECKOUT_MS = 60_000
 
+/** What can't be looked at belongs to somebody else, and no git of the user's changes it. */
+function orNothing<T>(look: () => T): T | undefined {
+  try {
+    return look()
+  } catch {
+    return undefined
+  }
+}
+
 function findGitFolder(folder: string): string | undefined {
   const path = join(folder, '.git')
   const stats = statSync(path, { throwIfNoEntry: false })
@@ -22,10 +31,8 @@ function findGitFolder(folder: string): string | undefined {
 }
 
 function readMoves(folder: string): Move[] {
-  const gitFolder = findGitFolder(folder)
-  const path = gitFolder && join(gitFolder, 'logs', 'HEAD')
-  if (!path || !existsSync(path)) return []
-  const lines = readFileSync(path, 'utf8').matchAll(/^([0-9a-f]+) ([0-9a-f]+) [^\t\n]*\t?(.*)$/gm)
+  const text = orNothing(() => readFileSync(join(findGitFolder(folder)!, 'logs', 'HEAD'), 'utf8')) ?? ''
+  const lines = text.matchAll(/^([0-9a-f]+) ([0-9a-f]+) [^\t\n]*\t?(.*)$/gm)
   return Array.from(lines, ([, from = '', to = '', action = '']) => ({
     from,
     to,
@@ -35,8 +42,7 @@ function readMoves(folder: string): Move[] {
 
 /** Whether git is writing the folder's files: what it has noted then is still of the commit before. */
 export function isGitAtWork(folder: string): boolean {
-  const gitFolder = findGitFolder(folder)
-  const lock = gitFolder && statSync(join(gitFolder, 'index.lock'), { throwIfNoEntry: false })
+  const lock = orNothing(() => statSync(join(findGitFolder(folder)!, 'index.lock')))
   return !!lock && Date.now() - lock.mtimeMs < LONGEST_CHECKOUT_MS
 }
 
