@@ -75,6 +75,8 @@ test.each([
   'cat /proc/*/environ',
   'cat /p*c/1/environ',
   'cat /dev/fd/../../1/environ',
+  'cat /proc/self/cwd/../../.pgpass',
+  'cat /proc/../proc/net/../cwd/../../.pgpass',
   'cd /; cat proc/1/environ',
   'ps auxe',
   'ps --no-headers axeww',

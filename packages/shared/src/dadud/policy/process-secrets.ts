@@ -3,6 +3,7 @@ import picomatch from 'picomatch'
 
 /** There the system shows what a program was given when it started. A relative path may begin in the root folder. */
 const PROCESS_FOLDER = /^(\/|(\.\.\/)*)proc\/([^/]*[*?[][^/]*\/|(\d+|self|thread-self)(\/|$))/
+const LINK_INTO_PROCESS = /^(\/|(\.\.\/)*)proc\/net\//
 const ALL_PROCESSES = /^\/proc(\/([^/]*[*?[][^/]*)?)?$/
 
 export function showsProcesses(path: string): boolean {
@@ -11,12 +12,23 @@ export function showsProcesses(path: string): boolean {
     .replace(/\/(\.?\/)+/g, '/')
     .replace(/^\/dev\/fd(?=\/|$)/, '/proc/self/fd')
     .replace(/^\/var\/(run|lock)(?=\/)/, '/run')
-  const name = posix.normalize(followed)
+  // From within such a folder, `..` leads on to wherever the program works: `/proc/self/cwd/..`.
+  const starts = Array.from(followed.matchAll(/\/|$/g), ({ index }) =>
+    posix.normalize(followed.slice(0, index + 1)),
+  )
+  const goesBack = /\/\.\.(\/|$)/.test(followed)
+  return (
+    starts.some((start) => liesInProcessFolder(start) || (goesBack && LINK_INTO_PROCESS.test(start))) ||
+    ALL_PROCESSES.test(posix.normalize(followed))
+  )
+}
+
+function liesInProcessFolder(name: string): boolean {
   // A wildcard may stand for the first folder, too.
   const named = name.replace(/^\/[^/]*[*?[][^/]*(?=\/)/, (first) =>
     picomatch.isMatch('proc', first.slice(1)) ? '/proc' : first,
   )
-  return PROCESS_FOLDER.test(named) || ALL_PROCESSES.test(name)
+  return PROCESS_FOLDER.test(named)
 }
 
 /** Options of `ps` that stand behind no dash, and the `e` among them shows the environment; on a Mac, `-E` does. */
