@@ -65,9 +65,10 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       })
       const { outcome, answers, _meta } = asRecord(await untilAborted(answer, signal))
       const { outcome: kind, optionId } = asRecord(outcome)
+      const isAlways = kind === 'selected' && optionId === 'proceed_always'
       return {
-        isAllowed: kind === 'selected' && optionId !== 'cancel',
-        isAlways: kind === 'selected' && optionId === 'proceed_always',
+        isAllowed: isAlways || (kind === 'selected' && optionId === 'proceed_once'),
+        isAlways,
         answers: asRecord(answers),
         reason: optionalText(asRecord(_meta).reason),
         ...(isRecord(asRecord(_meta).rawInput) && { args: asRecord(asRecord(_meta).rawInput) }),

@@ -184,6 +184,21 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
   expect(lastRequest.messages[4]!.content).toBe('And be quick')
 })
 
+test('an answer that was not offered allows nothing, and files that an editor names reach the model', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [runs('touch refused.txt'), {}]
+  engine.answers = [allow('no')]
+  await engine.peer.request('session/prompt', {
+    sessionId,
+    prompt: [
+      { type: 'text', text: 'Look at' },
+      { type: 'resource_link', name: 'a.ts', uri: 'file:///work/a.ts' },
+    ],
+  })
+  expect(existsSync(join(cwd, 'refused.txt'))).toBe(false)
+  expect(model.requests.at(-1)!.messages[1]!.content).toContain('file:///work/a.ts')
+})
+
 test('a stop ends the command with all it started, and only then the next message runs', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)

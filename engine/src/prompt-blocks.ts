@@ -15,6 +15,9 @@ export function readPromptBlocks(value: unknown): PromptBlock[] {
     if (block.type === 'text' && typeof block.text === 'string') return [{ type: 'text', text: block.text }]
     if (block.type === 'image' && typeof block.data === 'string')
       return [{ type: 'image', data: block.data, mimeType: optionalText(block.mimeType) ?? 'image/png' }]
+    // Editors name in this way the files that the user means.
+    if (block.type === 'resource_link' && typeof block.uri === 'string')
+      return [{ type: 'text', text: block.uri }]
     const text = block.type === 'resource' && optionalText(asRecord(block.resource).text)
     if (text) return [{ type: 'resource', text, isLasting: asRecord(block._meta).isLasting === true }]
     return []
