@@ -1,4 +1,4 @@
-import { forceCenter, forceCollide, forceLink, forceManyBody, forceSimulation } from 'd3-force'
+import { forceCollide, forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-force'
 
 export interface Position {
   x: number
@@ -25,6 +25,8 @@ const FORCES = {
 }
 
 const STEPS = 1000
+/** Towards the middle: groups that nothing joins would drift apart for ever. */
+const PULL = 0.1
 
 function settle(ids: string[], { edges, isOverview, reCenterId }: LayoutRequest): Body[] {
   const { charge, distance, strength, radius } = FORCES[isOverview ? 'overview' : 'detail']
@@ -45,30 +47,42 @@ function settle(ids: string[], { edges, isOverview, reCenterId }: LayoutRequest)
         .distance(distance)
         .strength(strength),
     )
-    .force('center', forceCenter(0, 0))
+    .force('x', forceX(0).strength(PULL))
+    .force('y', forceY(0).strength(PULL))
     .force('collide', forceCollide(radius))
     .tick(STEPS)
   return bodies
 }
 
-/** A place for every node: those that are joined by their forces, the others on a ring around them. */
+/** On as many rings as they need, so that none covers another; from the top, clockwise. */
+function placeOnRings(ids: string[], firstRadius: number, gap: number): [string, Position][] {
+  const placed: [string, Position][] = []
+  for (let radius = firstRadius; placed.length < ids.length; radius += gap) {
+    const onRing = ids.slice(placed.length, placed.length + Math.floor((2 * Math.PI * radius) / gap))
+    for (const [place, id] of onRing.entries()) {
+      const angle = (2 * Math.PI * place) / onRing.length - Math.PI / 2
+      placed.push([id, { x: radius * Math.cos(angle), y: radius * Math.sin(angle) }])
+    }
+  }
+  return placed
+}
+
+/** A place for every node: those that are joined by their forces, the others on rings around them. */
 export function layoutPositions(request: LayoutRequest): Map<string, Position> {
   const { nodeIds, edges, isOverview, reCenterId } = request
   if (nodeIds.length <= 1) return new Map(nodeIds.map((id) => [id, { x: 0, y: 0 }]))
   const linked = new Set(edges.flatMap(({ source, target }) => [source, target]))
   if (reCenterId) linked.add(reCenterId)
-  const isolated = nodeIds.filter((id) => !linked.has(id))
-  const { ring } = FORCES[isOverview ? 'overview' : 'detail']
-  const onRing = isolated.map((id, place): [string, Position] => {
-    const angle = (2 * Math.PI * place) / isolated.length - Math.PI / 2
-    return [id, { x: ring * Math.cos(angle), y: ring * Math.sin(angle) }]
-  })
   const settled = settle(
     nodeIds.filter((id) => linked.has(id)),
     request,
   )
+  const { ring, radius } = FORCES[isOverview ? 'overview' : 'detail']
+  const gap = 2 * radius
+  const reach = Math.max(0, ...settled.map(({ x, y }) => Math.hypot(x, y)))
+  const isolated = nodeIds.filter((id) => !linked.has(id))
   return new Map([
-    ...onRing,
+    ...placeOnRings(isolated, Math.max(ring, reach + gap), gap),
     ...settled.map(({ id, x, y }): [string, Position] => [id, { x: x || 0, y: y || 0 }]),
   ])
 }

@@ -46,6 +46,18 @@ test('a domain is drawn without its columns, each edge once, around its hub', ()
   ])
 })
 
+test('a large graph stays together, and no node covers another', () => {
+  const nodeIds = Array.from({ length: 90 }, (_, place) => String(place))
+  // Pairs, and as many nodes alone.
+  const edges = nodeIds.slice(0, 30).map((source, place) => ({ source, target: String(place + 30) }))
+  const places = [...layoutPositions({ nodeIds, edges, isOverview: false }).values()]
+  const distances = places.flatMap((a, place) =>
+    places.slice(place + 1).map((b) => Math.hypot(a.x - b.x, a.y - b.y)),
+  )
+  expect(Math.min(...distances)).toBeGreaterThan(150)
+  expect(Math.max(...distances)).toBeLessThan(4000)
+})
+
 test('the layout keeps the chosen node in the middle, and what is joined to nothing on a ring', () => {
   const { nodes, edges } = chooseShownGraph(GRAPH, false)
   const nodeIds = nodes.map(({ id }) => id)
