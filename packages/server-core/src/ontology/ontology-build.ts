@@ -4,25 +4,33 @@ import { cypherText, graphTable, MOST_ROWS } from './cypher'
 import type { SendProgress } from './ontology-init'
 import { callSqlRows, callTool, textOf as text, type Row, type WarehouseTarget } from './warehouse-queries'
 
-const TABLES_SQL = `SELECT table_name, display_name, business_domain, ap_layer, is_sensitive FROM semantic.list_tables`
-const JOINS_SQL = `SELECT left_table, left_column, right_table, right_column, join_type FROM semantic.list_relationship_columns`
+const TABLES_SQL = `SELECT view_name, table_name, base_schema, display_name, business_domain, ap_layer, is_sensitive FROM semantic.list_tables`
+const JOINS_SQL = `SELECT view_name, left_table, left_column, right_table, right_column, join_type FROM semantic.list_relationship_columns`
 const METRICS_SQL = `SELECT metric_name, description, metric_type, sql_expression FROM semantic.list_metrics`
 const DOMAINS_SQL = `SELECT DISTINCT business_domain FROM semantic.list_tables WHERE business_domain IS NOT NULL`
 
 function readTable(row: Row) {
   return {
     table_name: text(row.table_name),
+    schema: text(row.base_schema),
     domain: text(row.business_domain),
     ap_layer: text(row.ap_layer) || 'DWS',
     is_sensitive: row.is_sensitive === true || row.is_sensitive === 'true',
   }
 }
 
-function readJoin(row: Row) {
+/** Relationships name tables without their schema: it is that of the model's table of this name. */
+function addSchema(name: unknown, view: unknown, tables: Row[]): string {
+  const named = tables.filter((table) => table.view_name === view && table.table_name === name)
+  const [schema, ...others] = new Set(named.map((table) => text(table.base_schema)))
+  return schema && others.length === 0 ? `${schema}.${text(name)}` : text(name)
+}
+
+function readJoin(row: Row, tables: Row[]) {
   return {
-    left_table: text(row.left_table),
+    left_table: addSchema(row.left_table, row.view_name, tables),
     left_column: text(row.left_column),
-    right_table: text(row.right_table),
+    right_table: addSchema(row.right_table, row.view_name, tables),
     right_column: text(row.right_column),
     join_type: text(row.join_type) || 'LEFT',
   }
@@ -86,7 +94,10 @@ export async function buildOntology(
       tell('write_tables', 'running', `Writing table nodes (${place}/${tables.length})`)
     })
     tell('write_tables', 'done', 'Table nodes written', writtenTables)
-    const writtenJoins = await write('write_join_edge', joins.map(readJoin))
+    const writtenJoins = await write(
+      'write_join_edge',
+      joins.map((join) => readJoin(join, tables)),
+    )
     tell('write_joins', 'done', 'Join edges written', writtenJoins)
     const writtenMetrics = await write('write_metric_node', metrics.map(readMetric))
     tell('write_metrics', 'done', 'Metric nodes written', writtenMetrics)

@@ -243,6 +243,25 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
   ])
 })
 
+test('tables of one name in two schemas are two nodes, each with its own columns', async () => {
+  await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (order_no text)')
+  await call('write_table_node', { table_name: 'orders', schema: 'archive', domain: 'old' })
+  const join = { left_table: 'archive.orders', left_column: 'order_no', right_table: 'orders' }
+  await call('write_join_edge', { ...join, right_column: 'id' })
+  expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({
+    tables: [{ name: 'archive.orders', schema: 'archive' }],
+    joins: [{ left_table: 'archive.orders', right_table: 'orders' }],
+  })
+  const columns = `SELECT owner, name FROM ag_catalog.cypher('ontology_graph', $$
+    MATCH (t:Table)-[:HAS_COLUMN]->(c) WHERE c.name IN ['order_no', 'status'] RETURN t.name, c.name ORDER BY c.name
+    $$) AS (owner text, name text)`
+  expect(await select(columns)).toEqual([
+    { owner: 'archive.orders', name: 'order_no' },
+    { owner: 'orders', name: 'status' },
+  ])
+  await shop.db.exec('DROP SCHEMA archive CASCADE')
+})
+
 test('semantic models travel between files and the database', async () => {
   await call('execute_ontology_ddl', {
     query: `CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[],

@@ -9,7 +9,7 @@ from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
 from .allowed_statements import Allowed, examine
 from .graph import GraphQuery, ontology_graph
-from .graph_writes import column, link, put_columns, put_in_domain, put_node, table
+from .graph_writes import column, find_table, link, put_columns, put_in_domain, put_node, table
 from .ontology_rank import rank
 
 DONE = {"success": True}
@@ -48,41 +48,38 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
             return DONE if done.command_tuples is None else {**DONE, "rows": done.command_tuples}
 
 
-def _columns(run: GraphQuery, table_name: str) -> list[dict[str, Any]]:
+def _columns(run: GraphQuery, oid: str) -> list[dict[str, Any]]:
     """The table's columns, with the role that a semantic model gives them."""
     described = run.rows("SELECT to_regclass('semantic.list_all_columns') IS NOT NULL AS there")[0]["there"]
     role = (
-        "(SELECT min(s.column_role) FROM semantic.list_all_columns s WHERE s.table_name = c.relname AND s.column_name = a.attname)"
+        "(SELECT min(s.column_role) FROM semantic.list_all_columns s WHERE s.table_name = c.relname AND s.column_name = a.attname"
+        " AND coalesce(s.table_schema, n.nspname) = n.nspname)"
         if described
         else "null"
     )
     return run.rows(
         f"SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS data_type, {role} AS role FROM pg_attribute a"
         " JOIN pg_class c ON c.oid = a.attrelid JOIN pg_namespace n ON n.oid = c.relnamespace"
-        " WHERE a.attnum > 0 AND NOT a.attisdropped AND c.oid = (SELECT o.oid FROM pg_class o JOIN pg_namespace s"
-        " ON s.oid = o.relnamespace WHERE o.relkind IN ('r', 'p', 'v', 'm', 'f') AND s.nspname <> 'semantic'"
-        " AND (o.relname = $1 OR s.nspname || '.' || o.relname = $1) ORDER BY pg_table_is_visible(o.oid) DESC, s.nspname LIMIT 1)"
-        " ORDER BY a.attnum",
-        table_name,
+        " WHERE a.attnum > 0 AND NOT a.attisdropped AND c.oid = $1::oid ORDER BY a.attnum",
+        oid,
     )
 
 
 def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
-    name = values["table_name"]
-    schema = values.get("schema") or (name.rsplit(".", 1)[0] if "." in name else None)
-    label, key = table(name)
+    found = find_table(run, values["table_name"], values.get("schema") or "")
+    label, key = "Table", {"name": found["node"]}
     put_node(
         run, label, key, {"domain": "", "ap_layer": "DWS", "is_sensitive": False}, domain=values.get("domain") or None,
-        ap_layer=values.get("ap_layer") or None, schema=schema, is_sensitive=values.get("is_sensitive"),
+        ap_layer=values.get("ap_layer") or None, schema=found["schema"], is_sensitive=values.get("is_sensitive"),
         description=values.get("description"),
     )
     if values.get("domain"):
         put_in_domain(run, (label, key), values["domain"])
-    put_columns(run, name, _columns(run, name))
+    put_columns(run, found["node"], _columns(run, found["oid"]))
 
 
 def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:
-    ends = table(values["left_table"]), table(values["right_table"])
+    ends = table(run, values["left_table"]), table(run, values["right_table"])
     columns = {name: values.get(name) or "" for name in ("left_column", "right_column")}
     # Two tables may join by several columns; each pair is an edge of its own.
     known = run(
@@ -120,7 +117,7 @@ def _write_metric(run: GraphQuery, values: dict[str, Any]) -> None:
         put_in_domain(run, node, home)
     for used in values.get("columns") or []:
         table_name, _, column_name = str(used).rpartition(".")
-        link(run, "USES_COLUMN", node, column(table_name, column_name))
+        link(run, "USES_COLUMN", node, column(run, table_name, column_name))
     concept = "Concept", {"name": name}
     put_node(run, *concept, concept_type="metric", defined_by=name, description=values.get("business_desc"))
     link(run, "DEFINED_BY", concept, node)
@@ -139,7 +136,7 @@ def _write_concept(run: GraphQuery, values: dict[str, Any]) -> None:
 
 
 def _write_concept_mapping(run: GraphQuery, values: dict[str, Any]) -> None:
-    ends = column(values["table_name"], values["column_name"]), ("Concept", {"name": values["concept_name"]})
+    ends = column(run, values["table_name"], values["column_name"]), ("Concept", {"name": values["concept_name"]})
     if not link(run, "MAPS_TO_CONCEPT", *ends):
         raise ToolError(f"The column {values['table_name']}.{values['column_name']} or the concept {values['concept_name']} is not there yet.")
 
@@ -149,21 +146,21 @@ def _write_join_hint(run: GraphQuery, values: dict[str, Any]) -> None:
     node = "Concept", {"name": values.get("name") or " ⋈ ".join(tables)}
     put_node(run, *node, concept_type="join_hint", description=values["description"])
     for name in tables:
-        link(run, "JOIN_HINT_OF", node, table(name))
+        link(run, "JOIN_HINT_OF", node, table(run, name))
 
 
 def _write_business_logic(run: GraphQuery, values: dict[str, Any]) -> None:
     node = "BusinessLogic", {"name": values["name"]}
     put_node(run, *node, sql_fragment=values.get("sql_fragment"), description=values.get("description"))
     for name in values.get("tables") or []:
-        link(run, "APPLIES_TO", node, table(name))
+        link(run, "APPLIES_TO", node, table(run, name))
 
 
 def _write_snippet(run: GraphQuery, values: dict[str, Any]) -> None:
     node = "Query", {"name": values["name"]}
     put_node(run, *node, sql=values["sql"], description=values.get("description"))
     for name in values.get("tables") or []:
-        link(run, "REFERENCES_TABLE", node, table(name))
+        link(run, "REFERENCES_TABLE", node, table(run, name))
 
 
 Writer = Callable[[GraphQuery, dict[str, Any]], None]

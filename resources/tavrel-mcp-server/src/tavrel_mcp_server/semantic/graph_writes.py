@@ -40,17 +40,33 @@ def link(run: GraphQuery, label: str, start: tuple[str, dict[str, Any]], end: tu
     return bool(found)
 
 
-def table(name: str) -> tuple[str, dict[str, Any]]:
-    return "Table", {"name": name.rsplit(".", 1)[-1]}
+FIND_TABLE = """
+WITH tables AS (
+  SELECT c.oid, nspname::text AS schema, relname::text AS name,
+    row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place
+  FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
+  WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)')
+SELECT oid::text, schema, CASE place WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM tables
+WHERE name = $1 AND $2 IN ('', schema) OR schema || '.' || name = $1 ORDER BY place LIMIT 1
+"""
 
 
-def column(table_name: str, name: str) -> tuple[str, dict[str, Any]]:
-    return "Column", {"table_name": table_name.rsplit(".", 1)[-1], "name": name}
+def find_table(run: GraphQuery, name: str, schema: str = "") -> dict[str, Any]:
+    """Its node has the bare name, or the one with the schema where the bare one stands for a table of another schema."""
+    found = run.rows(FIND_TABLE, name, schema)
+    return found[0] if found else {"oid": "0", "schema": schema or name.rpartition(".")[0] or None, "node": name.rsplit(".", 1)[-1]}
 
 
-def put_columns(run: GraphQuery, table_name: str, columns: list[dict[str, Any]]) -> None:
+def table(run: GraphQuery, name: str) -> tuple[str, dict[str, Any]]:
+    return "Table", {"name": find_table(run, name)["node"]}
+
+
+def column(run: GraphQuery, table_name: str, name: str) -> tuple[str, dict[str, Any]]:
+    return "Column", {"table_name": find_table(run, table_name)["node"], "name": name}
+
+
+def put_columns(run: GraphQuery, owner: str, columns: list[dict[str, Any]]) -> None:
     """The columns of one table all at once: each query reads every column of the ontology."""
-    owner = table(table_name)[1]["name"]
     of_table = "MATCH (c:Column) WHERE c.table_name = $owner"
     known = {row["name"] for row in run(f"{of_table} RETURN c.name", "name", owner=owner)}
     missing = [column["name"] for column in columns if column["name"] not in known]
