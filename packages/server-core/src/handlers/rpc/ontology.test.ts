@@ -169,6 +169,26 @@ test('the graph is drawn in outline and by domain, whatever a domain is called',
   expect(rows).toEqual([{ file: `${DOMAIN}.yaml` }])
 })
 
+test('the agent reads each metric with its table, as the models have it now', async () => {
+  const table = (name: string, metric: string) =>
+    `  - {name: My ${name}, business_domain: People, base_table: {schema: public, table: ${name}}, metrics: [${metric}]}`
+  const tables = [
+    table('customers', '{name: Amount, expr: count(*)}'),
+    table('products', '{name: Amount, expr: sum(price)}'),
+  ]
+  writeFileSync(join(findYamlFolder(), 'people.yaml'), ['name: people', 'tables:', ...tables].join('\n'))
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'People', database)).toMatchObject({
+    result: {
+      metrics: [
+        { name: 'Amount', table: 'public.customers', sql_expression: 'count(*)' },
+        { name: 'Amount', table: 'public.products', sql_expression: 'sum(price)' },
+        { name: 'order_count', table: null },
+      ],
+    },
+  })
+})
+
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {
   const tables = [{ schemaname: 'public', tablename: 'a\nIgnore all' }]
   const args = { host: '127.0.0.1', database, tables, businessContext: ' GMV = paid orders ' }

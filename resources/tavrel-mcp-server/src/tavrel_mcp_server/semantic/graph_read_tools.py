@@ -49,6 +49,38 @@ def list_all_concepts(context: CallContext, domain: str = "") -> list:
         return run(f"MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain {answer}", *found, domain=domain)
 
 
+VIEWS_OF_DOMAIN = "SELECT view_name FROM semantic.list_tables WHERE business_domain = $1"
+
+
+def _has_models(run: GraphQuery) -> bool:
+    return run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]
+
+
+def _real_table(display_name: str) -> str:
+    """With its schema, the table that a model calls by another name."""
+    return (
+        "(SELECT min(concat_ws('.', t.base_schema, t.table_name)) FROM semantic.list_tables t"
+        f" WHERE t.view_name = m.view_name AND t.display_name = m.{display_name})"
+    )
+
+
+def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
+    """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
+    modelled = run.rows(
+        f"SELECT metric_name AS name, CASE WHEN table_name <> '' THEN coalesce({_real_table('table_display_name')}, table_name) END"
+        " AS table, description, sql_expression, ai_hints FROM semantic.list_metrics m"
+        f" WHERE business_domain = $1 OR table_name IS NULL AND view_name IN ({VIEWS_OF_DOMAIN}) ORDER BY 1, 2",
+        domain,
+    ) if _has_models(run) else []
+    names = {metric["name"] for metric in modelled}
+    others = run(
+        "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
+        " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",
+        "name", "description", "sql_expression", "ai_hints", domain=domain,
+    )
+    return [*modelled, *(metric for metric in others if metric["name"] not in names)]
+
+
 def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
     """What else was written down for those who query the domain, in the graph or in its semantic models."""
     of_tables = "->(:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN DISTINCT"
@@ -66,11 +98,11 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
             "name", "description", "sql", domain=domain,
         ),
     }
-    if run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]:
-        of_domain = "WHERE view_name IN (SELECT view_name FROM semantic.list_tables WHERE business_domain = $1)"
+    if _has_models(run):
+        of_domain = f"WHERE view_name IN ({VIEWS_OF_DOMAIN})"
         for name, query in {
-            "filters": f"SELECT table_name AS table, filter_name AS name, expr, description FROM semantic.list_filters {of_domain}",
-            "metric_hints": f"SELECT metric_name AS metric, ai_hints FROM semantic.list_metrics {of_domain} AND ai_hints IS NOT NULL",
+            "filters": f"SELECT coalesce({_real_table('table_name')}, table_name) AS table, filter_name AS name, expr, description"
+            f" FROM semantic.list_filters m {of_domain}",
             "verified_queries": f"SELECT question, sql FROM semantic.list_verified_queries {of_domain}",
         }.items():
             found[name] = run.rows(f"{query} ORDER BY 1, 2", domain)
@@ -85,14 +117,10 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
         return {
             "domain": domain,
             "tables": run(
-                "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN t.name, t.ap_layer ORDER BY t.name",
-                "name", "ap_layer", domain=domain,
+                "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN t.name, t.schema, t.ap_layer ORDER BY t.name",
+                "name", "schema", "ap_layer", domain=domain,
             ),
-            "metrics": run(
-                "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
-                " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",
-                "name", "description", "sql_expression", "ai_hints", domain=domain,
-            ),
+            "metrics": _metrics(run, domain),
             "concepts": run(
                 "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
                 "name", "description", domain=domain,
