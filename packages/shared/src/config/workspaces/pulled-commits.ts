@@ -30,9 +30,11 @@ function findGitFolder(folder: string): string | undefined {
   return dirname(folder) === folder ? undefined : findGitFolder(dirname(folder))
 }
 
-function readMoves(folder: string): Move[] {
-  const text = orNothing(() => readFileSync(join(findGitFolder(folder)!, 'logs', 'HEAD'), 'utf8')) ?? ''
-  const lines = text.matchAll(/^([0-9a-f]+) ([0-9a-f]+) [^\t\n]*\t?(.*)$/gm)
+const readLog = (folder: string) =>
+  orNothing(() => readFileSync(join(findGitFolder(folder)!, 'logs', 'HEAD'), 'utf8').trimEnd()) ?? ''
+
+function readMoves(log: string): Move[] {
+  const lines = log.matchAll(/^([0-9a-f]+) ([0-9a-f]+) [^\t\n]*\t?(.*)$/gm)
   return Array.from(lines, ([, from = '', to = '', action = '']) => ({
     from,
     to,
@@ -55,10 +57,12 @@ export function findPulledChange(
   paths: readonly string[],
   seen: string | undefined,
 ): { commit: string; isChanged: boolean } | undefined {
-  const moves = readMoves(folder)
-  const commit = moves.at(-1)?.to
+  const log = readLog(folder)
+  // Asked for each turn, so that the whole is gone through only after a change.
+  const commit = log.slice(log.lastIndexOf('\n') + 1).split(' ')[1]
   if (!commit) return undefined
   if (!seen || seen === commit) return { commit, isChanged: false }
+  const moves = readMoves(log)
   const at = moves.findLastIndex(({ to }) => to === seen)
   const later = at < 0 ? [{ from: seen, to: commit, isOwn: false }] : moves.slice(at + 1)
   // A rebase goes back and forth, so that only its two ends say what it brought.
