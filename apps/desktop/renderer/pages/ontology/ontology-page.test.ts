@@ -55,7 +55,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
 
   await page.getByText('Step 2: Generate Semantic').waitFor()
   await page.getByRole('checkbox', { name: 'public' }).check()
-  await page.getByText('4 tables selected').waitFor()
+  await page.getByText('Tables selected: 4').waitFor()
   await shoot('generate')
   await button('Generate (4)').click()
 
