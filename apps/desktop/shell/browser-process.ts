@@ -125,6 +125,7 @@ export async function startOnlyBrowser(
     )
     if (isReady) return browser
     const { failed, errorText } = await browser.ended
+    if (NO_LINKS.test(errorText)) throw new ShellError(profileNeedsOtherDrive(command.profile))
     // Without windows, a browser refuses the command instead of taking it over.
     if (failed && !/process_?singleton/i.test(errorText)) throw browserFailure(errorText)
     await sleep(TAKE_OVER_DELAY_MS)
@@ -153,6 +154,12 @@ export function browserFailure(errorText: string): ShellError {
   }
   return new ShellError(`The browser that shows the app's windows could not start:\n\n${errorText.trim()}`)
 }
+
+/** A browser locks its profile by a link, which FAT and some network drives can't hold: not made, permitted, or supported. */
+const NO_LINKS = /Failed to create .*SingletonLock: .*\((?:38|1|95)\)/
+
+const profileNeedsOtherDrive = (profile: string) =>
+  `The browser that shows the app's windows can't work on the drive of ${profile}. Set LUMET_USER_DATA_DIR to a folder on another drive: windows keep their state there, while your settings and chats stay where they are.`
 
 export const NO_DISPLAY = `There is no display for the app's windows. Start it on a desktop, with a screen in memory, or without windows:
 

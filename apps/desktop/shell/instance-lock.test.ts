@@ -27,3 +27,15 @@ test('an app of an earlier version, which takes arguments without an answer, sta
   expect(lock).toBeDefined()
   lock!.release()
 })
+
+// Only there is a folder that takes no socket at hand: what lists the terminals.
+test.skipIf(process.platform !== 'linux' || process.getuid?.() !== 0)(
+  'on a drive that holds no sockets, the app still runs once',
+  async () => {
+    const heard: string[][] = []
+    const lock = await lockInstance('/dev/pts', [], (argv) => heard.push(argv) > 0)
+    expect(await lockInstance('/dev/pts', ['link'], () => true)).toBeUndefined()
+    expect(heard).toEqual([['link']])
+    lock!.release()
+  },
+)

@@ -11,6 +11,15 @@ const SOCKET_PATH_LIMIT = 95
 /** How long an app may take to end before a start that waits for it gives up, or to answer at all. */
 const ENDING_LIMIT_MS = 60_000
 const ANSWER_LIMIT_MS = 15_000
+/** How network drives and those of other systems refuse a socket; each does it in its own way. */
+const HOLDS_NO_SOCKETS = new Set<string | undefined>([
+  'EPERM',
+  'ENOTSUP',
+  'EOPNOTSUPP',
+  'ENOSYS',
+  'EINVAL',
+  'EIO',
+])
 
 /** What the app that runs says to a later start. */
 type Answer = 'taken' | 'ending'
@@ -31,7 +40,7 @@ export async function lockInstance(
   argv: string[],
   onArgv: ArgvListener,
 ): Promise<InstanceLock | undefined> {
-  const path = socketPath(folder)
+  let path = socketPath(folder)
   const patienceEnd = Date.now() + ENDING_LIMIT_MS
   for (;;) {
     const told = await handOver(path, argv)
@@ -45,19 +54,25 @@ export async function lockInstance(
       continue
     }
     const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, onArgv))
-    if (await listen(server, path)) {
+    const problem = await listen(server, path)
+    if (!problem) {
       server.unref()
       return { release: () => server.close() }
     }
-    // Another start was faster just now.
+    if (HOLDS_NO_SOCKETS.has(problem.code) && path !== temporaryPath(folder)) path = temporaryPath(folder)
+    // Otherwise another start was faster just now, or a killed app left its socket.
+    else if (problem.code !== 'EADDRINUSE') throw problem
   }
 }
 
+const nameOf = (folder: string) => createHash('sha256').update(folder).digest('hex').slice(0, 16)
+
+const temporaryPath = (folder: string) => join(tmpdir(), `lumet-${nameOf(folder)}.sock`)
+
 function socketPath(folder: string): string {
-  const name = createHash('sha256').update(folder).digest('hex').slice(0, 16)
-  if (process.platform === 'win32') return `\\\\.\\pipe\\lumet-${name}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\lumet-${nameOf(folder)}`
   const path = join(folder, 'instance.sock')
-  return path.length < SOCKET_PATH_LIMIT ? path : join(tmpdir(), `lumet-${name}.sock`)
+  return path.length < SOCKET_PATH_LIMIT ? path : temporaryPath(folder)
 }
 
 /**
@@ -122,13 +137,10 @@ function receive(socket: Socket, onArgv: ArgvListener): void {
   })
 }
 
-/** False when somebody else listens there, or a killed app did. */
-function listen(server: Server, path: string): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(false)
-      else reject(error)
-    })
-    server.listen({ path }, () => resolve(true))
+/** Gives what kept it from listening. */
+function listen(server: Server, path: string): Promise<NodeJS.ErrnoException | undefined> {
+  return new Promise((resolve) => {
+    server.once('error', resolve)
+    server.listen({ path }, () => resolve(undefined))
   })
 }
