@@ -29,6 +29,7 @@ const sessions = {
   deliverMessage: vi.fn<MessagingSessions['deliverMessage']>(),
   cancelProcessing: vi.fn<MessagingSessions['cancelProcessing']>(),
   answerPermission: vi.fn<MessagingSessions['answerPermission']>(),
+  isPlanOpen: vi.fn(async () => true),
   acceptPlan: vi.fn<MessagingSessions['acceptPlan']>(),
   setPendingPlanExecution: vi.fn<MessagingSessions['setPendingPlanExecution']>(),
   markPendingPlanExecutionDispatched: vi.fn(async () => true),
@@ -315,6 +316,13 @@ test('a plan is accepted once, and only from the chat that was shown it', async 
   await shown()
   tell({ type: 'user_message', status: 'accepted' } as SessionEventBody)
   await expect.poll(() => telegram.calls.filter((call) => call === 'editMessageReplyMarkup').length).toBe(2)
+  telegram.press('✅ Accept plan')
+  await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+  expect(sessions.acceptPlan).not.toHaveBeenCalled()
+
+  // Or approved the plan there, which the chat does not show yet.
+  await shown()
+  sessions.isPlanOpen.mockResolvedValueOnce(false)
   telegram.press('✅ Accept plan')
   await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
   expect(sessions.acceptPlan).not.toHaveBeenCalled()

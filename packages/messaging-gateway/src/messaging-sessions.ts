@@ -24,6 +24,8 @@ export interface MessagingSessions {
   cancelProcessing(sessionId: string): Promise<void>
   /** False when nothing that a chat may answer waits under that id in this session. */
   answerPermission(sessionId: string, requestId: string, isAllowed: boolean): boolean
+  /** False once anybody has answered the plan, approved it or asked for another one. */
+  isPlanOpen(sessionId: string, planId: string): Promise<boolean>
   /** Completes as soon as the session has the approval. */
   acceptPlan(sessionId: string): Promise<void>
   setPendingPlanExecution(sessionId: string, planPath: string): Promise<void>

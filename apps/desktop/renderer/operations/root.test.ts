@@ -40,6 +40,7 @@ import { readSessionOptions } from '@/atoms/session-options'
 import { addSessionAtom } from '@/atoms/session-writes'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { selectAll } from '@/lib/multi-select'
 import { onPageEvent } from '@/lib/page-events'
 import { changeChatSettings } from './chat-settings'
@@ -423,16 +424,19 @@ test('a message whose picture is still being stored keeps its place, and outlive
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
 })
 
-test('a plan that two people approve is carried out once', async () => {
+test('an approval names its plan, and leaves only what was typed beside it when somebody was quicker', async () => {
   const plan: Message = { id: 'plan-1', role: 'plan', content: 'Draw it', timestamp: 1 }
-  const approve = async () => {
+  const approve = async (typed?: string) => {
     root.store.set(addSessionAtom, session('s', { messages: [plan] }))
-    await handleSendMessage(root, 's', i18n.t('plan.approved'))
+    await handleSendMessage(root, 's', buildPlanApprovalMessage(i18n.t, typed))
     return api.sendMessage.mock.lastCall
   }
   const [one, other] = [await approve(), await approve()]
   expect(one).toEqual(other)
-  expect(one).toMatchObject({ 4: { optimisticMessageId: 'approval-plan-1' } })
+  expect(one).toMatchObject({ 4: { optimisticMessageId: 'approval-plan-1', planId: 'plan-1' } })
+  api.sendMessage.mockRejectedValueOnce(new Error('The plan has another answer already'))
+  expect(await approve('Slowly')).toMatchObject({ 4: { planId: 'plan-1' } })
+  expect(root.drafts.getText('s')).toBe('Slowly')
 })
 
 test('a message whose picture is still on its way when the user stops the session starts no agent', async () => {

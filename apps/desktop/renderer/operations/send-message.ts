@@ -2,7 +2,9 @@ import { contentBadgesToTextElements, type ContentBadge } from '@lumet/core/text
 import { extractBadges } from '@lumet/shared/mentions/mention-badges'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
+import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
+import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
@@ -19,6 +21,7 @@ import {
 } from '@/atoms/window-state'
 import { findBadgeIcon } from '@/lib/icons/entity-icon-cache'
 import { onPageEvent } from '@/lib/page-events'
+import { readPlanApproval } from '@/lib/composer/plan-approval-message'
 import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@/lib/server-clock'
@@ -41,7 +44,10 @@ export async function handleSendMessage(
 ): Promise<void> {
   const { drafts, sending, store } = root
   const badges = findBadges(store, text, skillSlugs, externalBadges)
-  const id = findApprovalId(store, sessionId, text) ?? generateMessageId()
+  const plan = findOpenPlan(store.get(sessionAtomFamily(sessionId))?.messages ?? [])
+  const typedBesidePlan = plan && readPlanApproval(i18n.t, text)
+  const planId = typedBesidePlan === undefined ? undefined : plan?.id
+  const id = planId && !typedBesidePlan ? getApprovalId(planId) : generateMessageId()
   const message: Message = {
     id,
     role: 'user',
@@ -66,39 +72,40 @@ export async function handleSendMessage(
   const stored = storeAttachments(root, home, sessionId, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)
-  const sent = deliver(root, sessionId, message, { home, attachments, stored, earlier, skillSlugs }).catch(
-    (error: unknown) => {
-      const currentId = drafts.getCurrentId(sessionId)
-      // In the transcript it would be gone with the next refreshing. Its draft is kept.
-      changeSession(store, currentId, ({ messages }) => ({
-        messages: messages.filter((each) => each.id !== id),
-        // The turn behind which it waited may go on, or have ended meanwhile.
-        ...(!isQueued && { isProcessing: false }),
-      }))
-      if (hasLeftServer(root, home)) {
-        toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
-        return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
-      }
-      if (!(error instanceof GivenBack)) {
-        console.error('Failed to send message:', error)
-        const reason = error instanceof Error ? error.message : 'Unknown error'
-        const content = `Failed to send message: ${reason}`
-        addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
-      }
-      drafts.add(sessionId, text, attachments)
-    },
-  )
+  const sent = deliver(root, sessionId, message, {
+    home,
+    attachments,
+    stored,
+    earlier,
+    skillSlugs,
+    planId,
+  }).catch((error: unknown) => {
+    const currentId = drafts.getCurrentId(sessionId)
+    // Somebody else may have answered the plan first, whose turn goes on.
+    const mayRun = isQueued || (planId !== undefined && !isConnectionLoss(error))
+    // In the transcript it would be gone with the next refreshing. Its draft is kept.
+    changeSession(store, currentId, ({ messages }) => ({
+      messages: messages.filter((each) => each.id !== id),
+      // The turn behind which it waited may go on, or have ended meanwhile.
+      ...(!mayRun && { isProcessing: false }),
+    }))
+    if (hasLeftServer(root, home)) {
+      toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
+      return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
+    }
+    if (!(error instanceof GivenBack)) {
+      console.error('Failed to send message:', error)
+      const reason = error instanceof Error ? error.message : 'Unknown error'
+      const content = `Failed to send message: ${reason}`
+      addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
+    }
+    // The plan can be approved again, if it still waits.
+    drafts.add(sessionId, typedBesidePlan ?? text, attachments)
+  })
   sending.set(sessionId, sent)
   await sent
   kept.end()
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
-}
-
-/** Two people may approve the same plan. Under one id the server takes that once, and the plan is carried out once. */
-function findApprovalId(store: Store, sessionId: string, text: string): string | undefined {
-  const messages = store.get(sessionAtomFamily(sessionId))?.messages ?? []
-  const last = messages.findLast(({ role }) => role === 'plan' || role === 'user')
-  return last?.role === 'plan' && text === i18n.t('plan.approved') ? `approval-${last.id}` : undefined
 }
 
 /** Another server doesn't know the chat, or knows another one by its id. */
@@ -114,6 +121,7 @@ interface Delivery {
   stored: Promise<SentAttachment[]>
   earlier?: Promise<void>
   skillSlugs?: string[]
+  planId?: string
 }
 
 /** The user knows why: the transcript says already that the files are missing, or they stopped the session. */
@@ -123,7 +131,7 @@ async function deliver(
   root: Root,
   sessionId: string,
   message: Message,
-  { home, attachments, stored, earlier, skillSlugs }: Delivery,
+  { home, attachments, stored, earlier, skillSlugs, planId }: Delivery,
 ): Promise<void> {
   const { drafts, store } = root
   const files = await unlessStopped(root, sessionId, stored)
@@ -142,7 +150,7 @@ async function deliver(
   }
   if (earlier) await unlessStopped(root, sessionId, earlier)
   const { id: optimisticMessageId, textElements } = message
-  const options = { skillSlugs, textElements, optimisticMessageId }
+  const options = { skillSlugs, textElements, optimisticMessageId, planId }
   await callServerOf(root, home, (api) =>
     api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
   )

@@ -29,13 +29,14 @@ export class PlanButtons {
     const { platform, channelId } = press
     const binding = this.bindings.findByChannel(platform, channelId)
     const plan = this.tokens.take(token)
-    if (!plan) {
+    if (plan?.messageId) await adapter.clearButtons?.(channelId, plan.messageId)
+    // Whoever was disconnected since, or moved to another session, accepts nothing.
+    if (plan && binding?.id !== plan.bindingId) return
+    // A slow chat still shows what a window has answered.
+    if (!plan || !binding || !(await this.sessions.isPlanOpen(binding.sessionId, plan.planId))) {
       const text = '⚠️ This plan has expired. Retry from the desktop app.'
       return void (await adapter.sendText(channelId, text))
     }
-    if (plan.messageId) await adapter.clearButtons?.(channelId, plan.messageId)
-    // Whoever was disconnected since, or moved to another session, accepts nothing.
-    if (binding?.id !== plan.bindingId) return
     if (action === 'accept') await this.accept(adapter, channelId, binding.sessionId)
     else await this.compactFirst(adapter, channelId, binding.sessionId, plan.planPath)
   }

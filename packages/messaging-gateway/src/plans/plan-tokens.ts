@@ -5,6 +5,7 @@ const PLAN_TOKEN_TTL_MS = 30 * 60 * 1000
 interface PlanTokenEntry {
   /** The binding that posted the plan. */
   bindingId: string
+  planId: string
   planPath: string
   /** The message with the buttons, once it is sent. */
   messageId?: string
@@ -15,10 +16,10 @@ interface PlanTokenEntry {
 export class PlanTokens {
   private readonly entries = new Map<string, PlanTokenEntry>()
 
-  issue(bindingId: string, planPath: string): string {
+  issue(bindingId: string, planId: string, planPath: string): string {
     this.withdraw(bindingId)
     const token = randomBytes(6).toString('base64url')
-    this.entries.set(token, { bindingId, planPath, createdAt: Date.now() })
+    this.entries.set(token, { bindingId, planId, planPath, createdAt: Date.now() })
     return token
   }
 

@@ -55,7 +55,7 @@ export async function closeRequests({ adapter, binding, state }: Chat, answeredI
 
 export async function showPlan(
   chat: Chat,
-  { planPath = '', content = '' }: EventOf<'plan_submitted'>['message'],
+  { id = '', planPath = '', content = '' }: EventOf<'plan_submitted'>['message'],
   tokens: PlanTokens,
 ): Promise<void> {
   const { adapter, binding } = chat
@@ -64,7 +64,7 @@ export async function showPlan(
     return sendText(chat, '📝 A plan is ready for review. Open the desktop app to inspect and approve it.')
   }
   const isLong = content.length > PLAN_INLINE_LIMIT
-  const token = tokens.issue(binding.id, planPath)
+  const token = tokens.issue(binding.id, id, planPath)
   try {
     const text = `📝 *Plan ready for review*\n\n${isLong ? previewPlan(content) : content || NO_CONTENT}`
     const { messageId } = await adapter.sendButtons(channelId, text, [

@@ -41,6 +41,7 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
       if (pending.sessionId !== sessions.get(sessionId)?.id) return false
       return operations.respondToPermission(sessionId, requestId, isAllowed, false)
     },
+    isPlanOpen: (sessionId, planId) => operations.isPlanOpen(sessionId, planId),
     acceptPlan: (sessionId) => operations.acceptPlan(sessionId),
     setPendingPlanExecution: (sessionId, planPath) => operations.setPendingPlanExecution(sessionId, planPath),
     markPendingPlanExecutionDispatched: (sessionId) =>

@@ -143,6 +143,7 @@ export class SessionManager {
   markCompactionComplete = this.forward(plans.markCompactionComplete)
   clearPendingPlanExecution = this.forward(plans.clearPendingPlanExecution)
   acceptPlan = this.forward(plans.acceptPlan)
+  isPlanOpen = this.forward(plans.isPlanOpen)
 
   getSessionPermissionSettings = this.forward(engineSettings.getSessionPermissionSettings)
   setSessionPermissionRules = this.forward(engineSettings.setSessionPermissionRules)

@@ -35,6 +35,8 @@ export interface SendMessageOptions {
   /** Sent by the system: not shown, no title, no automatic labels. */
   hidden?: boolean
   optimisticMessageId?: string
+  /** The plan that the message approves. Once it has another answer, the message is refused. */
+  planId?: string
   skillSlugs?: string[]
   [key: string]: unknown
 }

@@ -1,4 +1,5 @@
 import * as store from '@lumet/shared/sessions/pending-plan'
+import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import { pushToWriter } from '../event-push'
 import type { ManagedSession } from '../managed-session'
@@ -19,13 +20,16 @@ export async function getPendingPlanExecution(
 }
 
 export async function setPendingPlanExecution(
-  { sessions, approvedPlans, log }: SessionContext,
+  { sessions, approvedPlans, operations, log }: SessionContext,
   sessionId: string,
   planPath: string,
   draftInputSnapshot?: string,
 ): Promise<void> {
   const managed = sessions.get(sessionId)
   if (!managed) return
+  await operations.ensureMessagesLoaded(managed)
+  // Another window may have answered it already.
+  checkPlanIsOpen(managed, managed.messages.findLast(({ role }) => role === 'plan')?.id)
   const { workspace, id } = managed
   const { rootPath } = workspace
   const plan = await store.setPendingPlanExecution(rootPath, id, planPath, draftInputSnapshot, managed)
@@ -77,12 +81,34 @@ export async function replacePendingPlan(
   pushToWriter(context, managed, clientId, { type: 'draft_returned', text })
 }
 
+/** Two people may answer a plan at the same time, and a line that was cut brings an answer late. */
+export function checkPlanIsOpen({ messages }: ManagedSession, planId: string | undefined): void {
+  if (planId && findOpenPlan(messages)?.id !== planId) throw new Error('The plan has another answer already')
+}
+
+export async function isPlanOpen(
+  { sessions, operations }: SessionContext,
+  sessionId: string,
+  planId: string,
+): Promise<boolean> {
+  const managed = sessions.get(sessionId)
+  if (!managed) return false
+  await operations.ensureMessagesLoaded(managed)
+  return findOpenPlan(managed.messages)?.id === planId
+}
+
 /** On the user's behalf, from outside the app's windows. Completes as soon as the session has the approval. */
 export async function acceptPlan(context: SessionContext, sessionId: string): Promise<void> {
   const { sessions, operations } = context
   const managed = sessions.get(sessionId)
   if (!managed) throw new Error(`Session ${sessionId} not found`)
+  await operations.ensureMessagesLoaded(managed)
+  const planId = findOpenPlan(managed.messages)?.id
+  if (!planId) throw new Error('No plan waits for an answer')
   // Whoever writes from a chat decides for this session, not for the whole app.
   if (managed.permissionMode === 'safe') setOwnPermissionMode(context, managed, 'allow-all')
-  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE)
+  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, undefined, undefined, {
+    planId,
+    optimisticMessageId: getApprovalId(planId),
+  })
 }

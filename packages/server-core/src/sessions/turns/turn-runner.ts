@@ -25,7 +25,7 @@ import {
   writeAhead,
   type WaitingMessage,
 } from './message-queue'
-import { replacePendingPlan } from './plan-approval'
+import { checkPlanIsOpen, replacePendingPlan } from './plan-approval'
 import { claimTurn, isCurrentTurn } from './processing-state'
 import { rehydrateStoredAttachments } from './stored-attachments'
 import { toolMetadataStore } from './tool-metadata-store'
@@ -130,10 +130,6 @@ async function acceptMessage(
     throw new MessageNotTaken(errorText(error), { cause: error })
   }
   try {
-    // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
-    if (!isCompactCommand(entry.message)) {
-      await replacePendingPlan(context, managed, entry.eventClientId)
-    }
     await context.operations.ensureMessagesLoaded(managed)
     const sentId = getSentId(entry)
     if (!entry.messageId && managed.messages.some(({ id }) => id === sentId)) {
@@ -141,6 +137,11 @@ async function acceptMessage(
       if (claimed && isCurrentTurn(managed, claimed))
         await onProcessingStopped(context, managed.id, 'interrupted')
       return undefined
+    }
+    checkPlanIsOpen(managed, entry.options?.planId)
+    // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
+    if (!isCompactCommand(entry.message)) {
+      await replacePendingPlan(context, managed, entry.eventClientId)
     }
     isKnown = managed.messages.some((message) => message.id === entry.messageId)
     arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)

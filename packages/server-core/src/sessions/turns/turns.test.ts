@@ -238,6 +238,31 @@ test('an empty chat has nothing to sum up, and says no more than that', async ()
   expect(textsOf(managed)).toEqual(['user: /compact', 'assistant: There is nothing to sum up yet.'])
 })
 
+test('a plan is answered once, whoever was quicker, and another plan by nobody who saw the first', async () => {
+  const { manager } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  const submit = (id: string) =>
+    managed.messages.push({ id, role: 'plan', content: '', planPath: '/plan.md', timestamp: Date.now() })
+  const approve = (planId: string, text = 'Go') =>
+    manager.deliverMessage(managed.id, text, undefined, undefined, { planId })
+  submit('plan-1')
+  await Promise.allSettled([
+    approve('plan-1', 'Go, slowly'),
+    approve('plan-1'),
+    manager.acceptPlan(managed.id),
+  ])
+  await isOver()
+  await expect(manager.setPendingPlanExecution(managed.id, '/plan.md')).rejects.toThrow('answer')
+  submit('plan-2')
+  await expect(approve('plan-1')).rejects.toThrow('answer')
+  expect(textsOf(managed).filter((text) => text.startsWith('user'))).toEqual([
+    'user: Plan',
+    'user: Go, slowly',
+  ])
+})
+
 test('a stop drops the plan that waits for the compaction, and gives back what was typed beside it', async () => {
   const { manager } = server
   const managed = await open()
