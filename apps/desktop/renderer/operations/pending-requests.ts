@@ -1,5 +1,7 @@
 import type { CredentialResponse, PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { WritableAtom } from 'jotai'
+import { toast } from 'sonner'
 import { updateSessionMetaAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -80,8 +82,9 @@ export async function handleRespondToPermission(
   alwaysAllow: boolean,
   options?: PermissionResponseOptions,
 ): Promise<void> {
-  await api.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options)
+  const isTaken = await api.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options)
   dropRequest(store, pendingPermissionsAtom, sessionId, requestId)
+  if (!isTaken) toast.info(i18n.t('permission.tooLate'))
 }
 
 /** True when the request still waited for the answer. */

@@ -230,7 +230,7 @@ function handOver(context: SessionContext, managed: ManagedSession, agent: Agent
   agent.interruptForHandoff(reason)
   flushDelta(context, managed)
   setProcessing(context, managed, false)
-  clearPendingPermissionRequests(context, managed.id)
+  clearPendingPermissionRequests(context, managed)
   void releaseBrowserPanes(context, managed.id)
   applyEvent(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
 }

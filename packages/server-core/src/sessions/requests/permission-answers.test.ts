@@ -3,7 +3,11 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import { hasActiveAdminRememberApproval } from './admin-approvals'
-import { pushOpenPermissionRequests, respondToPermission } from './permission-answers'
+import {
+  clearPendingPermissionRequests,
+  pushOpenPermissionRequests,
+  respondToPermission,
+} from './permission-answers'
 
 const command = 'brew install --cask firefox'
 let context: TestContext
@@ -37,6 +41,9 @@ test('an answer goes to the agent that asked, and to no other', () => {
   expect(respondToPermission(context, 'one', 'r1', true, true, { answers: { '0': 'yes' } })).toBe(true)
   expect(answer).toHaveBeenCalledWith('r1', true, true, { answers: { '0': 'yes' } })
   expect(context.events).toEqual([{ type: 'permission_answered', sessionId: 'one', requestId: 'r1' }])
+  // Somebody else's, who did not see that.
+  expect(respondToPermission(context, 'one', 'r1', false, false)).toBe(false)
+  expect(answer).toHaveBeenCalledOnce()
   context.addSession('idle')
   expect(respondToPermission(context, 'idle', 'r1', true, false)).toBe(false)
 })
@@ -51,6 +58,12 @@ test('a page that comes late is shown what still waits for an answer', () => {
     { to: 'client', clientId: 'late' },
     { type: 'permission_request', sessionId: 'one', workspaceId: 'ws', request: open },
   )
+})
+
+test('what a turn asked leaves all screens with it, though the next turn begins at once', () => {
+  ask('r1')
+  clearPendingPermissionRequests(context, context.sessions.get('one')!)
+  expect(context.events).toEqual([{ type: 'permission_answered', sessionId: 'one', requestId: 'r1' }])
 })
 
 test('an approval that the broker refuses reaches the agent as a denial', () => {

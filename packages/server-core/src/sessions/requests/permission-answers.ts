@@ -2,10 +2,11 @@ import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
 import type { PendingPermission, SessionContext } from '../session-context'
 import { storeAdminRememberApproval } from './admin-approvals'
 
-/** True when the answer went to the agent, which ignores all but the first one. */
+/** True when the answer went to the agent: the first one counts, as long as its turn runs. */
 export function respondToPermission(
   context: SessionContext,
   sessionId: string,
@@ -22,16 +23,13 @@ export function respondToPermission(
     return false
   }
   const pending = pendingPermissions.get(requestId)
-  if (pending && pending.sessionId !== managed.id) {
-    log.warn('Cannot respond to permission - the request is another session’s:', requestId)
+  if (pending?.sessionId !== managed.id) {
+    log.warn('Cannot respond to permission - the session has no such request:', requestId)
     return false
   }
-  // The request is on the screens of other windows as well.
-  if (pendingPermissions.delete(requestId)) {
-    pushEvents(context, managed, { type: 'permission_answered', requestId })
-  }
+  takeOffRequest(context, managed, requestId)
   if (
-    pending?.request.type === 'admin_approval' &&
+    pending.request.type === 'admin_approval' &&
     !resolveAdminApproval(context, pending, allowed, options)
   ) {
     // Or the turn would wait for ever.
@@ -41,6 +39,12 @@ export function respondToPermission(
   log.info('Permission response for', requestId, { allowed, alwaysAllow })
   agent.respondToPermission(requestId, allowed, alwaysAllow, options)
   return true
+}
+
+/** It is on the screens of all windows. */
+function takeOffRequest(context: SessionContext, managed: ManagedSession, requestId: string): void {
+  context.pendingPermissions.delete(requestId)
+  pushEvents(context, managed, { type: 'permission_answered', requestId })
 }
 
 function resolveAdminApproval(
@@ -91,13 +95,10 @@ export function pushOpenPermissionRequests(
   }
 }
 
-/** At the end of a turn: what its agent asked can no longer be answered. */
-export function clearPendingPermissionRequests(
-  { pendingPermissions }: Pick<SessionContext, 'pendingPermissions'>,
-  sessionId: string,
-): void {
-  for (const { request } of getPermissionRequests(pendingPermissions, sessionId)) {
-    pendingPermissions.delete(request.requestId)
+/** At the end of a turn: what its agent asked can no longer be answered, also when the next turn begins at once. */
+export function clearPendingPermissionRequests(context: SessionContext, managed: ManagedSession): void {
+  for (const { request } of getPermissionRequests(context.pendingPermissions, managed.id)) {
+    takeOffRequest(context, managed, request.requestId)
   }
 }
 

@@ -42,7 +42,7 @@ export async function onProcessingStopped(
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
-  clearPendingPermissionRequests(context, managed.id)
+  clearPendingPermissionRequests(context, managed)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
   // Not before its end is stored: a server that is killed in between would leave a question without a word.
