@@ -3,12 +3,12 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { chooseModel, type ModelEntry } from './model/model-entries'
 import { streamAnswer, type ChatMessage, type ChatTool, type ModelAnswer } from './model/model-client'
 import type { EngineSession } from './sessions/session'
-import { readMergedSettings, requireReadableSettings } from './settings/settings-file'
+import { requireReadableSettings } from './settings/settings-file'
 import { findTrueName, parseArguments } from './tool-calls'
 import type { Turn } from './turn'
 
 function requireModel(session: EngineSession): ModelEntry {
-  const model = chooseModel(readMergedSettings(session.cwd), session.modelId)
+  const model = chooseModel(session.cwd, session.modelId)
   if (model) return model
   requireReadableSettings(session.cwd)
   throw new Error('No model is set up yet. Connect a model provider in the settings.')

@@ -5,7 +5,6 @@ import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
-import { readMergedSettings } from './settings/settings-file'
 import { untilStopped, type StopReason, type Turn } from './turn'
 
 const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
@@ -67,7 +66,7 @@ const FULL_SHARE = 0.85
 
 /** By the endpoint's own counts. What was too much from the start on, a summary would not make less. */
 export function isContextFull({ session, transcript: { records } }: Turn): boolean {
-  const { contextWindow } = chooseModel(readMergedSettings(session.cwd), session.modelId) ?? {}
+  const { contextWindow } = chooseModel(session.cwd, session.modelId) ?? {}
   if (!contextWindow) return false
   const start = records.findLastIndex(({ subtype }) => subtype === 'compaction')
   const counts = records.slice(start + 1).flatMap(({ usage }) => usage?.totalTokens ?? [])
@@ -94,7 +93,7 @@ export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean
 
 /** In tokens. A conversation that no longer fits is just what shall be summed up. */
 function roomForConversation({ cwd, modelId }: Turn['session']): number {
-  return Math.floor((chooseModel(readMergedSettings(cwd), modelId)?.contextWindow ?? 128_000) * 0.7)
+  return Math.floor((chooseModel(cwd, modelId)?.contextWindow ?? 128_000) * 0.7)
 }
 
 /** The summary is no message of the conversation: it is neither shown nor recorded as one. */

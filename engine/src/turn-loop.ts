@@ -6,7 +6,6 @@ import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
-import { readMergedSettings } from './settings/settings-file'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
 import { runToolCall } from './tool-calls'
@@ -116,7 +115,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
   if (known) transcript.takeBackInterruption()
-  recordModel(transcript, chooseModel(readMergedSettings(session.cwd), session.modelId)?.id)
+  recordModel(transcript, chooseModel(session.cwd, session.modelId)?.id)
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)

@@ -2,6 +2,7 @@ import { optionalText } from '../params'
 import {
   asRecord,
   readMergedSettings,
+  readSettingsInForce,
   updateSettings,
   type Settings,
   type SettingsScope,
@@ -22,9 +23,9 @@ export interface ModelEntry {
   extraBody: Record<string, unknown>
 }
 
-export function listModels(settings: Settings): ModelEntry[] {
+/** Those of one file, whose keys are found among the given ones. */
+function readModels(settings: Settings, keys: Settings): ModelEntry[] {
   const stored = asRecord(settings.modelProviders).openai
-  const keys = asRecord(settings.env)
   const models = (Array.isArray(stored) ? stored : []).flatMap((value): ModelEntry[] => {
     const entry = asRecord(value)
     const id = optionalText(entry.id)
@@ -52,10 +53,19 @@ export function listModels(settings: Settings): ModelEntry[] {
   return models.filter((model, index) => models.findIndex(({ id }) => id === model.id) === index)
 }
 
+/** Both files may call their keys alike: the workspace's key is for the endpoints of the workspace only. */
+export function listModels(cwd: string): ModelEntry[] {
+  const { user, workspace } = readSettingsInForce(cwd)
+  const keys = asRecord(user.env)
+  const ofWorkspace = readModels(workspace, { ...keys, ...asRecord(workspace.env) })
+  const ofUser = readModels(user, keys).filter(({ id }) => !ofWorkspace.some((model) => model.id === id))
+  return [...ofUser, ...ofWorkspace]
+}
+
 /** The wanted model, else the default, else the first that the settings name. */
-export function chooseModel(settings: Settings, wanted?: string): ModelEntry | undefined {
-  const models = listModels(settings)
-  const byDefault = asRecord(settings.model).name
+export function chooseModel(cwd: string, wanted?: string): ModelEntry | undefined {
+  const models = listModels(cwd)
+  const byDefault = asRecord(readMergedSettings(cwd).model).name
   return models.find(({ id }) => id === wanted) ?? models.find(({ id }) => id === byDefault) ?? models[0]
 }
 
@@ -75,18 +85,16 @@ const describe = (model: ModelEntry) => ({
 })
 
 export function describeModels(cwd: string, wanted?: string) {
-  const settings = readMergedSettings(cwd)
   return {
-    availableModels: listModels(settings).map(describe),
-    currentModelId: chooseModel(settings, wanted)?.id ?? null,
+    availableModels: listModels(cwd).map(describe),
+    currentModelId: chooseModel(cwd, wanted)?.id ?? null,
   }
 }
 
 /** The same models, gathered by the endpoint that offers them. */
 export function describeModelsByEndpoint(cwd: string) {
-  const settings = readMergedSettings(cwd)
-  const models = listModels(settings)
-  const currentId = chooseModel(settings)?.id
+  const models = listModels(cwd)
+  const currentId = chooseModel(cwd)?.id
   return {
     current: { modelId: currentId ?? null },
     providers: [...new Set(models.map(({ baseUrl }) => baseUrl))].map((baseUrl) => ({

@@ -1,12 +1,6 @@
 import { freeSlug } from '@lumet/shared/utils/name-slug'
 import { optionalText } from '../params'
-import {
-  asRecord,
-  readMergedSettings,
-  updateSettings,
-  type Settings,
-  type SettingsScope,
-} from '../settings/settings-file'
+import { asRecord, updateSettings, type Settings, type SettingsScope } from '../settings/settings-file'
 import { chooseModel, listModels } from './model-entries'
 
 interface Provider {
@@ -42,10 +36,10 @@ function belongsTo(provider: Provider, envKey: unknown): boolean {
   return typeof envKey === 'string' && envKey.startsWith(provider.envKey)
 }
 
-function describeConfig(settings: Settings, provider: Provider) {
+function describeConfig(cwd: string, provider: Provider) {
   const isOther = provider.id === 'openai-compatible'
   // Entries that the user wrote into the file by hand have variables of their own.
-  const models = listModels(settings).filter(
+  const models = listModels(cwd).filter(
     ({ envKey }) =>
       belongsTo(provider, envKey) || (isOther && !PROVIDERS.some((each) => belongsTo(each, envKey))),
   )
@@ -60,7 +54,6 @@ function describeConfig(settings: Settings, provider: Provider) {
 }
 
 export function listProviders(cwd: string) {
-  const settings = readMergedSettings(cwd)
   return {
     providers: PROVIDERS.map(({ envKey: _envKey, ...provider }, index) => ({
       ...provider,
@@ -68,7 +61,7 @@ export function listProviders(cwd: string) {
       protocol: PROTOCOL,
       protocolOptions: [PROTOCOL],
       showAdvancedConfig: true,
-      existingConfig: describeConfig(settings, PROVIDERS[index]!),
+      existingConfig: describeConfig(cwd, PROVIDERS[index]!),
     })),
   }
 }
@@ -145,9 +138,8 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
 
 /** Tells whether the engine could call a model: the app decides by it whether set-up is needed. */
 export function checkWorkspace(cwd: string) {
-  const settings = readMergedSettings(cwd)
-  const count = listModels(settings).length
-  const model = chooseModel(settings)
+  const count = listModels(cwd).length
+  const model = chooseModel(cwd)
   const hasToken = Boolean(model?.apiKey)
   const source = !model ? 'none' : model.envKey && process.env[model.envKey] ? 'environment' : 'settings'
   return {

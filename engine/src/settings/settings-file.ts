@@ -133,11 +133,16 @@ function mergeValues(user: unknown, workspace: unknown): unknown {
   return merged
 }
 
+/** The settings in force, file by file: the user's, and the workspace's when they are trusted. */
+export function readSettingsInForce(cwd: string): { user: Settings; workspace: Settings } {
+  const workspace = isWorkspaceTrusted(cwd) ? readSettings('workspace', cwd) : {}
+  return { user: readSettings('user', cwd), workspace }
+}
+
 /** The settings in force: the workspace's over the user's, lists one after the other. */
 export function readMergedSettings(cwd: string): Settings {
-  const user = readSettings('user', cwd)
-  if (!isWorkspaceTrusted(cwd)) return user
-  const merged = mergeValues(user, readSettings('workspace', cwd)) as Settings
+  const { user, workspace } = readSettingsInForce(cwd)
+  const merged = mergeValues(user, workspace) as Settings
   // How much the agent may do alone is the user's own choice, in every folder.
   const approvalMode = asRecord(user.tools).approvalMode
   if (approvalMode !== undefined) merged.tools = { ...asRecord(merged.tools), approvalMode }

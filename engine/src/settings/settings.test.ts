@@ -130,7 +130,7 @@ test('a connected provider takes the place of its former models, and its key is 
   expect(checkWorkspace(cwd).cells).toMatchObject([{ detail: { hasToken: true } }, { detail: { count: 2 } }])
 
   connectProvider(cwd, { ...params, baseUrl: 'http://localhost:1', apiKey: 'sk-2', modelIds: ['c'] })
-  expect(listModels(readMergedSettings(cwd))).toMatchObject([
+  expect(listModels(cwd)).toMatchObject([
     { id: 'a', apiKey: 'sk-1' },
     { id: 'b', apiKey: 'sk-1' },
     { id: 'c', apiKey: 'sk-2' },
@@ -140,11 +140,21 @@ test('a connected provider takes the place of its former models, and its key is 
   const second = { ...params, baseUrl: 'http://localhost:2', modelIds: ['c'] }
   expect(connectProvider(cwd, { ...second, apiKey: 'sk-3' })).toMatchObject({ modelId: 'c@localhost:2' })
   connectProvider(cwd, { ...second, apiKey: 'sk-4' })
-  expect(listModels(readMergedSettings(cwd)).slice(2)).toMatchObject([
+  expect(listModels(cwd).slice(2)).toMatchObject([
     { id: 'c', baseUrl: 'http://localhost:1', apiKey: 'sk-2' },
     { id: 'c@localhost:2', endpointModel: 'c', baseUrl: 'http://localhost:2', apiKey: 'sk-4' },
   ])
   expect(readFileSync(userFile, 'utf8')).not.toContain('sk-3')
+
+  // Of the same name in both files, each key goes to its own address only.
+  const here = { ...params, scope: 'workspace', baseUrl: 'http://localhost:3', apiKey: 'sk-5' }
+  connectProvider(cwd, { ...here, modelIds: ['b'] })
+  expect(listModels(cwd).map(({ id, baseUrl, apiKey }) => [id, baseUrl, apiKey])).toEqual([
+    ['a', 'https://gate.example/v1', 'sk-1'],
+    ['c', 'http://localhost:1', 'sk-2'],
+    ['c@localhost:2', 'http://localhost:2', 'sk-4'],
+    ['b', 'http://localhost:3', 'sk-5'],
+  ])
 })
 
 test.each([
