@@ -262,6 +262,14 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   await shop.db.exec('DROP SCHEMA archive CASCADE')
 })
 
+test('what is missing is known by the app’s words too when the database speaks another language', async () => {
+  await shop.db.exec(`CREATE FUNCTION complain() RETURNS int LANGUAGE plpgsql AS $$
+    BEGIN RAISE EXCEPTION '关系 "x" 不存在' USING ERRCODE = 'undefined_table'; END $$`)
+  const { error } = await call('execute_select_sql', { query: 'SELECT complain()' })
+  expect(error).toContain('不存在 (relation does not exist)')
+  await shop.db.exec('DROP FUNCTION complain')
+})
+
 test('semantic models travel between files and the database', async () => {
   await call('execute_ontology_ddl', {
     query: `CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[],

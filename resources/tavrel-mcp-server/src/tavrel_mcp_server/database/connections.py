@@ -1,6 +1,7 @@
 """One connection for one call, closed with it."""
 
 import os
+import re
 import threading
 from contextlib import contextmanager, suppress
 from typing import Iterator
@@ -17,6 +18,8 @@ for _name in ("PGHOSTADDR", "PGSERVICE", "PGOPTIONS", "PGTARGETSESSIONATTRS", "P
 
 CONNECT_SECONDS = 10
 SYNTAX_ERROR = "42601"
+# By these words the app knows what is missing; servers may speak another language.
+KNOWN_WORDS = {"42P01": "relation does not exist", "3F000": "schema does not exist", "42501": "permission denied"}
 
 # By the thread that works with it.
 _in_use: dict[int, psycopg.Connection] = {}
@@ -73,6 +76,9 @@ def error_text(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> st
         return (result.error_field(name) or b"").decode("utf-8", "replace")
 
     message = field(pq.DiagnosticField.MESSAGE_PRIMARY)
+    words = KNOWN_WORDS.get(field(pq.DiagnosticField.SQLSTATE))
+    if words and not re.sub('"[^"]*"', "", message).isascii():
+        message += f" ({words})"
     position = result.error_field(pq.DiagnosticField.STATEMENT_POSITION)
     if query and position:
         message += f" ({_place(query, int(position) - len(prefix))})"
