@@ -9,6 +9,8 @@ const NO_MODELS = 'No semantic views — generate and sync YAML'
 const EMPTY_GRAPH = 'Graph is empty — run Build to populate'
 
 const GRAPH_IS_MISSING = /ontology_graph|graph .* does not exist|ag_catalog\.cypher/i
+/** No step of the user's helps there. */
+const IS_REFUSED = /permission denied/i
 const SCHEMA_IS_MISSING = /semantic\.|\brelation "[^"]*" does not exist/i
 
 export function isStatsObject(value: unknown): value is Record<string, unknown> {
@@ -28,6 +30,7 @@ export async function readOntologyState(target: WarehouseTarget): Promise<Ontolo
       return { state: 'ok', stats: stats as unknown as OntologyStats }
     }
     const failure = describeFailure(answer.success ? answer.result : answer.error)
+    if (IS_REFUSED.test(failure)) return { state: 'error', message: failure }
     if (GRAPH_IS_MISSING.test(failure)) {
       const missing = await findMissingStep(target)
       return { ...(missing ?? { state: 'needs_build' }), message: failure }
