@@ -32,6 +32,11 @@ export interface AppPageOptions {
   answers?: MainAnswers
   width?: number
   height?: number
+  /**
+   * Whether the test moves the time by `page.clock`. Installed later, it would run behind the bridge's script after a
+   * reload: that could not clear its first timers any more, and the line would be cut ten seconds later.
+   */
+  hasClock?: boolean
 }
 
 export interface AppPage extends ShellStandIn {
@@ -59,6 +64,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const page = await browser.newPage({ viewport: { width, height } })
   page.setDefaultTimeout(90_000)
   const pageErrors = collectPageErrors(page)
+  if (options.hasClock) await page.clock.install()
   const setup = {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
     systemWarnings: { vcredistMissing: false },

@@ -14,8 +14,7 @@ let field: Locator
 beforeAll(async () => {
   running = await startServerWithEngine({ fallback: ({ tools }) => ({ text: tools ? 'Seen.' : 'A title' }) })
   const workspaceId = await createWorkspace(running.server, 'Sales', ['Orders', 'Returns'])
-  ;({ page } = await openAppPage({ server: running.server, workspaceId }))
-  await page.clock.install()
+  ;({ page } = await openAppPage({ server: running.server, workspaceId, hasClock: true }))
   field = page.locator('[data-tutorial="chat-input"]')
   return running.end
 })
