@@ -8,8 +8,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { moveSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { existsSync, renameSync } from 'node:fs'
-import { basename } from 'node:path'
+import { existsSync, renameSync, rmSync } from 'node:fs'
 import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import {
   getAutomationMetadata,
@@ -41,9 +40,11 @@ export async function canonicalizeOrvanManagedSessionId(
   // again, it would go over the newer file.
   if (isTaken || isBusy(managed) || sessionPersistenceQueue.hasPending(workspace.rootPath, oldId)) return
 
+  const link = `${oldFolder}.link`
+  if (!makeLink(context, link, newId)) return
   if (existsSync(oldFolder)) renameSync(oldFolder, newFolder)
   else ensureSessionDir(workspace.rootPath, newId)
-  linkOldFolder(context, oldFolder, newFolder)
+  renameSync(link, oldFolder)
   managed.id = newId
   managed.messages = replaceFolder(managed.messages, oldFolder, newFolder)
   moveState(context, managed, oldId)
@@ -75,12 +76,18 @@ export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: Manage
   return isProcessing || Boolean(messageLoad ?? dadudCreatePromise)
 }
 
-/** The conversation names attached files by their old paths, and the agent may want to read one again. */
-function linkOldFolder({ log }: SessionContext, oldFolder: string, newFolder: string): void {
+/**
+ * For the place of the old folder: the conversation names attached files by their old paths, and the agent may want to read
+ * one again. On a drive that holds no links, the session therefore keeps its id.
+ */
+function makeLink({ log }: SessionContext, path: string, newId: string): boolean {
   try {
-    linkFormerFolder(oldFolder, basename(newFolder))
+    rmSync(path, { force: true })
+    linkFormerFolder(path, newId)
+    return true
   } catch (error) {
-    log.warn(`Failed to link the old session folder ${oldFolder}:`, error)
+    log.debug(`No link can be made at ${path}:`, error)
+    return false
   }
 }
 

@@ -20,7 +20,10 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { fakeAgent } from '../fixtures/test-context'
+import { linkFormerFolder } from '../former-folders'
 import { SessionManager } from '../session-manager'
+
+vi.mock(import('../former-folders'), { spy: true })
 
 const root = join(homedir(), 'workspace')
 
@@ -207,6 +210,18 @@ test('all chats have their names before the first of them takes its new id', asy
   }
   await refresh()
   expect(names[0]!.toSorted()).toEqual(['One', 'Two'])
+})
+
+test('on a drive that holds no links, a session keeps its id, and so the paths that were said in it', async () => {
+  const { server, engine, refresh, workspaceId } = openServer()
+  engine.listed = [listed('engine-1', 'One')]
+  const { id } = await server.createSession(workspaceId)
+  server.context.sessions.get(id)!.sdkSessionId = 'engine-1'
+  vi.mocked(linkFormerFolder).mockImplementationOnce(() => {
+    throw new Error('ENOSYS: function not implemented, symlink')
+  })
+  expect(await refresh()).toEqual([`${id}: One`])
+  expect(existsSync(getSessionFilePath(root, id))).toBe(true)
 })
 
 test('an engine session that was never used makes no session, and one without a title is named by its first message', async () => {
