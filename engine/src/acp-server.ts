@@ -142,12 +142,17 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     recordModel(openTranscript(session), modelId)
   }
 
+  /** A running turn ends on the data that its model was told of, and its user asked for. */
+  function chooseData(session: EngineSession, choice: Pick<SessionPlace, 'dataSourceId' | 'database'>) {
+    session.lastPrompt = session.lastPrompt.then(() => Object.assign(session, choice))
+  }
+
   function setOption(params: JsonRpcParams) {
     const session = requireSession(params)
     const value = optionalText(params.value)
     if (params.configId === 'model') setModel(session, value ?? '')
-    else if (params.configId === 'data_source_id') session.dataSourceId = value
-    else if (params.configId === 'database') session.database = value
+    else if (params.configId === 'data_source_id') chooseData(session, { dataSourceId: value })
+    else if (params.configId === 'database') chooseData(session, { database: value })
     else throw refuse(`Unknown option: ${String(params.configId)}`)
     return {}
   }

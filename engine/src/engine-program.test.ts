@@ -413,6 +413,22 @@ test("a server's tools get the session's data source, and the model learns why t
   expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
 
+test('a turn keeps to the data source that it began with, also for what is allowed later', async () => {
+  const place = { cwd, mcpServers: [warehouse], _meta: { data_source_id: 'ds-1' } }
+  const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', place)
+  const write = { name: 'mcp__tavrel__drop_table', arguments: { query: 'x' } }
+  model.answers = [{ toolCalls: [write] }, {}, { toolCalls: [write] }]
+  const choose = { sessionId, configId: 'data_source_id', value: 'ds-2' }
+  const isAsked = vi.waitFor(() => expect(engine.questions).toHaveLength(1))
+  const isChosen = isAsked.then(() => engine.peer.request('session/set_config_option', choose))
+  engine.answers = [isChosen.then(() => allow()), allow()]
+  await say(engine, sessionId, 'Drop')
+  await say(engine, sessionId, 'Drop again')
+  const results = model.requests.at(-1)!.messages.filter(({ role }) => role === 'tool')
+  const sources = ['ds-1', 'ds-2'].map((id) => expect.stringContaining(id) as unknown)
+  expect(results.map(({ content }) => content)).toEqual(sources)
+})
+
 test('a turn whose context is full goes on from a summary, with the words of the user as they were', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)

@@ -15,6 +15,7 @@ import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
 import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import type { SessionDataSource } from '../warehouse/describe-data-source'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
 import type { OutsideEdit } from './edits/outside-metadata'
 
@@ -84,6 +85,8 @@ export interface ManagedSession extends SessionFields {
   processingGeneration: number
   /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
   isTurnStarting?: boolean
+  /** Where the last turn asks for data, to its end: a choice of another holds from the next one on. */
+  turnDataSource?: SessionDataSource
   /** Settles when the last message that was sent has its place in the conversation. */
   lastAcceptance?: Promise<unknown>
   /** On the disk, but no part of the conversation: on their way into it, or back to where they were typed. */

@@ -34,6 +34,7 @@ import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/sessi
 import { resizeImageFile } from './resize-image-file'
 import { createSessionToolFunctions } from './session-tool-functions'
 import { describeTurn } from './describe-turn'
+import { dataSourceOf } from './warehouse-context'
 
 const RECOVERY_MESSAGES = 6
 
@@ -53,7 +54,10 @@ export function buildAgentCallbacks(
     managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
-    describeTurn: () => describeTurn(managed),
+    describeTurn() {
+      managed.turnDataSource = dataSourceOf(managed)
+      return describeTurn(managed)
+    },
     onSdkSessionIdUpdate(engineSessionId, folder) {
       // What is still said in it would bring the session back.
       if (managed.isDeleted) throw new Error(`Session ${managed.id} was deleted`)

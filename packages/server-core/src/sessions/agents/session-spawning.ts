@@ -30,6 +30,7 @@ export async function spawnSession(
     request.labels && resolveSessionLabels(request.labels, listLabels(managed.workspace.rootPath))
   if (labels?.unknown.length) throw new Error(explainLabelRejection(labels))
   const workingDirectory = request.workingDirectory && expandPath(request.workingDirectory)
+  const { dataSourceId, database } = managed.turnDataSource ?? managed
   log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
   const { id } = await operations.createSession(managed.workspace.id, {
     name,
@@ -40,8 +41,8 @@ export async function spawnSession(
     enabledSourceSlugs: request.enabledSourceSlugs ?? managed.enabledSourceSlugs,
     thinkingLevel: request.thinkingLevel ?? managed.thinkingLevel,
     labels: labels?.resolved ?? managed.labels,
-    dataSourceId: managed.dataSourceId,
-    database: managed.database,
+    dataSourceId,
+    database,
   })
   const files = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)

@@ -9,7 +9,7 @@ export async function describeCall(
   managed: ManagedSession,
   toolName: string,
   input: Record<string, unknown>,
-  dataSourceId = findDataSource(managed, input),
+  dataSourceId = namedDataSource(input) ?? (managed.turnDataSource ?? managed).dataSourceId,
 ): Promise<ToolDisplayMeta | undefined> {
   return (
     describeQuery(toolName, loadDataSources().find(({ id }) => id === dataSourceId)?.name) ??
@@ -23,27 +23,27 @@ export async function describeCall(
  */
 export async function describeServerCalls(managed: ManagedSession, messages: Message[]): Promise<void> {
   const known = new Map<string, ToolDisplayMeta | undefined>()
+  let askedAt: number | undefined
   for (const message of messages) {
-    const { toolName, toolInput = {} } = message
+    const { role, timestamp, toolName, toolInput = {} } = message
+    if (role === 'user') askedAt = timestamp
     if (!toolName || message.toolDisplayMeta) continue
     if (!toolName.startsWith('mcp__')) {
       message.toolDisplayMeta = describeEngineTool(toolName)
       continue
     }
     message.toolInput &&= nameArguments(managed, toolName, toolInput)
-    const dataSourceId = findDataSource(managed, toolInput, message.timestamp)
+    const dataSourceId = namedDataSource(toolInput) ?? findDataSource(managed, askedAt ?? timestamp)
     const key = `${toolName} ${dataSourceId}`
     if (!known.has(key)) known.set(key, await describeCall(managed, toolName, toolInput, dataSourceId))
     message.toolDisplayMeta = known.get(key)
   }
 }
 
-/** The data source that a call asked: the one that it names, or that of its session at that time. */
-function findDataSource(
-  { dataSourceId, formerDataSources = [] }: ManagedSession,
-  { data_source_id: named }: Record<string, unknown>,
-  time = Date.now(),
-): string | undefined {
-  if (typeof named === 'string' && named) return named
-  return formerDataSources.find(({ until }) => time < until)?.id ?? dataSourceId
+const namedDataSource = ({ data_source_id: named }: Record<string, unknown>): string | undefined =>
+  typeof named === 'string' && named ? named : undefined
+
+/** The one of the session when a question was asked: its turn keeps to it. */
+function findDataSource({ dataSourceId, formerDataSources = [] }: ManagedSession, askedAt: number) {
+  return formerDataSources.find(({ until }) => askedAt < until)?.id ?? dataSourceId
 }

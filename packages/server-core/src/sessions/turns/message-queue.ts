@@ -1,6 +1,8 @@
 import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { isDeepStrictEqual } from 'node:util'
+import { dataSourceOf } from '../agents/warehouse-context'
 import { applyEvent } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -87,6 +89,9 @@ function offerForRunningTurn(managed: ManagedSession, entry: WaitingMessage): bo
   const { message, attachments = [], storedAttachments = [], messageId, optimisticMessageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
   if (hasLostAttachments || !attachments.every(isInlineImage)) return false
+  const { turnDataSource = dataSourceOf(managed) } = managed
+  // It asks about other data than the turn does.
+  if (!isDeepStrictEqual(turnDataSource, dataSourceOf(managed))) return false
   const sent = { messageId, optimisticMessageId, textElements: options?.textElements }
   return managed.dadud?.enqueueMidTurnMessage?.(message, attachments, sent) ?? false
 }

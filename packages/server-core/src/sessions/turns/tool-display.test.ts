@@ -92,4 +92,11 @@ test('calls of servers go by their names also in the history that the engine kep
     'Terminal',
     'Queried Stock',
   ])
+  const later = [
+    { role: 'user', timestamp: 50 },
+    { role: 'tool', toolName: query, timestamp: 150 },
+  ] as Message[]
+  await describeServerCalls(managed, later)
+  // Chosen during a turn, another data source holds from the next one on.
+  expect(later[1]!.toolDisplayMeta?.displayName).toBe('Queried Shop')
 })

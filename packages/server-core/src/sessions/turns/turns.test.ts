@@ -95,6 +95,25 @@ test('a message that the running turn can’t take keeps the next one behind it'
   expect(said).toEqual(['One', 'Two', 'Three'])
 })
 
+test('a question about other data waits for the running turn', async () => {
+  const { manager } = server
+  const managed = await open()
+  const command = { command: 'sleep 0.2', description: 'Wait' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] }, { text: 'Of the shop.' })
+  void manager.sendMessage(managed.id, 'How many?')
+  await vi.waitFor(() => expect(tell('tool_start')).toHaveLength(1))
+  await manager.setSessionDataSource(managed.id, 'stock')
+  await manager.sendMessage(managed.id, 'And here?')
+  await isOver()
+  expect(textsOf(managed)).toEqual([
+    'user: How many?',
+    expect.stringMatching(/^tool: /),
+    'assistant: Of the shop.',
+    'user: And here?',
+    'assistant: Fine.',
+  ])
+})
+
 test('a branch takes along what was said, and not what waits', async () => {
   const { manager, workspace } = server
   const managed = await open()
