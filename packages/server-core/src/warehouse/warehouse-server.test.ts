@@ -564,6 +564,14 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
+  // Another address may be another server, whose counters have nothing to do with these.
+  await updateDataSource(sourceId, { host: 'localhost' })
+  await writeEncryptedConfig()
+  const elsewhere = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(elsewhere.map(({ Series }: { Series: unknown[] }) => Series.length)).toEqual([1, 0, 0])
+  expect(elsewhere[0].Series[0].Values).toHaveLength(1)
+  await updateDataSource(sourceId, { host: '127.0.0.1' })
+  await writeEncryptedConfig()
   const { error } = await call('get_instance_metrics', { key: 'node_cpu_used_percent' })
   expect(error).toMatch(/Not measured here: node_cpu.*There are: tavrel_conn_count/)
   expect(await call('list_instances')).toMatchObject({

@@ -76,7 +76,7 @@ def get_instance_metrics(
     unseen = take_sample(instance)
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
-    samples = read_samples(context.folder, instance.data_source().id, start, end)
+    samples = read_samples(context.folder, instance.data_source(), start, end)
     answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
     return answer | ({"note": note} if missing else {}) | ({"unseen": unseen} if unseen else {})
 

@@ -7,6 +7,7 @@ from pathlib import Path
 from typing import Any
 
 from ..call_context import CallContext
+from ..config_file import DataSource
 from ..database.reading import read_rows
 from ..diagnostics.activity_tools import HIDDEN, MAY_SEE, find_statement_statistics
 from ..local_store import open_store
@@ -46,6 +47,10 @@ def _store(folder: Path):
     return open_store(folder / "tavrel_monitoring.sqlite", SCHEMA)
 
 
+def _server(source: DataSource) -> str:
+    return f"{source.host}:{source.port}"
+
+
 def _count_statements(context: CallContext, notes: list[str]) -> dict[str, Any]:
     statistics = find_statement_statistics(context)
     if statistics is None:
@@ -73,6 +78,7 @@ def take_sample(context: CallContext) -> list[str]:
     if unmeasured := counters.pop("unmeasured"):
         notes.append(f"The used disk space is without that of {unmeasured} databases that this user may not connect to.")
     counters |= _count_statements(context, notes)
+    counters["server"] = _server(source)
     now = time.time()
     with _store(context.folder) as store:
         store.execute("INSERT INTO samples VALUES (?, ?, ?)", (source.id, now, json.dumps(counters)))
@@ -80,15 +86,19 @@ def take_sample(context: CallContext) -> list[str]:
     return notes
 
 
-def read_samples(folder: Path, source_id: str, start: float, end: float) -> list[tuple[float, dict[str, Any]]]:
-    """The samples of a range, with the one before it: rates need a predecessor."""
+def read_samples(folder: Path, source: DataSource, start: float, end: float) -> list[tuple[float, dict[str, Any]]]:
+    """
+    The samples of a range, with the one before it: rates need a predecessor. Those of a server that the data source led
+    to before are left out.
+    """
     with _store(folder) as store:
         rows = store.execute(
             "SELECT at, counters FROM samples WHERE source = ? AND at <= ? AND at >="
             " coalesce((SELECT max(at) FROM samples WHERE source = ? AND at < ?), ?) ORDER BY at",
-            (source_id, end, source_id, start, start),
+            (source.id, end, source.id, start, start),
         ).fetchall()
-    return [(row["at"], json.loads(row["counters"])) for row in rows]
+    samples = [(row["at"], json.loads(row["counters"])) for row in rows]
+    return [(at, counters) for at, counters in samples if counters.get("server", _server(source)) == _server(source)]
 
 
 def _level(name: str):
