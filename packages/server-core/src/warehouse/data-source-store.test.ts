@@ -45,7 +45,7 @@ test('each server has a folder of its own for its models, and keeps the one it h
   expect(folders()).toEqual([...ofOld, ...ofNew, '--1'])
   // The server has moved to another port, then to another host.
   await updateDataSource(local.id, { port: 5499 })
-  expect(folders().at(-1)).toBe('--1')
+  expect(folders().at(-1)).toBe('--1+5499')
   await updateDataSource(local.id, { host: 'new.example' })
   expect(folders().at(-1)).toBe('new.example+5499')
 })

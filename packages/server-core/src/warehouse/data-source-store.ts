@@ -121,10 +121,9 @@ export async function updateDataSource(
   return changeDataSources((records) => {
     const record = records.find((one) => one.id === id)
     if (!record) return null
-    const isElsewhere = given.host !== undefined && given.host !== record.host
     const former = { ...record }
     Object.assign(record, given, { updatedAt: Date.now() })
-    if (isElsewhere) {
+    if (record.host !== former.host || record.port !== former.port) {
       const others = records.filter((one) => one !== record)
       record.modelFolder = chooseModelFolder(record, others)
       moveModels(former, record.modelFolder, others)

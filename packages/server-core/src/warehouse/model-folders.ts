@@ -49,9 +49,12 @@ export function moveModels(
   if (from === to || !existsSync(from)) return
   mkdirSync(to, { recursive: true })
   const staying = others.filter((other) => other.modelFolder === modelFolder)
+  // That of another server: it is no new address of this one.
+  const isKnown = (name: string) =>
+    others.some((other) => other.modelFolder === newFolder && other.database === name)
   for (const name of readdirSync(from)) {
     const [source, target] = [join(from, name), join(to, name)]
-    if (existsSync(target) || (staying.length > 0 && name !== database)) continue
+    if (isKnown(name) || existsSync(target) || (staying.length > 0 && name !== database)) continue
     if (staying.some((other) => other.database === name)) cpSync(source, target, { recursive: true })
     else renameSync(source, target)
   }
