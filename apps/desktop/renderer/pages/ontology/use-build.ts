@@ -59,6 +59,8 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
   }
 
   async function sendContinue(sessionId: string): Promise<void> {
+    // Its chat may have been given another one, and it writes where it is.
+    await window.desktopApi.setSessionDataSource(workspaceId, sessionId, dataSourceId, database || undefined)
     run.follow(sessionId)
     await window.desktopApi.sendMessage(sessionId, composeContinuePrompt(database))
   }
@@ -129,6 +131,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
       name: 'Ontology build (remaining)',
       enabledSourceSlugs: ['tavrel'],
       ownPermissionMode: 'allow-all',
+      dataSourceId,
       ...(database && { database }),
     })
     keepSession(KEPT, purpose, id)
