@@ -308,6 +308,21 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   await restart('SIGKILL')
   expect(await answering(second, 'Still more of B', 'model-message-7')).toBe('other-model')
   expect(await answering(empty, 'Begin', 'model-message-8')).toBe('other-model')
+
+  // The engine dies before it has heard of the choice, and then the server.
+  const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'], {
+    encoding: 'utf8',
+  })
+  const signal = (name: NodeJS.Signals) => {
+    for (const pid of engines.trim().split('\n')) process.kill(Number(pid), name)
+  }
+  signal('SIGSTOP')
+  await choose(second, 'scripted-model')
+  await say(second, 'Unheard', 'model-message-9')
+  signal('SIGKILL')
+  await vi.waitFor(async () => expect((await read(second)).at(-1)).toMatch(/^error/))
+  await restart('SIGKILL')
+  expect(await client.invoke('sessions:getMessages', second)).toMatchObject({ model: 'scripted-model' })
 })
 
 test('after a restart, an agent has the instructions that the app gave it, and the tools that it used', async () => {

@@ -280,13 +280,16 @@ async function playTurn(
   managed.tellAgentOfMessage = undefined
   managed.wasInterrupted = false
   const { nextModel } = managed
+  let hasFailed = false
   span.mark('chat.starting')
   for await (const event of agent.chat(prompt, readAttachments(entry), options)) {
     const isCurrent = isCurrentTurn(managed, turn)
     if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
     const mayFail = isCurrent && !context.isStopping
-    if (mayFail || !['error', 'typed_error'].includes(event.type)) {
+    const isFailure = ['error', 'typed_error'].includes(event.type)
+    hasFailed ||= isFailure
+    if (mayFail || !isFailure) {
       await processEvent(context, managed, event)
     }
     if (event.type === 'source_activated' && isCurrent && !managed.stopRequested) {
@@ -295,8 +298,8 @@ async function playTurn(
     if (event.type !== 'complete') continue
     // By nobody here: a signal to all processes ends the engine first.
     if (event.wasCancelled) return 'interrupted'
-    // The engine has it in the transcript now.
-    if (managed.nextModel === nextModel) managed.nextModel = undefined
+    // The engine has it in the transcript now, unless it has died before.
+    if (!hasFailed && managed.nextModel === nextModel) managed.nextModel = undefined
     if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)
     return 'complete'
   }
