@@ -59,9 +59,14 @@ it.each([
   expect(describeActivity(activity, 'informative')).toEqual({ title, detail })
 })
 
-it('shows calls of sources whole when asked for details', () => {
-  const { detail } = describeActivity(slack, 'detailed')
-  expect(detail).toBe('Tell the team · send_message(channel: "#team")')
+it('shows calls of sources whole, and commands themselves, when asked for details', () => {
+  const shell = tool({
+    toolName: 'run_shell_command',
+    toolInput: { command: 'ls -l' },
+    intent: 'Look around',
+  })
+  const details = [slack, shell].map((activity) => describeActivity(activity, 'detailed').detail)
+  expect(details).toEqual(['Tell the team · send_message(channel: "#team")', 'ls -l'])
 })
 
 it('puts the steps of sub-agents below their calls, to any depth', () => {

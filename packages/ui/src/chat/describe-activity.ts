@@ -2,7 +2,7 @@ import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { getI18n } from 'react-i18next'
 import type { ActivityItem } from './turn-types'
 
-/** "informative" hides how the tools of sources are called; "detailed" shows every name and argument. */
+/** "informative" tells steps in words; "detailed" shows commands, and every name and argument of a source's tool. */
 export type DisplayMode = 'informative' | 'detailed'
 
 export interface ActivityDescription {
@@ -18,12 +18,13 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   // The app's own tools come from a server, too, but go by names that people know.
   const isOfSource = meta?.category === 'source' || (!meta && toolName.startsWith('mcp__'))
   if (!isOfSource) {
+    const command = mode === 'detailed' ? firstArgument(toolInput, COMMANDS) : undefined
     return {
       title: nameOf(meta) ?? displayName ?? asWords(toolName),
       detail:
         pathOf(toolInput) ??
         (mode === 'informative' ? nameChosenTools(activity) : undefined) ??
-        describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
+        describeUse(toolInput, command ?? intent ?? firstArgument(toolInput, TELLING) ?? ''),
     }
   }
   const [, source = toolName, ownName = toolName] = splitToolName(toolName)
@@ -96,8 +97,11 @@ function pathOf({ file_path, path, pattern }: Record<string, unknown>): string |
   return typeof file === 'string' && file ? file.split(/[\\/]/).slice(-2).join('/') : undefined
 }
 
-function mainArgument(input: Record<string, unknown>): string | undefined {
-  const names = ['description', 'command', 'pattern', 'query', 'sql', 'url', 'prompt', 'table_name', 'domain']
+/** The arguments that say what was really done. */
+const COMMANDS = ['command', 'pattern', 'query', 'sql', 'url']
+const TELLING = ['description', ...COMMANDS, 'prompt', 'table_name', 'domain']
+
+function firstArgument(input: Record<string, unknown>, names: string[]): string | undefined {
   const name = names.find((each) => typeof input[each] === 'string' && input[each] !== '')
   return name && (input[name] as string)
 }
