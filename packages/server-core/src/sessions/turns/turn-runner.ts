@@ -159,7 +159,9 @@ async function acceptMessage(
   }
   const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
   const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
-  if (turn === undefined || managed.messageQueue.length > 0) {
+  // What was said before a plan still waits then. Its turn could bring another plan, which nobody has approved.
+  const isNext = managed.messageQueue.length === 0 || entry.options?.planId !== undefined
+  if (turn === undefined || !isNext) {
     queueMessage(context, managed, written)
     if (turn !== undefined && isCurrentTurn(managed, turn)) startNextTurn(context, managed, turn)
     return undefined

@@ -267,6 +267,7 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   const approve = (planId: string, text = 'Go') =>
     manager.deliverMessage(managed.id, text, undefined, undefined, { planId })
   submit('plan-1')
+  managed.messageQueue.push({ message: 'Said before the plan', messageId: 'early' })
   await Promise.allSettled([
     approve('plan-1', 'Go, slowly'),
     approve('plan-1'),
@@ -279,6 +280,7 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   expect(textsOf(managed).filter((text) => text.startsWith('user'))).toEqual([
     'user: Plan',
     'user: Go, slowly',
+    'user: Said before the plan',
   ])
 })
 
