@@ -50,11 +50,11 @@ function CredentialCard({ message, sessionId, onRespondToCredential }: AuthReque
   const answer = async (response: CredentialResponse) => {
     if (!authRequestId || !onRespondToCredential) return
     setIsSending(true)
-    const isTaken = await onRespondToCredential(sessionId, authRequestId, response).catch(() => false)
+    const isTaken = await onRespondToCredential(sessionId, authRequestId, response).catch(() => undefined)
     // Otherwise the request shows by itself how it ended.
     if (isTaken) return
     setIsSending(false)
-    toast.error(t('credentials.notTaken'))
+    toast.error(t(isTaken === false ? 'permission.tooLate' : 'credentials.notTaken'))
   }
   return (
     <CredentialForm
