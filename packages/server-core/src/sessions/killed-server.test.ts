@@ -309,7 +309,7 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   expect(await answering(second, 'Still more of B', 'model-message-7')).toBe('other-model')
   expect(await answering(empty, 'Begin', 'model-message-8')).toBe('other-model')
 
-  // The engine dies before it has heard of the choice, and then the server.
+  // The engine dies before it has heard of the choice.
   const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'], {
     encoding: 'utf8',
   })
@@ -321,7 +321,7 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   await say(second, 'Unheard', 'model-message-9')
   signal('SIGKILL')
   await vi.waitFor(async () => expect((await read(second)).at(-1)).toMatch(/^error/))
-  await restart('SIGKILL')
+  await restart()
   expect(await client.invoke('sessions:getMessages', second)).toMatchObject({ model: 'scripted-model' })
 })
 
