@@ -359,8 +359,11 @@ test('a renamed semantic model takes its row along, and what an earlier version 
   expect(await select(models)).toMatchObject(renamed)
 
   // The file of its name holds another one.
-  await shop.db.exec("INSERT INTO semantic.views VALUES ('sales', null, null, '{}', 'name: sales')")
+  await shop.db.exec(`INSERT INTO semantic.views
+    VALUES ('sales', null, null, '{}', 'name: sales'), ('../up', null, null, '{}', 'name: ../up')`)
   await sync('pull')
+  expect(existsSync(file('..-up.yaml'))).toBe(true)
+  rmSync(file('..-up.yaml'))
   expect(readFileSync(file('sales.yaml'), 'utf8')).toContain('销售')
   expect(readFileSync(file('sales-2.yaml'), 'utf8')).toBe('name: sales')
 

@@ -17,8 +17,11 @@ NOT_A_MODEL = "spec.yaml"
 SYNCED = ".synced.json"
 
 
+UNFIT = re.compile(r'[/\\:*?"<>|\x00-\x1f]')
+
+
 def plain_name(name: str) -> str:
-    if not name or name in (".", "..") or re.search(r'[/\\:*?"<>|\x00-\x1f]', name):
+    if not name or name in (".", "..") or UNFIT.search(name):
         raise ToolError(f"{name!r} can't be the name of a file.")
     return name
 

@@ -12,7 +12,7 @@ from ..database.connections import check, connect
 from ..database.reading import read_rows, session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
 from .model_files import (
-    ModelFile, Synced, digest_of, keep_synced, model_folder, plain_name, read_folder, read_model, read_synced, replace_file,
+    UNFIT, ModelFile, Synced, digest_of, keep_synced, model_folder, read_folder, read_model, read_synced, replace_file,
 )
 
 WRITE = b"""
@@ -20,7 +20,7 @@ INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, syno
 VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET
   description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,
   yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()
-WHERE views.yaml_source IS NOT DISTINCT FROM $7
+WHERE views.yaml_source IS NOT DISTINCT FROM $7 OR views.yaml_source = excluded.yaml_source
 """
 
 
@@ -124,7 +124,7 @@ def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             # Renamed here, and not in the database.
             if path.name in synced and synced[path.name].model == name and model not in stored:
                 return path
-        names = (f"{plain_name(name)}{f'-{number}' if number > 1 else ''}.yaml" for number in count(1))
+        names = (f"{UNFIT.sub('-', name)}{f'-{number}' if number > 1 else ''}.yaml" for number in count(1))
         return next(folder / file for file in names if folder / file not in models)
 
     answers: list[dict[str, Any]] = []
