@@ -19,10 +19,12 @@ function readTable(row: Row) {
   }
 }
 
-/** Relationships name tables without their schema: it is that of the model's table of this name. */
+/** Relationships name tables without their schema: it is that of the model's table of this name, or of another model's. */
 function addSchema(name: unknown, view: unknown, tables: Row[]): string {
-  const named = tables.filter((table) => table.view_name === view && table.table_name === name)
-  const [schema, ...others] = new Set(named.map((table) => text(table.base_schema)))
+  const named = tables.filter((table) => table.table_name === name)
+  const inModel = named.filter((table) => table.view_name === view)
+  const likely = inModel.length > 0 ? inModel : named
+  const [schema, ...others] = new Set(likely.map((table) => text(table.base_schema)))
   return schema && others.length === 0 ? `${schema}.${text(name)}` : text(name)
 }
 
