@@ -289,12 +289,18 @@ test('semantic models travel between files and the database', async () => {
     { view: '销售', action: 'created' },
   ])
 
-  const codes = 'name: 码\nvalues: [010, 12:30, 1_0, 1.10, NO, 2026-01-01, 10, 1.5, -2, yes, ~]\n'
+  const codes =
+    'name: 码\nvalues: [010, 12:30, 1_0, 1.10, NO, 2026-01-01, 10, 1.5, -2, true, ~]\nis_sensitive: yes\nexpr: no\n'
   writeFileSync(join(folder, 'codes.yaml'), codes)
   await call('sync_semantic_models', { direction: 'push' })
-  const stored = "SELECT definition->>'values' AS list FROM semantic.views WHERE view_name = '码'"
+  const stored = `SELECT definition->>'values' AS list, definition->>'is_sensitive' AS sensitive,
+    definition->>'expr' AS expr FROM semantic.views WHERE view_name = '码'`
   expect(await select(stored)).toEqual([
-    { list: '["010", "12:30", "1_0", "1.10", "NO", "2026-01-01", 10, 1.5, -2, true, null]' },
+    {
+      list: '["010", "12:30", "1_0", "1.10", "NO", "2026-01-01", 10, 1.5, -2, true, null]',
+      sensitive: 'true',
+      expr: 'no',
+    },
   ])
   rmSync(join(folder, 'codes.yaml'))
   await shop.db.query("DELETE FROM semantic.views WHERE view_name = '码'")

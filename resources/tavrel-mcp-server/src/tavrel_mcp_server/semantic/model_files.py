@@ -43,11 +43,18 @@ class _Loader(yaml.SafeLoader):
             raise ToolError("A semantic model can't refer to parts of itself (&name, *name). Write them out.")
         return super().compose_node(parent, index)
 
+    def construct_mapping(self, node: yaml.MappingNode, deep: bool = False) -> dict[Any, Any]:
+        """Only an `is_…` can be `yes` or `no`; elsewhere these are names: many a column is called `no`."""
+        for key, value in node.value:
+            if str(key.value).startswith("is_") and str(value.value).lower() in ("yes", "no", "on", "off"):
+                value.tag = "tag:yaml.org,2002:bool"
+        return super().construct_mapping(node, deep)
+
 
 # What is more than its text. Codes, times and dates are not: 010 would become 8, and NO, a country, false.
 _Loader.yaml_implicit_resolvers = {}
 for _kind, _pattern, _first in (
-    ("bool", r"(?:[Tt]rue|TRUE|[Ff]alse|FALSE|[Yy]es|[Nn]o|[Oo]n|[Oo]ff)$", "tTfFyYnNoO"),
+    ("bool", r"(?:[Tt]rue|TRUE|[Ff]alse|FALSE)$", "tTfF"),
     ("null", r"(?:~|[Nn]ull|NULL|)$", ["~", "n", "N", ""]),
     ("int", r"-?(?:0|[1-9][0-9]*)$", "-0123456789"),
     ("float", r"-?(?:0|[1-9][0-9]{0,8})\.[0-9]{0,5}[1-9]$", "-0123456789"),
