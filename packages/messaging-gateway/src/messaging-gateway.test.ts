@@ -28,6 +28,7 @@ const sessions = {
   createSession: vi.fn<MessagingSessions['createSession']>(),
   deliverMessage: vi.fn<MessagingSessions['deliverMessage']>(),
   cancelProcessing: vi.fn<MessagingSessions['cancelProcessing']>(),
+  listOpenRequests: vi.fn<MessagingSessions['listOpenRequests']>(() => []),
   answerPermission: vi.fn<MessagingSessions['answerPermission']>(),
   isPlanOpen: vi.fn(async () => true),
   acceptPlan: vi.fn<MessagingSessions['acceptPlan']>(),
@@ -199,6 +200,23 @@ test('a photo comes with its caption, and its downloaded copy goes', async () =>
   const [file] = files as { path: string; name: string; text?: string }[]
   expect(file!.name).toMatch(/^photo-\d+\.bin$|^photo-\d+\.jpg$/)
   await expect.poll(() => existsSync(file!.path)).toBe(false)
+})
+
+test('a chat that comes to a session sees what its agent waits for', async () => {
+  bind('returns')
+  const request = { requestId: 'r1', toolName: 'Bash', command: 'rm old.csv', description: 'Delete' }
+  sessions.listOpenRequests.mockImplementation((id) =>
+    id === 'orders' ? [{ ...request, type: 'bash' }] : [],
+  )
+  const asked = 'Permission required\nTool: Bash\nCommand: rm old.csv\nDelete'
+  telegram.write({ text: '/bind orders' })
+  await expect.poll(texts).toEqual(['Bound to "Orders"', `⚡ ${asked}`])
+  telegram.press('bind:returns')
+  telegram.press('bind:orders')
+  await expect
+    .poll(() => texts().slice(2))
+    .toEqual(['Bound to "Returns"', 'Bound to "Orders"', `⚡ ${asked}`])
+  sessions.listOpenRequests.mockImplementation(() => [])
 })
 
 test('a permission is answered once, by a button of the chat', async () => {

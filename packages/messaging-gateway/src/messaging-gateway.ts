@@ -263,8 +263,14 @@ export class MessagingGateway {
     move: Promise<void> | undefined,
   ): Promise<void> {
     await move
+    const { platform, channelId } = message
+    const before = this.bindings.findByChannel(platform, channelId)
     try {
-      if (await this.commands.handleCommand(adapter, message)) return
+      if (await this.commands.handleCommand(adapter, message)) {
+        const binding = this.bindings.findByChannel(platform, channelId)
+        if (binding && binding.id !== before?.id) this.showOpenRequests(binding)
+        return
+      }
       await this.router.route(adapter, message)
     } finally {
       // By now the session has copies of its own.
@@ -291,8 +297,23 @@ export class MessagingGateway {
     const session = this.sessions.findSession(workspaceId, sessionId)
     if (!session) return void (await adapter.sendText(channelId, 'Session not found.'))
     const { channelName } = bound
-    this.bindings.bind({ workspaceId, sessionId: session.id, platform, channelId, channelName })
+    const binding = this.bindings.bind({
+      workspaceId,
+      sessionId: session.id,
+      platform,
+      channelId,
+      channelName,
+    })
     await adapter.sendText(channelId, `Bound to "${session.name || session.id}"`)
+    this.showOpenRequests(binding)
+  }
+
+  /** A chat that comes to a session whose agent waits for an answer would write into a silence. */
+  private showOpenRequests(binding: StoredBinding): void {
+    const { sessionId } = binding
+    for (const request of this.sessions.listOpenRequests(sessionId)) {
+      this.render({ type: 'permission_request', sessionId, request }, binding)
+    }
   }
 
   private async pressPermission(

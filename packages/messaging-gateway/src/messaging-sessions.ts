@@ -1,3 +1,4 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 
 export interface ChatSession {
@@ -22,6 +23,8 @@ export interface MessagingSessions {
    */
   deliverMessage(sessionId: string, text: string, files?: FileAttachment[], id?: string): Promise<void>
   cancelProcessing(sessionId: string): Promise<void>
+  /** What the session's agent has asked and still waits for. */
+  listOpenRequests(sessionId: string): PermissionRequest[]
   /** False when nothing that a chat may answer waits under that id in this session. */
   answerPermission(sessionId: string, requestId: string, isAllowed: boolean): boolean
   /** False once anybody has answered the plan, approved it or asked for another one. */

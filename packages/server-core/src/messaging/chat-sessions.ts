@@ -3,6 +3,7 @@ import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { PlatformServices } from '../runtime/platform-services'
 import { storeAttachment } from '../services/attachments/store-attachment'
+import { getPermissionRequests } from '../sessions/requests/permission-answers'
 import type { SessionContext } from '../sessions/session-context'
 
 /** The sessions as chats on messaging platforms reach them. */
@@ -33,6 +34,10 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
       await operations.deliverMessage(sessionId, text, undefined, stored, { optimisticMessageId })
     },
     cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
+    listOpenRequests: (sessionId) =>
+      getPermissionRequests(pendingPermissions, sessions.get(sessionId)?.id ?? '').map(
+        ({ request }) => request,
+      ),
     answerPermission(sessionId, requestId, isAllowed) {
       const pending = pendingPermissions.get(requestId)
       const type = pending?.request.type

@@ -102,7 +102,7 @@ export function clearPendingPermissionRequests(context: SessionContext, managed:
   }
 }
 
-function getPermissionRequests(
+export function getPermissionRequests(
   pendingPermissions: SessionContext['pendingPermissions'],
   sessionId: string,
 ): PendingPermission[] {
