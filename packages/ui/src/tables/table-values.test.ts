@@ -73,6 +73,20 @@ it.each([
     'spans of time',
     ['-1 days +02:00:00', '00:30:00', '10:00:00', '1 day 02:00:00', '1 mon', '1 year 2 mons'],
   ],
+  [
+    'moments',
+    [
+      '0044-03-15 BC',
+      '1883-11-18 12:57:26+00:53:28',
+      '2024-10-27',
+      '2024-10-27 02:30:00.25+02',
+      '2024-10-27 02:30:00.5+02',
+      '2024-10-27 02:15:00+01',
+      '2024-10-27T02:00:00Z',
+      'infinity',
+    ],
+  ],
+  ['numbers without an end', ['-Infinity', '9'.repeat(400), 'Infinity']],
 ])('orders %s by what they say', (_what, values) => {
   const rows = values.toReversed().map((id) => ({ id }))
   expect(sortRows(rows, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual(values)

@@ -75,13 +75,14 @@ export function isNumeric({ type, key }: TableColumn, rows: readonly TableRow[])
   return values.length > 0 && values.every((value) => value === 'NaN' || asNumber(value) !== undefined)
 }
 
-const PLAIN_NUMBER = /^-?(\d+(\.\d+)?|Infinity)$/
+const PLAIN_NUMBER = /^-?\d+(\.\d+)?$/
+const ENDLESS = /^-?Infinity$/
 
 /** Databases give numbers that are too long for a page as text. */
 function asNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return value
   if (value instanceof ExactNumber) return Number(value.text)
-  const isNumber = typeof value === 'string' && PLAIN_NUMBER.test(value)
+  const isNumber = typeof value === 'string' && (PLAIN_NUMBER.test(value) || ENDLESS.test(value))
   return isNumber ? Number(value) : undefined
 }
 
@@ -90,6 +91,20 @@ const WRITTEN_FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?%?$/u
 /** As databases write a span of time, such as 1 day 02:30:00. */
 const WRITTEN_SPAN =
   /^(?=.)(?:([+-]?\d+) years? ?)?(?:([+-]?\d+) mons? ?)?(?:([+-]?\d+) days? ?)?(?:([+-]?)(\d+):(\d\d):(\d\d(?:\.\d+)?))?$/
+/** As databases and scripts write a day or a moment, such as 2024-10-27 02:30:00.25+01. */
+const WRITTEN_MOMENT =
+  /^(\d{4,6})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::(\d\d(?:\.\d+)?))?(?:Z|([+-])(\d\d)(?::?(\d\d))?(?::(\d\d))?)?)?( BC)?$/
+
+/** In seconds. The same time of day comes twice where summer time ends, and .5 is more than .25. */
+function readMoment(text: string): number | undefined {
+  const parts = WRITTEN_MOMENT.exec(text)
+  if (!parts) return undefined
+  const seconds = (from: number) =>
+    parts.slice(from, from + 3).reduce((sum, part = '0', i) => sum + Number(part) * 60 ** (2 - i), 0)
+  const year = parts[11] ? 1 - Number(parts[1]) : Number(parts[1])
+  const day = new Date(0).setUTCFullYear(year, Number(parts[2]) - 1, Number(parts[3])) / 1000
+  return day + seconds(4) - (parts[7] === '-' ? -seconds(8) : seconds(8))
+}
 
 /** What a value is ordered by, when that is no text. */
 function sizeOf(value: unknown): number | undefined {
@@ -97,7 +112,7 @@ function sizeOf(value: unknown): number | undefined {
   if (size !== undefined || typeof value !== 'string') return size
   if (WRITTEN_FIGURE.test(value)) return Number(value.replace(/[^\d.-]/g, ''))
   const span = WRITTEN_SPAN.exec(value)
-  if (!span) return undefined
+  if (!span) return readMoment(value)
   const [years, months, days] = span.slice(1, 4).map((part) => Number(part ?? 0)) as [number, number, number]
   const [hours, minutes, seconds] = span.slice(5).map((part) => Number(part ?? 0)) as [number, number, number]
   const time = (hours * 60 + minutes) * 60 + seconds
@@ -115,7 +130,8 @@ function compareSizes(a: SizedRow, b: SizedRow): number | undefined {
   if (a.size === undefined || b.size === undefined) return undefined
   if (a.size !== b.size) return a.size - b.size
   const [one, other] = [asText(a.value), asText(b.value)]
-  if (one === other || !PLAIN_NUMBER.test(one) || !PLAIN_NUMBER.test(other)) return 0
+  if (one === other) return 0
+  if (!PLAIN_NUMBER.test(one) || !PLAIN_NUMBER.test(other)) return undefined
   const decimals = Math.max(...[one, other].map((text) => text.split('.')[1]?.length ?? 0))
   const [first, second] = [one, other].map((text) => {
     const [whole = '', part = ''] = text.split('.')
