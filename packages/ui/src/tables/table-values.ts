@@ -65,7 +65,7 @@ export function readTruth(value: unknown): boolean | undefined {
   return YES.test(text) || (NO.test(text) ? false : undefined)
 }
 
-function asText(value: unknown): string {
+export function asText(value: unknown): string {
   return typeof value === 'string' ? value : writeExactJson(value ?? '')
 }
 
@@ -96,7 +96,7 @@ const WRITTEN_MOMENT =
   /^(\d{4,6})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::(\d\d(?:\.\d+)?))?(?:Z|([+-])(\d\d)(?::?(\d\d))?(?::(\d\d))?)?)?( BC)?$/
 
 /** In seconds. The same time of day comes twice where summer time ends, and .5 is more than .25. */
-function readMoment(text: string): number | undefined {
+export function readMoment(text: string): number | undefined {
   const parts = WRITTEN_MOMENT.exec(text)
   if (!parts) return undefined
   const seconds = (from: number) =>
@@ -107,7 +107,7 @@ function readMoment(text: string): number | undefined {
 }
 
 /** What a value is ordered by, when that is no text. */
-function sizeOf(value: unknown): number | undefined {
+export function sizeOf(value: unknown): number | undefined {
   const size = asNumber(value)
   if (size !== undefined || typeof value !== 'string') return size
   if (WRITTEN_FIGURE.test(value)) return Number(value.replace(/[^\d.-]/g, ''))

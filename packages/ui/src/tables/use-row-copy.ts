@@ -1,4 +1,5 @@
 import { useRef, type ClipboardEvent, type KeyboardEvent, type PointerEvent } from 'react'
+import { toSheetCells } from './sheet-cells'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
 
@@ -9,6 +10,8 @@ interface Place {
 }
 
 const HEADER = -1
+/** More would take hundreds of megabytes. */
+const MOST_SHEET_CELLS = 1_000_000
 
 const elementOf = (node: EventTarget | null) =>
   node instanceof Text ? node.parentElement : (node as Element)
@@ -48,16 +51,22 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
     return formatCell(value, columns[column]!, language).slice(start, start + length)
   }
 
-  const copySelected = ([from, to]: [Place, Place]): string | undefined => {
+  const copyCells = (columns: TableColumn[], rows: TableRow[], hasHeader: boolean) => ({
+    text: toText(columns, rows, { hasHeader }),
+    sheet:
+      columns.length * rows.length > MOST_SHEET_CELLS ? undefined : toSheetCells(columns, rows, hasHeader),
+  })
+
+  const copySelected = ([from, to]: [Place, Place]): { text?: string; sheet?: string } => {
     const first = Math.min(from.row, to.row)
     const last = Math.max(from.row, to.row)
-    if (last === HEADER || (first === last && getSelection()?.isCollapsed)) return undefined
+    if (last === HEADER || (first === last && getSelection()?.isCollapsed)) return {}
     if (first !== last || from.column === undefined || to.column === undefined) {
-      return toText(columns, rows.slice(Math.max(first, 0), last + 1), { hasHeader: first === HEADER })
+      return copyCells(columns, rows.slice(Math.max(first, 0), last + 1), first === HEADER)
     }
-    if (from.column === to.column) return copyMarked(from)
+    if (from.column === to.column) return { text: copyMarked(from) }
     const [left, right] = [from.column, to.column].toSorted((a, b) => a - b)
-    return toText(columns.slice(left, right! + 1), rows.slice(first, first + 1), { hasHeader: false })
+    return copyCells(columns.slice(left, right! + 1), rows.slice(first, first + 1), false)
   }
 
   return {
@@ -83,10 +92,11 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
       selected.current = [{ row: HEADER }, { row: rows.length - 1 }]
     },
     onCopy: (event: ClipboardEvent) => {
-      const text = selected.current && copySelected(selected.current)
+      const { text, sheet } = selected.current ? copySelected(selected.current) : {}
       if (text === undefined) return
       event.preventDefault()
       event.clipboardData.setData('text/plain', text)
+      if (sheet) event.clipboardData.setData('text/html', sheet)
     },
   }
 }

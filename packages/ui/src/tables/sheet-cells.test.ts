@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { toSheetCells } from './sheet-cells'
+
+it.each([
+  ['1.234', 'sdval="1.234"'],
+  [1e-7, 'x:num="1e-7"'],
+  ['14.2857142857142857', 'sdval="14.285714285714286"'],
+  ['123456789012345678', '"\\@"'],
+  ['007', '"\\@"'],
+  ['=1+1', '"\\@"'],
+  ['Infinity', '"\\@"'],
+  ['2024-10-27', 'sdval="45592" sdnum="1033;1033;YYYY-MM-DD"'],
+  ['2024-10-27 12:00:00', 'sdval="45592.5"'],
+])('tells spreadsheets how to read %s', (value, mark) => {
+  const sheet = toSheetCells([{ key: 'a', label: '<b>', type: 'value' }], [{ a: value }], true)
+  expect(sheet).toContain('&lt;b&gt;</td>')
+  expect(sheet.split('<tr>')[2]).toContain(mark)
+})

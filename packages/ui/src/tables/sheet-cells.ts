@@ -1,0 +1,42 @@
+import { escapeHtml } from '@lumet/core/escape-html'
+import type { TableColumn, TableRow } from './table-types'
+import { asText, readMoment, sizeOf } from './table-values'
+
+/** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007. */
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})$/
+const DAY = /^\d{4}-\d\d-\d\d$/
+const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
+const DAYS_BEFORE_1970 = 25_569
+
+/** As both families of spreadsheets write them themselves: "sdnum" the one, "mso" and "x:" the other. */
+const AS_TEXT = ` sdnum="1033;0;@" style='mso-number-format:"\\@"'`
+const asNumber = (size: number) => ` sdval="${size}" sdnum="1033;" x:num="${size}"`
+const asMoment = (text: string, format: string) =>
+  ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
+
+function howToRead(value: unknown, text: string): string {
+  const size = sizeOf(value)
+  if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
+  if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
+  if (TIME.test(text)) return asMoment(text, 'YYYY-MM-DD HH:MM:SS')
+  // Spans, amounts and shares are told by their signs.
+  return typeof value === 'number' || /^[-\d.,]+$/.test(text) ? asNumber(size) : ''
+}
+
+function cell(value: unknown): string {
+  if (value === null || value === undefined) return '<td></td>'
+  const text = asText(value)
+  const lines = escapeHtml(text).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
+  return `<td${howToRead(value, text)}>${lines}</td>`
+}
+
+/**
+ * The cells as spreadsheets take them from the clipboard rather than a text. Of a text, each reads the figures by its
+ * own language: 1.234 is a thousand times as much in a German one, and =1+1 is calculated.
+ */
+export function toSheetCells(columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean): string {
+  const header = hasHeader ? [columns.map(({ label }) => label)] : []
+  const lines = [...header, ...rows.map((row) => columns.map(({ key }) => row[key]))]
+  const body = lines.map((line) => `<tr>${line.map(cell).join('')}</tr>`).join('\n')
+  return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8"><table>${body}</table></html>`
+}
