@@ -101,7 +101,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       await sessionManager.flushAllSessions()
       await messaging.stopAll()
       await sessionManager.flushAllSessions()
-      sessionManager.cleanup()
+      await sessionManager.cleanup()
     },
   })
   return { ...server, messaging }

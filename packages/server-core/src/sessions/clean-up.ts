@@ -13,21 +13,21 @@ export function beginStop(context: SessionContext): void {
   }
 }
 
-/** For the end of the process. The host has all sessions written before. */
-export function cleanup(context: SessionContext): void {
+/** For the end of the process, which waits for it. The host has all sessions written before. */
+export async function cleanup(context: SessionContext): Promise<void> {
   const { configWatchers, automationSystems, engineMirror, deltaFlushTimers, log } = context
   log.info('Cleaning up resources...')
   const attempt = (name: string, stop: () => unknown): void => {
     void (async () => stop())().catch((error: unknown) => log.warn(`Failed to dispose ${name}:`, error))
   }
   for (const [root, watcher] of configWatchers) attempt(`the watcher of ${root}`, () => watcher.stop())
-  for (const [root, system] of automationSystems)
-    attempt(`the automations of ${root}`, () => system.dispose())
+  const automations = [...automationSystems.values()].map((system) => system.dispose())
   for (const timer of deltaFlushTimers.values()) clearTimeout(timer)
   for (const [key, agent] of engineMirror.agents) attempt(`engine agent ${key}`, () => agent.dispose())
   for (const id of context.sessions.keys()) unregisterSessionScopedToolCallbacks(id)
   const { pendingDeltas, pendingPermissions, adminApprovals } = context
   const emptied = [configWatchers, automationSystems, deltaFlushTimers, pendingDeltas, pendingPermissions]
   for (const map of [...emptied, adminApprovals, engineMirror.agents]) map.clear()
+  await Promise.allSettled(automations)
   log.info('Cleanup complete')
 }

@@ -12,7 +12,7 @@ export interface SessionAutomations extends AgentAutomationSystem {
   updateSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): Promise<unknown>
   removeSessionMetadata(sessionId: string): void
   isDisposed(): boolean
-  dispose(): Promise<void> | void
+  dispose(): Promise<void>
 }
 
 /** What the session manager uses of messaging. */

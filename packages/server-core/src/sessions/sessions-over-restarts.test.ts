@@ -85,7 +85,7 @@ function stop(server: SessionManager) {
     managed.dadud?.dispose()
     managed.isDeleted = true
   }
-  server.cleanup()
+  void server.cleanup()
 }
 
 async function say(server: SessionManager, sessionId: string, text: string) {

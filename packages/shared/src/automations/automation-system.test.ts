@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AutomationSystem, type SessionMetadataSnapshot } from './automation-system'
 import { EVENT_LOG_MAX_BYTES } from './events/event-log'
 import type { PendingPrompt } from './events/pending-prompts'
+import { readRetryQueue } from './webhooks/retry-queue'
 
 let root: string
 let system: AutomationSystem | undefined
@@ -24,7 +25,7 @@ beforeEach(() => {
   prompts = []
 })
 afterEach(() => {
-  system?.dispose()
+  void system?.dispose()
   vi.useRealTimers()
 })
 
@@ -70,7 +71,7 @@ test('a change of a session becomes events, which set prompts off and are writte
     { matcherId: 'a', prompt: 'Two' },
     { matcherId: 'c', prompt: 'Well done' },
   ])
-  system!.dispose()
+  void system!.dispose()
   await update({ sessionStatus: 'todo' })
   expect(
     readEvents().map(({ type, data }) => [type, data.label ?? `${data.oldState}>${data.newState}`]),
@@ -143,7 +144,7 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   rmSync(root, { recursive: true })
   await vi.advanceTimersByTimeAsync(120_000)
   expect(prompts).toEqual([])
-  system!.dispose()
+  void system!.dispose()
   start()
   expect(existsSync(root)).toBe(false)
 })
@@ -169,5 +170,22 @@ test('the owner of a system hears of webhooks and of lines that could not be wri
   expect(onWebhookResults).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ statusCode: 200 })])
   const line = expect.stringContaining('"FlagChange"') as string
   await vi.waitFor(() => expect(onEventLost).toHaveBeenCalledExactlyOnceWith([line], expect.any(Error)))
+  vi.unstubAllGlobals()
+})
+
+test('a webhook that waits for its answer when the app ends is sent again after the next start', async () => {
+  const request = vi.fn(
+    (_url: string, { signal }: RequestInit) =>
+      new Promise<Response>((_, reject) =>
+        signal!.addEventListener('abort', () => reject(signal!.reason as Error)),
+      ),
+  )
+  vi.stubGlobal('fetch', request)
+  write({ FlagChange: [{ id: 'f', actions: [{ type: 'webhook', url: 'http://there.example' }] }] })
+  start()
+  void update({ isFlagged: true })
+  await vi.waitFor(() => expect(request).toHaveBeenCalledOnce())
+  await system!.dispose()
+  expect(readRetryQueue(root)).toMatchObject([{ matcherId: 'f', lastError: 'The app has ended' }])
   vi.unstubAllGlobals()
 })

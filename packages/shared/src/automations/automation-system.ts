@@ -64,6 +64,8 @@ export class AutomationSystem implements AutomationsConfigProvider {
   readonly #scheduler = new SchedulerService((tick) => this.#tick(tick))
   readonly #rateLimiter = new EndpointRateLimiter()
   readonly #stopRetries: () => void
+  readonly #end = new AbortController()
+  readonly #webhookCalls = new Set<Promise<WebhookResult[]>>()
   #config: AutomationsConfig = { automations: {} }
   #isDisposed = false
 
@@ -132,7 +134,16 @@ export class AutomationSystem implements AutomationsConfigProvider {
     )
     if (matchers.length === 0) return
     const { workspaceRootPath } = this.options
-    const results = await callWebhooks(workspaceRootPath, this.#rateLimiter, matchers, event, payload)
+    const calls = callWebhooks(
+      workspaceRootPath,
+      this.#rateLimiter,
+      matchers,
+      event,
+      payload,
+      this.#end.signal,
+    )
+    this.#webhookCalls.add(calls)
+    const results = await calls.finally(() => this.#webhookCalls.delete(calls))
     this.options.onWebhookResults?.(results)
   }
 
@@ -200,14 +211,17 @@ export class AutomationSystem implements AutomationsConfigProvider {
     return this.#isDisposed
   }
 
-  dispose(): void {
+  /** Completes when it is written down what the webhooks under way have come to. */
+  async dispose(): Promise<void> {
     if (this.#isDisposed) return
     this.#isDisposed = true
     this.stopScheduler()
     this.#stopRetries()
+    this.#end.abort(new Error('The app has ended'))
     this.#bus.dispose()
     this.#eventLog.dispose()
     this.#sessions.clear()
+    await Promise.allSettled(this.#webhookCalls)
   }
 }
 

@@ -265,5 +265,5 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   const again = addWorkspace({ name: 'Copied', rootPath })
   expect(again.id).not.toBe(added.id)
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
-  server.cleanup()
+  await server.cleanup()
 })

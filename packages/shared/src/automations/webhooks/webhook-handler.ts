@@ -20,6 +20,8 @@ export async function callWebhooks(
   matchers: readonly AutomationMatcher[],
   event: AppEvent,
   payload: AutomationEventPayload,
+  /** For the end of the app: what has failed or has no answer by then goes into the queue. */
+  stop?: AbortSignal,
 ): Promise<WebhookResult[]> {
   const calls = matchers.flatMap(({ id = 'unknown', actions, timezone }) => {
     const variables = buildBaseEventEnv(event, payload, timezone)
@@ -29,7 +31,7 @@ export async function callWebhooks(
     calls.map(async ({ id, action, variables }) => {
       const isAllowed = rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))
       const result = isAllowed
-        ? await executeWithRetry(action, variables)
+        ? await executeWithRetry(action, variables, undefined, stop)
         : refuse(describeUrl(action.url, variables))
       appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(id, action, result))
       if (result.success) return result

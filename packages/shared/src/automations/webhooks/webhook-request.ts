@@ -15,6 +15,8 @@ export async function executeWebhookRequest(
   action: WebhookAction,
   event?: EventVariables,
   timeoutMs = DEFAULT_TIMEOUT_MS,
+  /** Ends the request, too. */
+  stop?: AbortSignal,
 ): Promise<WebhookResult> {
   const start = performance.now()
   const shownUrl = describeUrl(action.url, event)
@@ -34,7 +36,8 @@ export async function executeWebhookRequest(
   if (protocol !== 'http:' && protocol !== 'https:') {
     return end(0, { error: `Invalid URL scheme "${protocol}" — only http and https are allowed` })
   }
-  const signal = AbortSignal.timeout(timeoutMs)
+  const timeout = AbortSignal.timeout(timeoutMs)
+  const signal = stop ? AbortSignal.any([timeout, stop]) : timeout
   const request = buildRequest(action, event)
   const secrets = listSecrets(request.headers)
   try {
@@ -47,7 +50,7 @@ export async function executeWebhookRequest(
     })
   } catch (error) {
     return end(0, {
-      error: signal.aborted
+      error: timeout.aborted
         ? `Request timed out after ${timeoutMs}ms`
         : hideWebhookSecrets(explain(error), secrets),
     })

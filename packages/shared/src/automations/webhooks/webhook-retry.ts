@@ -12,20 +12,22 @@ export function isTransientFailure({ success, statusCode }: WebhookResult): bool
   return !success && !(statusCode >= 400 && statusCode < 500)
 }
 
-/** Sends a webhook, again at once when that may help. */
+/** Sends a webhook, again at once when that may help. Once stopped, no more: what has no answer by then has failed. */
 export async function executeWithRetry(
   action: WebhookAction,
   event: EventVariables,
   delays = RETRY_DELAYS_MS,
+  stop?: AbortSignal,
 ): Promise<WebhookResult> {
   const start = performance.now()
   for (let attempts = 1; ; attempts++) {
-    const result = await executeWebhookRequest(action, event)
+    const result = await executeWebhookRequest(action, event, undefined, stop)
     const delay = delays[attempts - 1]
-    if (delay === undefined || !isTransientFailure(result)) {
+    const isLast = delay === undefined || !isTransientFailure(result)
+    // Up to a tenth more or less, so that many webhooks don't come back at the same moment.
+    if (!isLast) await wait(delay * (0.9 + Math.random() * 0.2), undefined, { signal: stop }).catch(() => {})
+    if (isLast || stop?.aborted) {
       return { ...result, attempts, durationMs: Math.round(performance.now() - start) }
     }
-    // Up to a tenth more or less, so that many webhooks don't come back at the same moment.
-    await wait(delay * (0.9 + Math.random() * 0.2))
   }
 }
