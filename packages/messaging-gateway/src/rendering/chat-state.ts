@@ -31,6 +31,8 @@ export interface ChatState {
   isWaiting?: boolean
   /** The answer so far, where it is sent once it is whole. */
   answer: string
+  /** The disk keeps each part of it until it is sent: the app may end while what waited behind it is answered. */
+  forgetAnswer: (() => void)[]
   /** The messages whose buttons answer a permission request, by request. */
   questions: Map<string, string>
   /** Set while the platform wants fewer edits. */
@@ -47,5 +49,12 @@ export interface Chat {
 }
 
 export function createChatState(): ChatState {
-  return { outbox: new Outbox(), live: { text: '' }, bubble: {}, answer: '', questions: new Map() }
+  return {
+    outbox: new Outbox(),
+    live: { text: '' },
+    bubble: {},
+    answer: '',
+    forgetAnswer: [],
+    questions: new Map(),
+  }
 }

@@ -1,5 +1,4 @@
 import type { Chat } from './chat-state'
-import { INTERRUPTED_LABEL } from './open-bubbles'
 import { tryEditMessage, writeWhole } from './sending'
 
 export const THINKING_LABEL = '💭 thinking…'
@@ -42,19 +41,18 @@ export async function removeStatus({ adapter, binding, state, openBubbles }: Cha
 
 /** The answer takes the bubble's place; without an answer it stays as it is. */
 export async function sendAnswer(chat: Chat): Promise<void> {
-  const { adapter, binding, state, openBubbles, unsentAnswers } = chat
-  const { bubble, outbox } = state
+  const { adapter, binding, state, openBubbles } = chat
+  const { bubble, outbox, forgetAnswer } = state
   const answer = state.answer.trim()
   state.answer = ''
+  state.forgetAnswer = []
   state.bubble = {}
   if (!answer && !bubble.isWanted) return
-  // That an answer was cut short is no news any more once another server goes on with it.
-  const forget = answer && answer !== INTERRUPTED_LABEL ? unsentAnswers?.add(binding, answer) : undefined
   await outbox.add(async () => {
     try {
       if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
     } finally {
-      forget?.()
+      for (const forget of forgetAnswer) forget()
     }
     if (bubble.messageId !== undefined) openBubbles?.remove(binding.channelId, bubble.messageId)
   })

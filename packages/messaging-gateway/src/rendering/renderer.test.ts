@@ -6,6 +6,7 @@ import type { MessagingAdapter } from '../messaging-adapter'
 import { PlanTokens } from '../plans/plan-tokens'
 import { Renderer } from './renderer'
 import { splitText } from './texts'
+import type { UnsentAnswers } from './unsent-answers'
 
 const MAX_LENGTH = 20
 
@@ -139,6 +140,22 @@ test('the progress bubble skips what is outdated, and becomes the answer', async
   play({}, [tool('sleep'), { type: 'complete', wasCutShort: true }])
   await vi.advanceTimersByTimeAsync(100)
   expect(chat.slice(1).join(' ')).toBe('⚠️ Response interrupted')
+})
+
+test('an answer is kept for the next start until the chat has it, also while the next one comes', async () => {
+  const kept = new Set<string>()
+  const add = (_binding: StoredBinding, answer: string) => {
+    kept.add(answer)
+    return () => void kept.delete(answer)
+  }
+  renderer = new Renderer(new PlanTokens(), undefined, { add } as unknown as UnsentAnswers)
+  play({}, [text('First'), tool('Read')])
+  await vi.advanceTimersByTimeAsync(100)
+  expect([...kept]).toEqual(['First'])
+  play({}, [text('Second'), complete])
+  expect([...kept]).toEqual(['First', 'Second'])
+  await vi.advanceTimersByTimeAsync(100)
+  expect([kept.size, chat.at(-1)]).toEqual([0, 'First\n\nSecond'])
 })
 
 test('without edits, and in quiet chats, only whole texts are sent', async () => {

@@ -101,9 +101,10 @@ export class Renderer {
 
   /** Forgets the chats of all other bindings. */
   keepOnly(bindings: StoredBinding[]): void {
-    for (const [bindingId, { live }] of this.states) {
+    for (const [bindingId, { live, forgetAnswer }] of this.states) {
       if (bindings.some(({ id }) => id === bindingId)) continue
       stopEdits(live)
+      for (const forget of forgetAnswer) forget()
       this.states.delete(bindingId)
     }
   }
@@ -137,9 +138,13 @@ function endRun(chat: Chat, wasCutShort = false): Promise<void> {
 }
 
 async function takeText(chat: Chat, { text, isIntermediate }: EventOfType<'text_complete'>): Promise<void> {
-  const { responseMode } = chat.binding.config
+  const { binding, state, unsentAnswers } = chat
+  const { responseMode } = binding.config
   if (responseMode === 'streaming') return finishLiveMessage(chat, text)
-  if (!isIntermediate && text.trim()) chat.state.answer = appendFinal(chat.state.answer, text)
+  if (!isIntermediate && text.trim()) {
+    state.answer = appendFinal(state.answer, text)
+    if (unsentAnswers) state.forgetAnswer.push(unsentAnswers.add(binding, text))
+  }
   if (responseMode === 'progress') await showStatus(chat, THINKING_LABEL)
 }
 
