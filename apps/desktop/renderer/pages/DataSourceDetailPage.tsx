@@ -142,10 +142,7 @@ export function DataSourceDetailPage() {
             <SettingsSection title={t('dataSources.tables')}>
               <SettingsCard>
                 <SettingsCardContent>
-                  <SchemaBrowser
-                    key={`${record.id} ${record.host} ${record.database}`}
-                    dataSourceId={record.id}
-                  />
+                  <SchemaBrowser key={`${record.id} ${record.updatedAt}`} dataSourceId={record.id} />
                 </SettingsCardContent>
               </SettingsCard>
             </SettingsSection>

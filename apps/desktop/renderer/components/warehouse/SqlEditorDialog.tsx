@@ -47,11 +47,12 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
     // For the time after a restart; until then each window has its own.
     set(KEYS.sqlText, text)
   }, [text])
-  const runs = useSqlRuns(target)
-  const schema = useSchemaNamespace(target, open)
   const bound = useBoundDataSource(target.workspaceId)
   const sources = useDataSources()
-  const source = target.dataSourceId ? sources?.find(({ id }) => id === target.dataSourceId) : bound
+  const chosen = sources && (sources.find(({ id }) => id === target.dataSourceId) ?? null)
+  const source = target.dataSourceId ? chosen : bound
+  const runs = useSqlRuns(target, source)
+  const schema = useSchemaNamespace(target, open)
   const close = () => {
     runs.stop()
     onClose()

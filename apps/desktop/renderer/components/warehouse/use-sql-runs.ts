@@ -1,4 +1,5 @@
 import { getDateLocale } from '@lumet/shared/i18n/setup'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
@@ -68,10 +69,14 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
   return { ...outcome, rows: [], columns: [], explainPlan: lines.join('\n') }
 }
 
-/** Runs statements one at a time, and keeps what each gave in a tab, which is shown for the database that it is from. */
-export function useSqlRuns(target: SqlTarget) {
+/**
+ * Runs statements one at a time, and keeps what each gave in a tab, which is shown for the database that it is from: a
+ * data source may get another address. Until the source is known, undefined, nothing runs.
+ */
+export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | null | undefined) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
-  const place = `${target.workspaceId} ${target.dataSourceId} ${target.database}`
+  const { host, port, database } = source ?? {}
+  const place = [target.workspaceId, source?.id, host, port, target.database ?? database].join(' ')
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
   useEffect(() => keepBegunForm(FORM, letGoOfOldRows(allTabs, MOST_KEPT_VALUES)), [allTabs])
   const tabs = allTabs.filter((tab) => tab.place === place)
@@ -113,12 +118,12 @@ export function useSqlRuns(target: SqlTarget) {
 
   function execute(text: string): void {
     const sql = text.trim()
-    if (sql && !running) void start('execute', sql, text)
+    if (sql && !running && source !== undefined) void start('execute', sql, text)
   }
 
   function explain(text: string): void {
     const sql = text.trim().replace(/;$/, '').trim()
-    if (sql && !running) void start('explain', sql, text)
+    if (sql && !running && source !== undefined) void start('explain', sql, text)
   }
 
   /** The database stops working on what nobody waits for. */
