@@ -12,7 +12,7 @@ export interface CloudInstance {
 
 export const cloudInstancesAtom = atom<CloudInstance[]>([])
 
-/** Once they are, showing the list again asks nobody. */
-export const cloudInstancesLoadedAtom = atom(false)
+/** After which change of the data sources they were loaded: until the next one, showing the list again asks nobody. */
+export const cloudInstancesLoadedAtom = atom<number | undefined>(undefined)
 
 export const selectedMonitoringInstanceAtom = atom<CloudInstance | null>(null)

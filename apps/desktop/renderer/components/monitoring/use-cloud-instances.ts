@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
-import { useAtom, useSetAtom } from 'jotai'
+import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import {
   cloudInstancesAtom,
   cloudInstancesLoadedAtom,
@@ -12,7 +13,8 @@ import { callCloudTool } from '@/lib/warehouse/cloud-tools'
 /** The databases that tell about themselves, and the warehouses that the stored access key can see. */
 export function useCloudInstances() {
   const [instances, setInstances] = useAtom(cloudInstancesAtom)
-  const [isLoaded, setIsLoaded] = useAtom(cloudInstancesLoadedAtom)
+  const changes = useAtomValue(dataSourceRefreshAtom)
+  const [loadedAfter, setLoadedAfter] = useAtom(cloudInstancesLoadedAtom)
   const setSelected = useSetAtom(selectedMonitoringInstanceAtom)
   /** Undefined until somebody has looked. */
   const [hasKey, setHasKey] = useState<boolean>()
@@ -31,7 +33,7 @@ export function useCloudInstances() {
     if (!answer.data) return
     const listed = Array.isArray(answer.data.Items) ? answer.data.Items : []
     setInstances(listed)
-    setIsLoaded(true)
+    setLoadedAfter(changes)
     // Its state may have changed since it was selected.
     setSelected(
       (selected) =>
@@ -52,13 +54,13 @@ export function useCloudInstances() {
     }
   }
   const reload = () => {
-    setIsLoaded(false)
+    setLoadedAfter(undefined)
     void load()
   }
 
   const begin = useEffectEvent(() => {
-    if (!isLoaded) void load()
+    if (loadedAfter !== changes) void load()
   })
-  useEffect(() => begin(), [])
+  useEffect(() => begin(), [changes])
   return { instances, hasKey, error, isLoading, reload }
 }
