@@ -409,6 +409,17 @@ test('what changed in the database and in its file is lost in neither', async ()
   writeFileSync(file, 'note: mine')
   await sync()
   expect(await readRow()).toEqual([{ text: 'note: mine' }])
+
+  // Not a model any more, and still somebody's work.
+  writeFileSync(file, 'note: [long work')
+  expect(await sync('pull')).toContainEqual({
+    view: 'hr',
+    action: 'written',
+    former_text: 'hr.yaml.replaced',
+  })
+  expect(readFileSync(`${file}.replaced`, 'utf8')).toBe('note: [long work')
+  await editRow('note: 3')
+  expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -62,7 +62,12 @@ export function describeSync(result: unknown): { error?: string; note?: string }
     return { error: `${failed.length} view(s) failed: ${failed.join('; ').slice(0, 200)}` }
   }
   const skipped = list('skipped', 'reason')
-  return skipped.length > 0 ? { note: `${skipped.length} file(s) skipped: ${skipped.join('; ')}` } : {}
+  const setAside = entries.flatMap(({ former_text: file }) => (typeof file === 'string' ? [file] : []))
+  const notes = [
+    ...(skipped.length > 0 ? [`${skipped.length} file(s) skipped: ${skipped.join('; ')}`] : []),
+    ...(setAside.length > 0 ? [`Texts that were never synced are kept as ${setAside.join(', ')}`] : []),
+  ]
+  return notes.length > 0 ? { note: notes.join('. ') } : {}
 }
 
 /**

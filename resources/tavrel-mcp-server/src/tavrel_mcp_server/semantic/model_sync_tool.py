@@ -3,6 +3,7 @@
 import json
 from itertools import count
 from pathlib import Path
+from shutil import copyfile
 from typing import Any
 
 import yaml
@@ -110,6 +111,13 @@ def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     return answers
 
 
+def _set_aside(file: Path) -> str:
+    names = (f"{file.name}.replaced{f'-{number}' if number > 1 else ''}" for number in count(1))
+    copy = next(file.with_name(name) for name in names if not file.with_name(name).exists())
+    copyfile(file, copy)
+    return copy.name
+
+
 def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     rows = read_rows(context, "SELECT view_name, yaml_source, definition::text AS definition FROM semantic.views ORDER BY 1")
     stored = {row["view_name"] for row in rows}
@@ -133,13 +141,18 @@ def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
         try:
             text = _text_of(row)
             target = find_place(name)
-            is_same = name in holding and holding[name].text == text
+            held = target.read_text(encoding="utf-8", errors="replace") if target.exists() else ""
+            is_same = held == text
+            # Also a damaged file may hold work that never reached the database.
+            last = synced.get(target.name)
+            is_work = not is_same and held.strip() and not (last and last.digest == digest_of(held))
+            kept = {"former_text": _set_aside(target)} if is_work else {}
             if not is_same:
                 folder.mkdir(parents=True, exist_ok=True)
                 replace_file(target, text, "\r\n" if target.exists() and b"\r\n" in target.read_bytes() else "\n")
             models[target] = name
             synced[target.name] = Synced(name, digest_of(text))
-            answers.append({"view": name, "action": "unchanged" if is_same else "written"})
+            answers.append({"view": name, "action": "unchanged" if is_same else "written", **kept})
         except (ToolError, OSError, ValueError) as error:
             answers.append({"view": name, "action": "error", "error": str(error)})
     keep_synced(folder, synced)
