@@ -7,7 +7,7 @@ import { useState, type WheelEvent } from 'react'
 import { HighlightedCodeEditor } from '@/components/code-editor/HighlightedCodeEditor'
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
 import { pickByArrows } from '@/lib/focus/pick-by-arrows'
-import { useYamlFiles, type SyncDirection, type YamlFolder } from './use-yaml-files'
+import { useYamlFiles, type YamlFolder } from './use-yaml-files'
 
 const QUESTIONS = {
   pull: {
@@ -18,6 +18,10 @@ const QUESTIONS = {
     action: 'ontology.push',
     question: 'ontology.pushQuestion',
     isHarmless: true,
+  },
+  reload: {
+    action: 'ontology.reload',
+    question: 'ontology.reloadQuestion',
   },
 }
 
@@ -36,7 +40,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
   const { t } = useTranslation()
   const yaml = useYamlFiles({ host, database })
   const { files, selected, busy, error, message } = yaml
-  const [asked, setAsked] = useState<SyncDirection>()
+  const [asked, setAsked] = useState<keyof typeof QUESTIONS>()
   const isLoading = busy === 'loading'
   const isSyncing = busy === 'syncing'
   return (
@@ -47,7 +51,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
           label={t('ontology.reload')}
           disabled={busy !== undefined}
           className={cn('-ml-1.5', isLoading && '[&_svg]:animate-spin')}
-          onClick={() => void yaml.load()}
+          onClick={() => (yaml.edited.length > 0 ? setAsked('reload') : void yaml.load())}
         />
         <Button
           variant="outline"
@@ -159,11 +163,14 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
           open
           {...QUESTIONS[asked]}
           action={t(QUESTIONS[asked].action)}
-          question={t(QUESTIONS[asked].question, { place: `${sourceName} / ${database}` })}
+          question={t(QUESTIONS[asked].question, {
+            place: `${sourceName} / ${database}`,
+            files: yaml.edited.join(', '),
+          })}
           onCancel={() => setAsked(undefined)}
           onConfirm={() => {
             setAsked(undefined)
-            void yaml.sync(asked)
+            void (asked === 'reload' ? yaml.load() : yaml.sync(asked))
           }}
         />
       )}
