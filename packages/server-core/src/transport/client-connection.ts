@@ -9,7 +9,7 @@ export interface ClientConnection {
   workspaceId: string | null
   readonly webContentsId: number | null
   readonly capabilities: ReadonlySet<string>
-  /** A pong has come since the last ping. */
+  /** Something has come since the last ping. */
   alive: boolean
   missedPongs: number
   eventBuffer: BufferedEvent[]

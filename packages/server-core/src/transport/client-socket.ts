@@ -4,6 +4,8 @@ import { deserializeEnvelope, serializeEnvelope } from '@lumet/shared/protocol/e
 /** What the client needs of a WebSocket: the browser's own and Node's libraries all have it. */
 export interface ClientSocket {
   readonly readyState: number
+  /** What was given to it and has not left yet. */
+  readonly bufferedAmount: number
   close(): void
   /* eslint-disable @typescript-eslint/no-explicit-any -- each implementation has messages and events of its own */
   send(message: any): void

@@ -42,6 +42,10 @@ class NodeSocket implements ClientSocket {
     return this.socket.readyState
   }
 
+  get bufferedAmount(): number {
+    return this.socket.bufferedAmount
+  }
+
   send(frame: string | Uint8Array): void {
     // The library writes a text more slowly than its bytes.
     this.socket.send(typeof frame === 'string' ? Buffer.from(frame) : frame, { binary: false })

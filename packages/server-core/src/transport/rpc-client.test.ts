@@ -7,6 +7,7 @@ import { WsRpcClient, type WsRpcClientOptions } from './rpc-client'
 class FakeSocket implements ClientSocket {
   static last: FakeSocket
   readyState = 1
+  bufferedAmount = 0
   sent: Record<string, unknown>[] = []
   onopen: ClientSocket['onopen'] = null
   onmessage: ClientSocket['onmessage'] = null
@@ -142,4 +143,18 @@ test('a silent server is given up after the time that was set', async () => {
   vi.advanceTimersByTime(250)
   await call
   expect(states.at(-1)).toMatchObject({ status: 'failed', lastError: { kind: 'timeout' } })
+})
+
+test('a file that takes minutes to leave is waited for, and a line on which nothing moves is not', async () => {
+  const { client } = start({ mode: 'remote' })
+  FakeSocket.last.admit()
+  const socket = FakeSocket.last
+  const call = expect(client.invoke('store', 'file')).rejects.toThrow('Connection lost')
+  for (socket.bufferedAmount = 100; socket.bufferedAmount > 40; socket.bufferedAmount--) {
+    vi.advanceTimersByTime(2000)
+  }
+  expect(client.isConnected).toBe(true)
+  vi.advanceTimersByTime(40_000)
+  expect(client.isConnected).toBe(false)
+  await call
 })

@@ -90,6 +90,9 @@ export class WsRpcClient implements RpcClient {
   private lastSeenSeq = 0
   private lastHeardAt = 0
   private askedAt: number | undefined
+  private buffered = 0
+  /** When a part of a long message was last seen to leave. */
+  private lastLeftAt = 0
   /** Identity to ask for in the next handshake. */
   private pendingReconnect: { clientId: string; lastSeq: number } | undefined
   private currentHandshakeWasReconnect = false
@@ -247,12 +250,16 @@ export class WsRpcClient implements RpcClient {
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
       if (!this.trySend(request)) return reject(notConnected(channel))
       const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
-      const timer = setTimeout(() => {
+      const giveUp = () => {
+        const rest = this.lastLeftAt + requestTimeout - Date.now()
+        if (rest > 0) return void (pending.timer = setTimeout(giveUp, rest))
         this.noteUnanswered(id)
         this.pending.delete(id)
         reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
-      }, requestTimeout)
-      this.pending.set(id, { channel, args, length: request.length, resolve, reject, timer })
+      }
+      const timer = setTimeout(giveUp, requestTimeout)
+      const pending: PendingCall = { channel, args, length: request.length, resolve, reject, timer }
+      this.pending.set(id, pending)
     })
   }
 
@@ -382,6 +389,13 @@ export class WsRpcClient implements RpcClient {
   /** A cable that is pulled closes nothing: without an answer, this would go on waiting for what never comes. */
   private checkLine(): void {
     const now = Date.now()
+    const { bufferedAmount = 0 } = this.ws ?? {}
+    // On a slow line a file takes minutes to leave, and all answers wait behind it.
+    if (bufferedAmount < this.buffered) {
+      this.lastLeftAt = this.lastHeardAt = now
+      this.askedAt = undefined
+    }
+    this.buffered = bufferedAmount
     if (now - this.lastHeardAt < SILENCE_MS) return
     if (this.askedAt === undefined) {
       this.askedAt = now

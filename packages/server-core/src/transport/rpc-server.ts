@@ -223,7 +223,8 @@ export class WsRpcServer implements RpcServer {
       // After a resume the record belongs to another socket.
       if (client?.ws === socket) this.disconnect(client)
     })
-    socket.on('pong', () => {
+    // Any byte says that the client lives: behind a file on a slow line, its pong comes late.
+    request.socket.on('data', () => {
       if (client?.ws !== socket) return
       client.alive = true
       client.missedPongs = 0
