@@ -24,6 +24,15 @@ test('what could load, link or inject is taken out of a chart, the rest stays', 
   })
 })
 
+test('the pages of a site keep their names', () => {
+  const of = (scheme: string) => ({
+    xAxis: { data: [`${scheme}shop.example/a`] },
+    series: [{ type: 'pie', data: [{ name: `${scheme}shop.example/b`, value: 1 }] }],
+    dataset: { source: [[`${scheme}shop.example/c`, 1]] },
+  })
+  expect(optionOf(of('https://'))).toEqual(of(''))
+})
+
 test('flows keep both of their ends', () => {
   const series = [{ type: 'sankey', links: [{ source: 'Ads', target: 'Orders', value: 5 }] }]
   expect(optionOf({ series: [{ ...series[0], target: 'blank' }] })).toEqual({ series })

@@ -92,7 +92,8 @@ function sanitizeOptionForChart(option: JsonRecord): JsonRecord {
 function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
   if (Array.isArray(value)) return value.map((item) => sanitizeOptionValue(item, keyPath) ?? null)
   if (typeof value === 'string') {
-    return isUnsafeOptionString(value) || isUnsafeStyle(value, keyPath) ? undefined : value
+    const text = KEYS_OF_NAMES.has(keyPath.at(-1)!) ? withoutScheme(value) : value
+    return isUnsafeOptionString(text) || isUnsafeStyle(text, keyPath) ? undefined : text
   }
   if (!isRecord(value)) return value
   return mapRecord(value, (key, inner) => {
@@ -102,6 +103,12 @@ function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
     return sanitizeOptionValue(inner, [...keyPath, key])
   })
 }
+
+/** Where the names stand of what is drawn, which may be the pages of a site. */
+const KEYS_OF_NAMES = new Set(['data', 'name', 'source', 'target', 'value'])
+
+/** As a text it loads nothing, and still says which page it is. */
+const withoutScheme = (text: string) => text.replace(/^\s*https?:\/\//i, '')
 
 /** Flows name the two items between which they are drawn; they lead nowhere. */
 const isEndOfFlow = (key: string, keyPath: string[]) =>
@@ -137,7 +144,10 @@ function sanitizeRow(row: Json): Json | undefined {
 }
 
 function sanitizeCell(cell: Json): Json {
-  if (typeof cell === 'string') return isUnsafeUri(cell) ? '' : cell
+  if (typeof cell === 'string') {
+    const text = withoutScheme(cell)
+    return isUnsafeUri(text) ? '' : text
+  }
   return typeof cell === 'object' && cell !== null ? '' : cell
 }
 
