@@ -32,6 +32,10 @@ test.each([
   expect(await explain(command)).toBeUndefined()
 })
 
+test('a long text with many slashes holds nobody up', async () => {
+  expect(await explain(`echo '${'a/'.repeat(9900)}'`)).toBeUndefined()
+})
+
 test.each([
   // Options that write or run something, also in disguise
   'git log --output=a.txt',

@@ -1,9 +1,8 @@
-import { posix } from 'node:path'
 import picomatch from 'picomatch'
 
 /** There the system shows what a program was given when it started. A relative path may begin in the root folder. */
-const PROCESS_FOLDER = /^(\/|(\.\.\/)*)proc\/([^/]*[*?[][^/]*\/|(\d+|self|thread-self)(\/|$))/
-const LINK_INTO_PROCESS = /^(\/|(\.\.\/)*)proc\/net\//
+const PROCESS_FOLDER = /^\/?proc\/([^/]*[*?[][^/]*\/|(\d+|self|thread-self)(\/|$))/
+const LINK_INTO_PROCESS = /^\/?proc\/net\//
 const ALL_PROCESSES = /^\/proc(\/([^/]*[*?[][^/]*)?)?$/
 
 export function showsProcesses(path: string): boolean {
@@ -12,15 +11,19 @@ export function showsProcesses(path: string): boolean {
     .replace(/\/(\.?\/)+/g, '/')
     .replace(/^\/dev\/fd(?=\/|$)/, '/proc/self/fd')
     .replace(/^\/var\/(run|lock)(?=\/)/, '/run')
-  // From within such a folder, `..` leads on to wherever the program works: `/proc/self/cwd/..`.
-  const starts = Array.from(followed.matchAll(/\/|$/g), ({ index }) =>
-    posix.normalize(followed.slice(0, index + 1)),
-  )
+  const root = followed.startsWith('/') ? '/' : ''
   const goesBack = /\/\.\.(\/|$)/.test(followed)
-  return (
-    starts.some((start) => liesInProcessFolder(start) || (goesBack && LINK_INTO_PROCESS.test(start))) ||
-    ALL_PROCESSES.test(posix.normalize(followed))
-  )
+  // Step by step: from within such a folder, `..` leads on to wherever the program works, as in `/proc/self/cwd/..`. What
+  // is looked at may be a long text with many slashes.
+  const folders: string[] = []
+  for (const [step] of followed.matchAll(/[^/]+\/?/g)) {
+    if (/^\.\.\/?$/.test(step)) folders.pop()
+    else if (!/^\.\/?$/.test(step)) folders.push(step)
+    if (folders.length > 2) continue
+    const name = root + folders.join('')
+    if (liesInProcessFolder(name) || (goesBack && LINK_INTO_PROCESS.test(name))) return true
+  }
+  return ALL_PROCESSES.test(root + folders.join(''))
 }
 
 function liesInProcessFolder(name: string): boolean {
