@@ -7,11 +7,12 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { parseSkillFile } from '@lumet/shared/skills/skill-file'
 import { SKILL_MARKET_PROTOCOL } from '@lumet/shared/skills/skill-market'
@@ -84,6 +85,22 @@ function isOtherFolder(path: string): boolean {
   return !existsSync(file) || !parseSkillFile(readFileSync(file, 'utf8'))
 }
 
+/** A kill leaves no half of a skill, which would look like the user's own folder and stand in the way for ever. */
+function putInPlace(fresh: string, target: string, slug: string) {
+  // On the same drive. Without a SKILL.md of its own, it is listed nowhere.
+  const beside = join(dirname(target), `.new-${slug}`)
+  const whole = join(beside, slug)
+  try {
+    rmSync(beside, { recursive: true, force: true })
+    mkdirSync(whole, { recursive: true })
+    cpSync(fresh, whole, { recursive: true })
+    rmSync(target, { recursive: true, force: true })
+    renameSync(whole, target)
+  } finally {
+    rmSync(beside, { recursive: true, force: true })
+  }
+}
+
 export async function installSkill(cwd: string, skill: Record<string, unknown>) {
   const slug = readSlug(skill)
   const address = typeof skill.sourceUrl === 'string' ? skill.sourceUrl : ''
@@ -97,9 +114,7 @@ export async function installSkill(cwd: string, skill: Record<string, unknown>) 
     if (!parseSkillFile(readFileSync(join(fresh, 'SKILL.md'), 'utf8')))
       throw new Error('its SKILL.md has no name or no description')
     if (isOtherFolder(target)) throw new Error(`${target} holds something else, which is yours to move`)
-    rmSync(target, { recursive: true, force: true })
-    mkdirSync(target, { recursive: true })
-    cpSync(fresh, target, { recursive: true })
+    putInPlace(fresh, target, slug)
   } catch (error) {
     throw new Error(`The skill ${slug} could not be installed: ${describeFetchError(error)}`)
   } finally {
