@@ -1,7 +1,7 @@
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import type { WhatsAppUiEvent } from '@lumet/shared/protocol/messaging-types'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { IncomingMessage } from '../messaging-adapter'
 import { WhatsAppAdapter } from './whatsapp-adapter'
 
@@ -26,7 +26,7 @@ beforeEach(async () => {
     workerEntry: WORKER,
     authStateDir: '/none',
     selfChatMode: true,
-    sendTimeoutMs: 1000,
+    sendTimeoutMs: 60_000,
   })
   await expect.poll(() => adapter.isConnected()).toBe(true)
 })
@@ -42,7 +42,12 @@ test('texts and choices are sent, and a refusal says why', async () => {
   // The worker reaches WhatsApp as the app reaches the rest.
   expect((await adapter.sendText('ann', 'tell your proxy')).messageId).toBe('http://proxy.test:8080')
   await expect(adapter.sendText('ann', 'refuse')).rejects.toThrow('refused')
-  await expect(adapter.sendText('ann', 'be silent')).rejects.toThrow('send timed out after 1000ms')
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const isLate = expect(adapter.sendText('ann', 'be silent')).rejects.toThrow('send timed out after 60000ms')
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await isLate
 })
 
 test('broken and endless lines are dropped, and their neighbours arrive', async () => {

@@ -40,7 +40,7 @@ beforeAll(async () => {
   const workspaceId = await createWorkspace(server, 'Sales', ['Orders'])
   windows = await Promise.all(
     [0, 1].map(async () => {
-      const { page } = await openAppPage({ server, workspaceId })
+      const { page } = await openAppPage({ server, workspaceId, hasClock: true })
       await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
       return page
     }),
@@ -49,6 +49,8 @@ beforeAll(async () => {
 })
 
 const cardOf = (page: Page) => page.getByRole('region', { name: 'Permission required' })
+/** A press that comes too soon counts as one for what stood there before. */
+const takesPresses = (page: Page) => cardOf(page).getByRole('button', { name: 'Deny' }).click({ trial: true })
 const composerOf = (page: Page) => page.locator('[data-tutorial="chat-input"]')
 
 async function ask(page: Page, text: string): Promise<void> {
@@ -63,7 +65,7 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   // The card comes in the middle of it.
   await page.keyboard.type('Thanks for all of this', { delay: 50 })
   await cardOf(page).getByText(command).waitFor()
-  await page.waitForTimeout(700)
+  await takesPresses(page)
   for (const key of ['Enter', 'Space', 'y', 'Enter']) await page.keyboard.press(key)
   await cardOf(other).getByText(command).waitFor()
   expect(existsSync(file)).toBe(false)
@@ -71,13 +73,16 @@ test('a command runs once the user agrees, which the keys of a typist never do',
 
   // Who comes back to the chat by a click is at the card, and not in the list, where keys rename and delete.
   await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.clock.pauseAt(Date.now() + 1000)
   await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
   await cardOf(page).and(page.locator(':focus')).waitFor()
 
+  await page.clock.runFor(300)
   // A quick Tab is at the first button, which takes no press that was meant for what stood here before.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(700)
+  await page.clock.resume()
+  await takesPresses(page)
   expect(existsSync(file)).toBe(false)
   await page.keyboard.press('Enter')
   await page.getByText('All done.').waitFor()

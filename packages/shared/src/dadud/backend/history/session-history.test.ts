@@ -270,8 +270,10 @@ test('a chat of a year opens without holding up the server', () => {
   const times = Array.from({ length: 12_000 }, (_, n) => n * 2000)
   write(times.map((at) => said('user', at, { text: `Question ${at}` })))
   const updates = times.map((at) => text('user', `Question ${at}`, at))
-  const start = performance.now()
+  const start = process.cpuUsage()
   expect(history(updates).messages).toHaveLength(times.length)
-  // Each message compared with each other one takes some twenty times as long as it should.
-  expect(performance.now() - start).toBeLessThan(5000)
+  // Each message compared with each other one takes some twenty times as long as it should. What other programs take of
+  // the processor doesn't count.
+  const { user, system } = process.cpuUsage(start)
+  expect((user + system) / 1000).toBeLessThan(5000)
 })
