@@ -46,10 +46,11 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   second.isFocused = true
   await desktop.ask('window:invoke', window!, ...news)
   expect(desktop.notifications).toHaveLength(1)
-  // Both have looked at a workspace that none of them shows.
-  const elsewhere = ['notification:show', 'Chat', 'It is done', 'not shown', 's2']
-  for (const each of [window!, second]) await desktop.ask('window:invoke', each, ...elsewhere)
-  expect(desktop.notifications).toHaveLength(2)
+  // Both have looked at a workspace that none of them shows, where two agents were done.
+  const elsewhere = ['notification:show', 'Chat', 'It is done', 'not shown']
+  for (const each of [window!, second])
+    for (const id of ['s2', 's3']) await desktop.ask('window:invoke', each, ...elsewhere, id)
+  expect(desktop.notifications).toHaveLength(3)
   desktop.notifications[0]!.onClick()
   await vi.waitFor(() => expect(window!.done.at(-1)).toBe('send window:push'))
   second.destroy()

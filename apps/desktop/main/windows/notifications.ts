@@ -28,7 +28,7 @@ export function showNotification(
 
 /** As long as two windows may be apart that look now and then at a workspace which none shows. */
 const ECHO_MS = 10_000
-let lastOfNone = { sessionId: '', at: 0 }
+const toldOfNone = new Set<string>()
 
 /** Every window of a workspace hears of its news. One of them tells, and none while somebody looks at one. */
 export function tellsOf(
@@ -41,9 +41,10 @@ export function tellsOf(
   const focused = shell.focused()
   if (focused && ofWorkspace.includes(focused)) return false
   if (ofWorkspace.length > 0) return ofWorkspace[0] === own
-  const isEcho = lastOfNone.sessionId === sessionId && Date.now() - lastOfNone.at < ECHO_MS
-  lastOfNone = { sessionId, at: Date.now() }
-  return !isEcho
+  if (toldOfNone.has(sessionId)) return false
+  toldOfNone.add(sessionId)
+  setTimeout(() => toldOfNone.delete(sessionId), ECHO_MS).unref()
+  return true
 }
 
 /** Brings the workspace's window to the front, or opens it, with the session in it. */
