@@ -18,9 +18,9 @@ export function findSearchMatches(turns: readonly Turn[], query: string): Search
   const countIn = (text: string) => text.match(pattern)?.length ?? 0
   return turns.flatMap((turn, turnIndex) => {
     const text = searchTextOf(turn)
-    const isDrawn = turn.type === 'assistant'
+    const written = turn.type === 'assistant' ? leaveOutDrawings(text) : text
     // What stands in its pictures alone leads to the answer as a whole.
-    const count = countIn(isDrawn ? leaveOutDrawings(text) : text) || Math.min(countIn(text), 1)
+    const count = countIn(written) || (written === text ? 0 : Math.min(countIn(text), 1))
     if (count === 0) return []
     const turnId = getTurnKey(turn)
     return Array.from({ length: count }, (_, matchIndexInTurn) => ({
