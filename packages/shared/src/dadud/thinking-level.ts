@@ -7,6 +7,12 @@ export function isValidThinkingLevel(value: unknown): value is ThinkingLevel {
   return THINKING_LEVEL_IDS.some((level) => level === value)
 }
 
+export function checkThinkingLevel(value: unknown): asserts value is ThinkingLevel {
+  if (isValidThinkingLevel(value)) return
+  const valid = THINKING_LEVEL_IDS.map((level) => `'${level}'`).join(', ')
+  throw new Error(`Invalid thinking level: ${String(value)}. Valid values: ${valid}`)
+}
+
 export function normalizeThinkingLevel(value: unknown): ThinkingLevel | undefined {
   if (value === 'think') return 'medium' // the level's name in older files
   return isValidThinkingLevel(value) ? value : undefined

@@ -7,7 +7,7 @@ import {
 } from '@lumet/shared/config/connections/llm-connections'
 import { getPreferencesPath, loadPreferences } from '@lumet/shared/config/preferences/preferences'
 import { editPreferences } from '@lumet/shared/config/preferences/preferences-form'
-import { isValidThinkingLevel, THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import { checkThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
@@ -79,10 +79,7 @@ export function registerAppSettingsHandlers(
 
     getDefaultThinkingLevel: () => getDefaultThinkingLevel(),
     setDefaultThinkingLevel: (_ctx, level) => {
-      if (!isValidThinkingLevel(level)) {
-        const valid = THINKING_LEVEL_IDS.map((id) => `'${id}'`).join(', ')
-        throw new Error(`Invalid thinking level: ${String(level)}. Valid values: ${valid}`)
-      }
+      checkThinkingLevel(level)
       if (!setDefaultThinkingLevel(level)) throw new Error('Failed to persist default thinking level')
       return { success: true }
     },

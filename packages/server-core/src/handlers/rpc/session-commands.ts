@@ -1,5 +1,5 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
-import { isValidThinkingLevel, THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import { checkThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { isText, isTextList } from '@lumet/shared/utils/field-checks'
 import type { HandlerDeps } from '../handler-deps'
@@ -131,10 +131,4 @@ function requireText(value: unknown): string {
 function requireTexts(value: unknown): string[] {
   if (!isTextList(value)) throw new Error(`Not a list of texts: ${JSON.stringify(value)}`)
   return value
-}
-
-function checkThinkingLevel(level: string): void {
-  if (isValidThinkingLevel(level)) return
-  const valid = THINKING_LEVEL_IDS.map((known) => `'${known}'`).join(', ')
-  throw new Error(`Invalid thinking level: ${level}. Valid values: ${valid}`)
 }
