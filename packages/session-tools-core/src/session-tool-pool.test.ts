@@ -95,13 +95,15 @@ test('wrong arguments and unknown tools reach no handler', async () => {
   expect(await call('send_developer_feedback', { message: 'Hi' })).toMatchObject({ isError: true })
 })
 
-test('scripts are offered in the languages that are installed', () => {
+test('scripts are offered in the languages that are installed, and in any where there is none', () => {
   vi.stubEnv('PATH', folder)
+  const listLanguages = () =>
+    ['transform_data', 'script_sandbox'].map((name) => {
+      const tool = pool.getProxyToolDefs().find((each) => each.name.endsWith(name))
+      return (tool!.inputSchema.properties!.language as { enum: string[] }).enum
+    })
+  expect(listLanguages()).toEqual(Array(2).fill(['python3', 'node', 'bun']))
   vi.stubEnv('LUMET_NODE', process.execPath)
-  const tools = pool.getProxyToolDefs()
+  expect(listLanguages()).toEqual(Array(2).fill(['node']))
   vi.unstubAllEnvs()
-  for (const name of ['transform_data', 'script_sandbox']) {
-    const { inputSchema } = tools.find((tool) => tool.name.endsWith(name))!
-    expect(inputSchema.properties!.language).toMatchObject({ enum: ['node'] })
-  }
 })

@@ -22,12 +22,14 @@ function toListing({ name, description, inputSchema, readOnly }: SessionToolDef)
 
 const SCRIPT_TOOLS = new Set(['transform_data', 'script_sandbox'])
 
-/** A model that is offered a language of scripts takes it to be installed. */
+/** A model that is offered a language of scripts takes it to be installed. Where there is none, its first call says so. */
 function offerInstalled({ name }: SessionToolDef, listing: PooledTool): PooledTool {
-  if (!SCRIPT_TOOLS.has(name)) return listing
+  const languages = SCRIPT_TOOLS.has(name) ? findScriptLanguages() : []
+  // Endpoints refuse a choice of nothing, and the whole request with it.
+  if (languages.length === 0) return listing
   const { inputSchema } = listing
   const { language, ...others } = inputSchema.properties ?? {}
-  const properties = { language: { ...language, enum: findScriptLanguages() }, ...others }
+  const properties = { language: { ...language, enum: languages }, ...others }
   return { ...listing, inputSchema: { ...inputSchema, properties } }
 }
 

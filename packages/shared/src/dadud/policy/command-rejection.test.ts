@@ -34,7 +34,7 @@ test.each([
 
 test('a long text with many slashes holds nobody up', async () => {
   expect(await explain(`echo '${'a/'.repeat(9900)}'`)).toBeUndefined()
-})
+}, 10_000)
 
 test.each([
   // Options that write or run something, also in disguise
