@@ -1,7 +1,5 @@
-import { isRecord } from '@lumet/core/is-record'
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
-import { mkdirSync } from 'node:fs'
+import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { join } from 'node:path'
 import type { MessagingAdapter } from '../messaging-adapter'
 
@@ -18,28 +16,26 @@ interface OpenBubble {
  * app was ended in the middle of an answer.
  */
 export class OpenBubbles {
-  private bubbles: OpenBubble[]
+  private readonly stored: OpenMessages<OpenBubble>
   /** Those of an earlier run of the app. */
   private readonly old: Set<OpenBubble>
   /** The chats that hear by such a message that their answer was interrupted, or have heard it. */
   private readonly toldChats: Set<string>
 
-  constructor(private readonly folder: string) {
-    this.bubbles = readBubbles(this.filePath)
-    this.old = new Set(this.bubbles)
-    this.toldChats = new Set(this.bubbles.map(({ channelId }) => channelId))
+  constructor(folder: string) {
+    this.stored = new OpenMessages(join(folder, 'open-bubbles.json'))
+    this.old = new Set(this.stored.takeOld())
+    this.toldChats = new Set(Array.from(this.old, ({ channelId }) => channelId))
   }
 
   add(bubble: OpenBubble): void {
-    this.bubbles.push(bubble)
-    this.save()
+    this.stored.add(bubble)
   }
 
   remove(channelId: string, messageId: string): void {
-    this.bubbles = this.bubbles.filter(
-      (bubble) => bubble.channelId !== channelId || bubble.messageId !== messageId,
+    this.stored.remove(
+      this.stored.find((bubble) => bubble.channelId === channelId && bubble.messageId === messageId),
     )
-    this.save()
   }
 
   saysInterrupted(channelId: string): boolean {
@@ -68,27 +64,5 @@ export class OpenBubbles {
       await adapter.editMessage(channelId, messageId, INTERRUPTED_LABEL).catch(() => {})
       this.remove(channelId, messageId)
     }
-  }
-
-  private get filePath(): string {
-    return join(this.folder, 'open-bubbles.json')
-  }
-
-  private save(): void {
-    try {
-      mkdirSync(this.folder, { recursive: true })
-      atomicWriteFileSync(this.filePath, JSON.stringify(this.bubbles))
-    } catch {
-      // Answers matter more than this list.
-    }
-  }
-}
-
-function readBubbles(filePath: string): OpenBubble[] {
-  try {
-    const stored = readJsonFileSync(filePath)
-    return Array.isArray(stored) ? (stored.filter(isRecord) as unknown as OpenBubble[]) : []
-  } catch {
-    return []
   }
 }

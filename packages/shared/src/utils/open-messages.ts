@@ -4,8 +4,8 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /**
- * What a platform has handed over and no session has yet. The platform keeps it no longer, so the disk does: the next
- * start goes on with it.
+ * What is still to be done for chats, such as a message that no session has yet. Nobody else keeps it, so the disk does:
+ * the next start goes on with it.
  */
 export class OpenMessages<Message extends object> {
   private messages: Message[]
