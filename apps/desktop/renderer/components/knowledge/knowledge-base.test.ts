@@ -21,6 +21,7 @@ test('only addresses of the web, named files and titled texts are added, the tex
     tool: 'kb_add_document_from_url',
     args: { base_id: 'b1', url: 'HTTPS://example.com' },
   })
+  expect(add('file', { path: '"C:\\a b.md"' })).toMatchObject({ args: { path: 'C:\\a b.md' } })
   expect(add('file', { path: ' ', title: 'A' })).toEqual({ error: '请填写本地文件路径' })
   expect(add('text', { title: 'A', content: '\n' })).toEqual({ error: '请填写标题与内容' })
   expect(add('text', { title: ' A ', content: '\n\nB\n' })).toMatchObject({

@@ -1,4 +1,5 @@
 import { toPlainAddress } from '@lumet/core/half-width'
+import { readTypedPath } from '@lumet/core/typed-path'
 import { splitTags } from './document-tags'
 
 export type DocumentOrigin = 'text' | 'file' | 'url'
@@ -27,7 +28,7 @@ export function toAddCall(baseId: string, origin: DocumentOrigin, document: NewD
     return { tool: 'kb_add_document_from_url', args: { ...args, url } }
   }
   if (origin === 'file') {
-    const path = document.path.trim()
+    const path = readTypedPath(document.path)
     if (!path) return { error: '请填写本地文件路径' }
     return { tool: 'kb_add_document_from_file', args: { ...args, path } }
   }

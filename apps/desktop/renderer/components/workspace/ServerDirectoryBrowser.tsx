@@ -1,3 +1,4 @@
+import { readTypedPath } from '@lumet/core/typed-path'
 import { Button } from '@lumet/ui/controls/Button'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { Input } from '@lumet/ui/controls/Input'
@@ -45,7 +46,7 @@ function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
     setSelected(undefined)
   }, [currentPath])
 
-  const typed = path.trim()
+  const typed = readTypedPath(path)
   const goToTyped = async () => {
     if (!typed) return undefined
     if (isWrongPlatformPath(typed, currentPath)) {

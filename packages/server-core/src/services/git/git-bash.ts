@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { stat } from 'node:fs/promises'
 import { win32 } from 'node:path'
 import { promisify } from 'node:util'
+import { readTypedPath } from '@lumet/core/typed-path'
 import { clearGitBashPath, getGitBashPath, setGitBashPath } from '@lumet/shared/config/app-settings'
 import type { GitBashStatus } from '@lumet/shared/protocol/app-requests'
 
@@ -12,7 +13,7 @@ export function isGitBashExecutablePath(path: string): boolean {
 }
 
 export async function validateGitBashPath(givenPath: string): Promise<GitBashValidation> {
-  const path = givenPath.trim()
+  const path = readTypedPath(givenPath)
   if (!isGitBashExecutablePath(path)) return { valid: false, error: 'Path must point to bash.exe' }
   try {
     if ((await stat(path)).isFile()) return { valid: true, path }
