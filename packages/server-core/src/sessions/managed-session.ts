@@ -122,6 +122,8 @@ export interface ManagedSession extends SessionFields {
   refusedSourceSlugs?: string[]
   turnStartMessageCount?: number
   stopRequested?: boolean
+  /** The plan for which the session has left Plan mode, if it was in it. */
+  acceptedPlanId?: string
   /** While a stop is under way and clients don't know of it yet: tells them. */
   tellOfStop?: () => void
   /** Settles when clients know of the last stop. */

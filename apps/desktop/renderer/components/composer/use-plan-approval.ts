@@ -3,7 +3,6 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
-import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { onPageEvent, type PlanApproval } from '@/lib/page-events'
 import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/composer/pending-plan'
 import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
@@ -15,8 +14,7 @@ const taken = new WeakSet<PlanApproval>()
 /** Sends the user's approval of a plan, with what was typed beside it; if asked to, once the conversation is compacted. */
 export function usePlanApproval(isForThis: (approval: PlanApproval) => boolean): void {
   const { t } = useTranslation()
-  const { sessionId, draft: typed, sendMessage, changeSettings } = useChat()
-  const { permissionMode } = useSessionOptionsFor(sessionId)
+  const { sessionId, draft: typed, sendMessage } = useChat()
   const { send } = useStableCallbacks({
     send: (draft?: string) => sendMessage(buildPlanApprovalMessage(t, draft)),
   })
@@ -27,20 +25,16 @@ export function usePlanApproval(isForThis: (approval: PlanApproval) => boolean):
     return true
   }
   const draftOf = (approval: PlanApproval) => (approval.includeDraftInput === false ? '' : typed.getText())
-  // In plan mode nothing could be carried out.
-  const leavePlanMode = () => permissionMode === 'safe' && changeSettings({ permissionMode: 'allow-all' })
 
   usePageEvent('lumet:approve-plan', (approval) => {
     if (!take(approval)) return
     const draft = draftOf(approval)
     if (draft) typed.setText('')
-    leavePlanMode()
     send(draft)
   })
 
   const approveWithCompaction = async (approval: PlanApproval) => {
     const draft = draftOf(approval)
-    leavePlanMode()
     const { planPath = '' } = approval
     // Noted down first: a reload during the compaction finds it.
     await window.desktopApi.sessionCommand(sessionId, {

@@ -98,7 +98,12 @@ export async function runSessionCommand(
       return sessions.refreshAvailableCommands(id, command)
 
     case 'setPendingPlanExecution':
-      return sessions.setPendingPlanExecution(id, command.planPath, command.draftInputSnapshot)
+      return sessions.setPendingPlanExecution(
+        id,
+        command.planPath,
+        command.draftInputSnapshot,
+        caller.clientId,
+      )
     case 'markCompactionComplete':
       return sessions.markCompactionComplete(id)
     case 'markPendingPlanExecutionDispatched':

@@ -3,7 +3,7 @@ import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import { pushToWriter } from '../event-push'
 import type { ManagedSession } from '../managed-session'
-import { setOwnPermissionMode } from '../requests/permission-mode'
+import { setGlobalPermissionMode, setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 
 // An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
@@ -20,20 +20,24 @@ export async function getPendingPlanExecution(
 }
 
 export async function setPendingPlanExecution(
-  { sessions, approvedPlans, operations, log }: SessionContext,
+  context: SessionContext,
   sessionId: string,
   planPath: string,
   draftInputSnapshot?: string,
+  clientId?: string,
 ): Promise<void> {
+  const { sessions, approvedPlans, operations, log } = context
   const managed = sessions.get(sessionId)
   if (!managed) return
   await operations.ensureMessagesLoaded(managed)
+  const planId = managed.messages.findLast(({ role }) => role === 'plan')?.id
   // Another window may have answered it already.
-  checkPlanIsOpen(managed, managed.messages.findLast(({ role }) => role === 'plan')?.id)
+  checkPlanIsOpen(managed, planId)
   const { workspace, id } = managed
   const { rootPath } = workspace
   const plan = await store.setPendingPlanExecution(rootPath, id, planPath, draftInputSnapshot, managed)
   approvedPlans.note(plan.approvalId)
+  leavePlanMode(context, managed, planId, clientId)
   log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
 }
 
@@ -86,6 +90,24 @@ export function checkPlanIsOpen({ messages }: ManagedSession, planId: string | u
   if (planId && findOpenPlan(messages)?.id !== planId) throw new Error('The plan has another answer already')
 }
 
+/**
+ * In Plan mode, an accepted plan could not be carried out. One that waits for a compaction is accepted before, and the
+ * mode that the user picks meanwhile stays.
+ */
+export function leavePlanMode(
+  context: SessionContext,
+  managed: ManagedSession,
+  planId: string | undefined,
+  clientId?: string,
+): void {
+  if (!planId || managed.acceptedPlanId === planId) return
+  managed.acceptedPlanId = planId
+  if (managed.permissionMode !== 'safe') return
+  // Whoever writes from a chat decides for this session, not for the whole app.
+  if (!clientId || managed.ownPermissionMode) setOwnPermissionMode(context, managed, 'allow-all')
+  else void setGlobalPermissionMode(context, 'allow-all', { preferredSessionId: managed.id })
+}
+
 export async function isPlanOpen(
   { sessions, operations }: SessionContext,
   sessionId: string,
@@ -105,8 +127,6 @@ export async function acceptPlan(context: SessionContext, sessionId: string): Pr
   await operations.ensureMessagesLoaded(managed)
   const planId = findOpenPlan(managed.messages)?.id
   if (!planId) throw new Error('No plan waits for an answer')
-  // Whoever writes from a chat decides for this session, not for the whole app.
-  if (managed.permissionMode === 'safe') setOwnPermissionMode(context, managed, 'allow-all')
   await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, undefined, undefined, {
     planId,
     optimisticMessageId: getApprovalId(planId),

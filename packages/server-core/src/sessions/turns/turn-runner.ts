@@ -25,7 +25,7 @@ import {
   writeAhead,
   type WaitingMessage,
 } from './message-queue'
-import { checkPlanIsOpen, replacePendingPlan } from './plan-approval'
+import { checkPlanIsOpen, leavePlanMode, replacePendingPlan } from './plan-approval'
 import { claimTurn, isCurrentTurn } from './processing-state'
 import { rehydrateStoredAttachments } from './stored-attachments'
 import { toolMetadataStore } from './tool-metadata-store'
@@ -157,6 +157,7 @@ async function acceptMessage(
     context.unfinished.remove([arriving!.id])
     return refuse(error)
   }
+  leavePlanMode(context, managed, entry.options?.planId, entry.eventClientId)
   const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
   const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
   // What was said before a plan still waits then. Its turn could bring another plan, which nobody has approved.

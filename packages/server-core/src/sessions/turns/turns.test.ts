@@ -276,12 +276,17 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   await isOver()
   await expect(manager.setPendingPlanExecution(managed.id, '/plan.md')).rejects.toThrow('answer')
   submit('plan-2')
+  await manager.setGlobalPermissionMode('safe')
   await expect(approve('plan-1')).rejects.toThrow('answer')
+  expect(managed.permissionMode).toBe('safe')
   expect(textsOf(managed).filter((text) => text.startsWith('user'))).toEqual([
     'user: Plan',
     'user: Go, slowly',
     'user: Said before the plan',
   ])
+  await approve('plan-2')
+  expect(managed.permissionMode).toBe('allow-all')
+  await isOver()
 })
 
 test('a stop drops the plan that waits for the compaction, and gives back what was typed beside it', async () => {
