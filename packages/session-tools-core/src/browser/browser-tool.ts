@@ -1,8 +1,6 @@
 import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
-import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { saveOnce } from '@lumet/shared/tool-results/result-files'
+import { join } from 'node:path'
 import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse, type SessionToolResult } from '../session-tool'
 import { BROWSER_COMMANDS, describeCommands, type BrowserAnswer } from './browser-commands'
@@ -87,15 +85,10 @@ async function runBatch(
     : { content, ...(images.length > 0 && { images }), isError: true }
 }
 
-/** Equal documents are one file. */
 function saveFile({ data }: NonNullable<BrowserAnswer['file']>, sessionPath: string): string {
   const bytes = Buffer.from(data, 'base64')
-  const hash = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
-  const path = join(sessionPath, 'downloads', `page-${hash}${detectExtensionFromMagic(bytes)}`)
-  if (!existsSync(path)) {
-    mkdirSync(dirname(path), { recursive: true })
-    atomicWriteFileSync(path, bytes)
-  }
+  const folder = join(sessionPath, 'downloads')
+  const { path } = saveOnce(folder, 'page', bytes, detectExtensionFromMagic(bytes))
   return `This page is a document. To read what stands in it, read its file: ${path}`
 }
 

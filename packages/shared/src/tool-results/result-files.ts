@@ -1,6 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { atomicWriteFileSync } from '../utils/json-files'
 
 const MAX_ATTEMPTS = 100
 
@@ -48,6 +50,16 @@ export function writeNewFile(folder: string, name: string, data: string | Uint8A
     }
   }
   throw new Error(`after ${MAX_ATTEMPTS} attempts - too many collisions`)
+}
+
+/** Equal contents are one file, so that whoever reads the same again fills no disk. */
+export function saveOnce(folder: string, name: string, bytes: Uint8Array, extension: string) {
+  const sha256 = createHash('sha256').update(bytes).digest('hex')
+  const filename = `${name}_${sha256.slice(0, 16)}${extension}`
+  const path = join(folder, filename)
+  mkdirSync(folder, { recursive: true })
+  if (!existsSync(path)) atomicWriteFileSync(path, bytes)
+  return { path, filename, sha256 }
 }
 
 /** Into the session's downloads. */

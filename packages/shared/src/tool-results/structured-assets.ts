@@ -1,12 +1,9 @@
 import { ExactNumber, parseExactJson, writeExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { atomicWriteFileSync } from '../utils/json-files'
 import { extractBase64Binary, type Base64Binary } from './binary-content'
-import { fileTimestamp, formatByteSize, sanitizeFilename, saveLargeResponse } from './result-files'
+import { fileTimestamp, formatByteSize, sanitizeFilename, saveLargeResponse, saveOnce } from './result-files'
 
 export interface ExtractedAsset {
   absolutePath: string
@@ -41,7 +38,6 @@ const LONGEST_TOKEN = 8192
 const isToken = (text: string, { ext }: Base64Binary): boolean =>
   ext === '.gz' && text.length <= LONGEST_TOKEN
 
-/** Equal payloads are one file. */
 function saveExtractedAsset(
   sessionPath: string,
   toolName: string,
@@ -49,17 +45,14 @@ function saveExtractedAsset(
   mimeType: string | undefined,
   jsonPath: string,
 ): ExtractedAsset {
-  const sha256 = createHash('sha256').update(buffer).digest('hex')
   const ext = foundExt || '.bin'
-  const relativePath = `downloads/assets/${sanitizeFilename(toolName)}_${sha256.slice(0, 16)}${ext}`
-  const absolutePath = join(sessionPath, relativePath)
-  mkdirSync(join(sessionPath, 'downloads', 'assets'), { recursive: true })
-  if (!existsSync(absolutePath)) atomicWriteFileSync(absolutePath, buffer)
+  const folder = join(sessionPath, 'downloads', 'assets')
+  const { path, filename, sha256 } = saveOnce(folder, sanitizeFilename(toolName), buffer, ext)
   const size = buffer.length
   const sizeHuman = formatByteSize(size)
   return {
-    absolutePath,
-    relativePath,
+    absolutePath: path,
+    relativePath: `downloads/assets/${filename}`,
     mimeType: mimeType ?? null,
     ext,
     size,
