@@ -420,6 +420,13 @@ test('what changed in the database and in its file is lost in neither', async ()
   expect(readFileSync(`${file}.replaced`, 'utf8')).toBe('note: [long work')
   await editRow('note: 3')
   expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
+
+  // What a colleague renamed or deleted doesn't come back by an old file, but does in an emptied database.
+  await shop.db.exec("UPDATE semantic.views SET view_name = 'staff' WHERE view_name = 'hr'")
+  const about = (action: string) => expect.objectContaining({ view: 'hr', action }) as unknown
+  expect(await sync()).toContainEqual(about('skipped'))
+  await shop.db.exec('DELETE FROM semantic.views')
+  expect(await sync()).toContainEqual(about('created'))
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -13,7 +13,7 @@ from ..database.connections import check, connect
 from ..database.reading import read_rows, session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
 from .model_files import (
-    UNFIT, ModelFile, Synced, digest_of, keep_synced, model_folder, read_folder, read_model, read_synced, replace_file,
+    SYNCED, UNFIT, ModelFile, Synced, digest_of, keep_synced, model_folder, read_folder, read_model, read_synced, replace_file,
 )
 
 WRITE = b"""
@@ -73,6 +73,9 @@ def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     rows = read_rows(context, "SELECT view_name, yaml_hash, yaml_source, definition::text AS definition FROM semantic.views")
     stored = {row["view_name"]: row for row in rows}
     files, holding = read_folder(folder)
+    if not stored:
+        # A new database, or one that was emptied: what was synced with another tells nothing of it.
+        (folder / SYNCED).unlink(missing_ok=True)
     synced = read_synced(folder)
     last_synced = {last.model: last for last in synced.values()}
     # Models that were in this folder. Others may belong to whoever else works on the database.
@@ -94,6 +97,11 @@ def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
         last = last_synced.get(former or name)
         common = (last and last.digest) or (row and row["yaml_hash"])
         is_edited = file.digest != common
+        if last and not row and not is_edited:
+            # Brought back, it would tell its old metrics beside those of the model that replaced it.
+            reason = f"renamed or deleted in the database since the last sync. Delete {file.path.name}, or change it to bring it back"
+            answers.append({"view": name, "action": "skipped", "reason": reason})
+            continue
         try:
             if row and is_edited and digest_of(_text_of(row)) not in (file.digest, last and common):
                 # Both texts stay, so that they can become one; then the file counts.
