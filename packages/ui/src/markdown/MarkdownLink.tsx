@@ -1,14 +1,16 @@
 import { use, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { usePlatform } from '../lib/platform-actions'
 import { linkTarget } from './link-target'
-import { MarkdownContext } from './markdown-context'
+import { LinkContext, MarkdownContext } from './markdown-context'
 
 /** Always opened by the host, never by the page itself. */
 export function MarkdownLink({ href = '', children }: { href?: string; children?: ReactNode }) {
   const { onUrlClick, onFileClick } = use(MarkdownContext)
   const { onOpenUrl, onOpenFile } = usePlatform()
+  const isInLink = use(LinkContext)
   const link = linkTarget(href)
-  if (!link) return <span>{children}</span>
+  // An image in a link, such as a badge, leads where the link does: a click would open both.
+  if (!link || isInLink) return <span>{children}</span>
   const open = link.kind === 'url' ? (onUrlClick ?? onOpenUrl) : (onFileClick ?? onOpenFile)
   const click = (event: MouseEvent) => {
     event.preventDefault()
@@ -29,7 +31,7 @@ export function MarkdownLink({ href = '', children }: { href?: string; children?
       onClick={click}
       onAuxClick={click}
     >
-      {children}
+      <LinkContext value>{children}</LinkContext>
     </a>
   )
 }

@@ -20,3 +20,6 @@ export const MarkdownContext = createContext<MarkdownSettings>({ mode: 'minimal'
 
 /** True inside of a fence that is still being written. */
 export const UnfinishedFenceContext = createContext(false)
+
+/** Whether what is drawn stands in a link. */
+export const LinkContext = createContext(false)
