@@ -17,4 +17,5 @@ test.each([
   '$HOME/$PATH, "$a lot of money$"',
   '`$x$` and ```\n\\(x\\) $y$\n``` and $$z$$',
   'a \\[not closed, b \\$c$',
+  '[\\[Security\\]](https://a.example) of row\\[0\\]',
 ])('%j holds none', (text) => expect(writeMathMarks(text)).toBe(text))

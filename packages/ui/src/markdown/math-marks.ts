@@ -3,7 +3,8 @@
 const CODE = '(`{3,}|~{3,})[\\s\\S]*?(?:\\1|(?![\\s\\S]))|(`+)(?!`)[\\s\\S]*?[^`]\\2(?!`)'
 const FORMULA = '\\$\\$[\\s\\S]*?\\$\\$'
 const BLOCK = '(?<=^([ \\t>]*))\\\\\\[([\\s\\S]+?)\\\\\\](?=[ \\t]*$)'
-const IN_LINE = '\\\\\\((.+?)\\\\\\)|\\\\\\[(.+?)\\\\\\]'
+/** Behind a name or in a link's text, brackets are only escaped: row\[0\]. */
+const IN_LINE = '\\\\\\((.+?)\\\\\\)|(?<![\\w[])\\\\\\[(.+?)\\\\\\]'
 /** No letter, digit or blank stands where a price would have one. */
 const SINGLE = '(?<![\\w$\\\\])\\$(?![\\s$])([^$\\n]{0,199}[^$\\s\\\\])\\$(?![\\w$])'
 
