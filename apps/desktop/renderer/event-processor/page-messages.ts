@@ -3,7 +3,7 @@ import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import { buildNote } from '@lumet/shared/sessions/fold-event'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { serverNow } from '@/lib/server-clock'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 
 // What only a page has of a conversation: text that still streams in, a message just sent, and passing notes.
 

@@ -1,7 +1,7 @@
 import type { DadudEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
-import { serverNow } from '@/lib/server-clock'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 
 const AT_REST = { isProcessing: false, currentStatus: undefined }
 

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { serverNow } from '@/lib/server-clock'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 
 const readers = new Set<() => void>()
 let timer: ReturnType<typeof setInterval> | undefined

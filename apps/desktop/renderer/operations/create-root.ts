@@ -1,5 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
-import { setServerClock } from '@/lib/server-clock'
+import { setServerClock } from '@lumet/ui/lib/server-clock'
 import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
 import { followLlmConnections } from './llm-connections'

@@ -24,7 +24,7 @@ import { onPageEvent } from '@/lib/page-events'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
 import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
-import { serverNow } from '@/lib/server-clock'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
 

@@ -1,4 +1,5 @@
 import { useEffect, useReducer } from 'react'
+import { serverNow } from '../lib/server-clock'
 import type { ResponseContent } from './turn-types'
 
 const WAIT_MS = 700
@@ -11,7 +12,7 @@ const SURE_LENGTH = 160
 export function useStartsToShow(response: ResponseContent | undefined): boolean {
   const [, drawAgain] = useReducer((count: number) => count + 1, 0)
   const { isStreaming, text = '', streamStartTime = 0 } = response ?? {}
-  const wait = streamStartTime + WAIT_MS - Date.now()
+  const wait = streamStartTime + WAIT_MS - serverNow()
   const isHeldBack = isStreaming === true && text.length < SURE_LENGTH && wait > 0 && wait <= WAIT_MS
   useEffect(() => {
     if (!isHeldBack) return

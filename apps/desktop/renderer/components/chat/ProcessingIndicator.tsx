@@ -3,7 +3,7 @@ import { CirclePause } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { serverNow } from '@/lib/server-clock'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import { PROCESSING_MESSAGE_KEYS, formatElapsed, pickPhrase } from './processing-phrases'
 
 const PHRASE_MS = 10_000

@@ -7,6 +7,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@lumet/ui/controls/Dialog'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
@@ -89,9 +90,9 @@ function BotLink({ username }: { username: string }) {
 
 function Countdown({ expiresAt }: { expiresAt: number }) {
   const { t } = useTranslation()
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(serverNow)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
+    const timer = setInterval(() => setNow(serverNow()), 1000)
     return () => clearInterval(timer)
   }, [])
   const seconds = Math.max(0, Math.floor((expiresAt - now) / 1000))

@@ -3,6 +3,7 @@ import type { CreateSessionOptions } from '@lumet/shared/protocol/session-reques
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import { useStore } from 'jotai'
 import { flushSync } from 'react-dom'
 import { draftOptionsAtomFamily } from '@/atoms/draft-session'
@@ -63,7 +64,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const { badges, message } = store.get(draft)
     if (!workspaceId || message) return
     const textElements = badges && contentBadgesToTextElements(text, badges)
-    const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: Date.now() } as const
+    const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: serverNow() } as const
     setMessage({ ...shown, textElements, isPending: true })
     const kept = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
     let isStopped = false

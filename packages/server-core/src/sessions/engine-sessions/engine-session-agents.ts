@@ -12,7 +12,7 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** For what concerns the engine's sessions outside a live one: to list, read, rename and delete them. */
-export function getExternalSessionDadud(
+function getExternalSessionDadud(
   { engineMirror, log }: SessionContext,
   workspace: Workspace,
   backend: BackendContext,
