@@ -27,7 +27,8 @@ test.skipIf(process.platform !== 'linux')(
           import { endWithApp } from './end-with-app'
           const env = { ...process.env, TEST_MARK: String(process.pid) }
           const child = spawn('/bin/sh', ['-c', ${JSON.stringify(HANGING_PROGRAM)}], { env, stdio: ['pipe', 'inherit'] })
-          endWithApp(child, 'TEST_MARK=' + process.pid)`,
+          endWithApp(child, 'TEST_MARK=' + process.pid)
+          console.log('watched')`,
         resolveDir: import.meta.dirname,
       },
       bundle: true,
@@ -39,9 +40,11 @@ test.skipIf(process.platform !== 'linux')(
     let output = ''
     app.stdout.on('data', (text: Buffer) => (output += text.toString()))
     const pids = await vi.waitFor(() => {
-      const found = output.trim().split(/\s+/).map(Number)
+      const found = output.match(/\d+/g) ?? []
       expect(found).toHaveLength(3)
-      return found
+      // On a busy machine, the program may be faster.
+      expect(output).toContain('watched')
+      return found.map(Number)
     }, 5000)
     app.kill('SIGKILL')
     await once(app, 'exit')
