@@ -23,8 +23,10 @@ export interface ModelEntry {
   extraBody: Record<string, unknown>
 }
 
-/** Those of one file, whose keys are found among the given ones. */
-function readModels(settings: Settings, keys: Settings): ModelEntry[] {
+type FindKey = (name: string) => string | undefined
+
+/** Those of one file. */
+function readModels(settings: Settings, findKey: FindKey): ModelEntry[] {
   const stored = asRecord(settings.modelProviders).openai
   const models = (Array.isArray(stored) ? stored : []).flatMap((value): ModelEntry[] => {
     const entry = asRecord(value)
@@ -41,7 +43,7 @@ function readModels(settings: Settings, keys: Settings): ModelEntry[] {
         name: optionalText(entry.name) ?? id,
         baseUrl: baseUrl.replace(/\/+$/, ''),
         envKey,
-        apiKey: envKey && (process.env[envKey] || optionalText(keys[envKey])),
+        apiKey: envKey && findKey(envKey),
         ...(typeof config.contextWindowSize === 'number' && { contextWindow: config.contextWindowSize }),
         ...(typeof extraBody.enable_thinking === 'boolean' && {
           supportsThinking: extraBody.enable_thinking,
@@ -53,12 +55,18 @@ function readModels(settings: Settings, keys: Settings): ModelEntry[] {
   return models.filter((model, index) => models.findIndex(({ id }) => id === model.id) === index)
 }
 
-/** Both files may call their keys alike: the workspace's key is for the endpoints of the workspace only. */
+/** Files and environment may call their keys alike: the workspace's endpoints get the workspace's, and nobody else does. */
 export function listModels(cwd: string): ModelEntry[] {
   const { user, workspace } = readSettingsInForce(cwd)
-  const keys = asRecord(user.env)
-  const ofWorkspace = readModels(workspace, { ...keys, ...asRecord(workspace.env) })
-  const ofUser = readModels(user, keys).filter(({ id }) => !ofWorkspace.some((model) => model.id === id))
+  const findUserKey: FindKey = (name) => process.env[name] || optionalText(asRecord(user.env)[name])
+  const own = asRecord(workspace.env)
+  const ofWorkspace = readModels(workspace, (name) =>
+    // An empty one says that the endpoint takes none.
+    Object.hasOwn(own, name) ? optionalText(own[name]) : findUserKey(name),
+  )
+  const ofUser = readModels(user, findUserKey).filter(
+    ({ id }) => !ofWorkspace.some((model) => model.id === id),
+  )
   return [...ofUser, ...ofWorkspace]
 }
 

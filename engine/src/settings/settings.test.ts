@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
@@ -155,6 +155,11 @@ test('a connected provider takes the place of its former models, and its key is 
     ['c@localhost:2', 'http://localhost:2', 'sk-4'],
     ['b', 'http://localhost:3', 'sk-5'],
   ])
+  vi.stubEnv('TAVREL_AI_GATEWAY_API_KEY', 'sk-of-the-shell')
+  expect(listModels(cwd).at(-1)?.apiKey).toBe('sk-5')
+  connectProvider(cwd, { ...here, apiKey: '', modelIds: ['b'] })
+  expect(listModels(cwd).at(-1)?.apiKey).toBeUndefined()
+  vi.unstubAllEnvs()
 })
 
 test.each([
