@@ -63,6 +63,13 @@ describe('a typed credential', () => {
     expect(loadSourceConfig(rootPath, 'github')?.api?.headerNames).toEqual(['X-Key', 'X-App'])
   })
 
+  test('is not given to another address than its form showed', async () => {
+    managed.messages = [createRequest({ authSourceUrl: 'https://api.example.com' })]
+    await respondToCredential(context, 'one', 'r1', { value: 'token' })
+    expect(saveCredential).not.toHaveBeenCalled()
+    expect(managed.messages[0]?.authStatus).toBe('failed')
+  })
+
   test('counts once, whichever window sends it first', async () => {
     const response = { value: 'token' }
     const answers = ['r1', 'r1', 'other'].map((id) => respondToCredential(context, 'one', id, response))

@@ -47,6 +47,10 @@ async function takeAnswer(
   try {
     const [source] = getSourcesBySlugs(managed.workspace.rootPath, [sourceSlug])
     if (!source || !context.sourceRuntime) throw new Error(`Source ${sourceSlug} not found`)
+    const { api, mcp } = source.config
+    if (request.authSourceUrl && request.authSourceUrl !== (api?.baseUrl ?? mcp?.url)) {
+      throw new Error(`The address of ${sourceSlug} is no longer the one that the user saw. Ask again`)
+    }
     const credential = formatCredential(request, response)
     if (request.authCredentialMode === 'multi-header') {
       keepHeaderNames(source, Object.keys(response.headers ?? {}))
