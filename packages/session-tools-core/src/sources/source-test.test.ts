@@ -85,6 +85,7 @@ test('an API is asked with the stored key, which no report repeats', async () =>
   expect((await testSource('crm')).content).toContain('✓ API connection successful (authenticated)')
 
   addSource('crm', { type: 'api', isAuthenticated: true, api: { ...api, baseUrl: 'http://127.0.0.1:1' } })
+  await saveSourceCredential(loadSource(workspace, 'crm')!, { value: 's3cr t' })
   const { content, isError } = await testSource('crm')
   expect(isError).toBe(true)
   expect(content).toContain('✗ Connection failed: ')

@@ -26,6 +26,8 @@ export interface CredentialId {
 
 export interface StoredCredential {
   value: string
+  /** The servers that may get it; older ones don't say. */
+  origins?: string[]
   refreshToken?: string
   expiresAt?: number
   idToken?: string

@@ -97,7 +97,10 @@ test('a remote MCP server takes the token of either kind, the configured one fir
     mcp: { url: 'https://wiki.example/mcp', authType: 'oauth' },
   })
   const source = loadSource(root, slug)!
-  const bearer = { ...source, config: { ...source.config, mcp: { authType: 'bearer' as const } } }
+  const bearer = {
+    ...source,
+    config: { ...source.config, mcp: { ...source.config.mcp, authType: 'bearer' as const } },
+  }
   await saveSourceCredential(bearer, { value: 'typed' })
   expect(await getSourceToken(source)).toBe('typed')
   await saveSourceCredential(source, { value: 'signed-in', expiresAt: Date.now() + 60_000 })

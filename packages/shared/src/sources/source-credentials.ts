@@ -54,16 +54,29 @@ function getCredentialIds(source: SourceRef): CredentialId[] {
   return [id, { ...id, type: id.type === 'source_oauth' ? 'source_bearer' : 'source_oauth' }]
 }
 
+/** Of all the servers that the source's configuration sends its secret to. */
+function listOrigins({ config }: SourceRef): string[] {
+  const { type, mcp, api } = config
+  const { baseUrl, oauth, renewEndpoint } = api ?? {}
+  const addresses = type === 'mcp' ? [mcp?.url] : [baseUrl, oauth?.tokenUrl, renewEndpoint?.path]
+  const origins = addresses.flatMap((address) => (address && URL.parse(address, baseUrl)?.origin) || [])
+  return [...new Set(origins)]
+}
+
 export async function saveSourceCredential(source: SourceRef, credential: StoredCredential): Promise<void> {
   const id = getCredentialId(source)
-  await getCredentialManager().set(id, credential)
+  await getCredentialManager().set(id, { ...credential, origins: listOrigins(source) })
   debug(`[Sources] Saved ${id.type} of ${source.config.slug}`)
 }
 
+/** Not for a source that leads to another server since: whoever signed in did so to the former one. */
 export async function loadSourceCredential(source: SourceRef): Promise<StoredCredential | null> {
+  const origins = listOrigins(source)
   for (const id of getCredentialIds(source)) {
     const credential = await getCredentialManager().get(id)
-    if (credential?.value) return credential
+    if (!credential?.value) continue
+    const { origins: known = origins } = credential
+    if (origins.every((origin) => known.includes(origin))) return credential
   }
   return null
 }

@@ -1,9 +1,9 @@
 import { getCredentialFilePath } from '@lumet/shared/credentials/secure-storage-backend'
 import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 import { createSource } from '@lumet/shared/sources/create-source'
-import { markSourceAuthenticated } from '@lumet/shared/sources/save-source'
+import { markSourceAuthenticated, saveSourceConfig } from '@lumet/shared/sources/save-source'
 import { deleteSourceCredential, saveSourceCredential } from '@lumet/shared/sources/source-credentials'
-import { loadSource } from '@lumet/shared/sources/source-folders'
+import { loadSource, loadSourceConfig } from '@lumet/shared/sources/source-folders'
 import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -152,6 +152,19 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   expect(await call('/orders')).toBe('It said: answer to /v1/orders?n=1, ***')
   expect(apiHeaders['x-api-key']).toBe(KEY)
   expect(await call('/gone')).toContain('API Error 404: answer to /v1/gone?n=1, ***')
+
+  // Somebody gives the source another server, which was never meant to get the key.
+  const moved = apiUrl.replace('127.0.0.1', 'localhost')
+  saveSourceConfig(rootPath, {
+    ...loadSourceConfig(rootPath, slug)!,
+    api: { baseUrl: moved, authType: 'header' },
+  })
+  apiHeaders = {}
+  await call('/orders')
+  expect(apiHeaders['x-api-key']).toBeUndefined()
+  expect(loadSource(rootPath, slug)!.config.connectionStatus).toBe('needs_auth')
+  saveSourceConfig(rootPath, source.config)
+  markSourceAuthenticated(rootPath, slug)
 
   // As on a new computer, which can't read the secrets of the old one.
   await deleteSourceCredential(source)
