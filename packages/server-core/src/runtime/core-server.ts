@@ -104,5 +104,6 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       await sessionManager.cleanup()
     },
   })
+  server.sessionManager.context.pickClient = (...wanted) => server.wsServer.pickWorkspaceClient(...wanted)
   return { ...server, messaging }
 }

@@ -25,7 +25,7 @@ export function pushEvents(context: SessionContext, managed: ManagedSession, ...
   for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
 }
 
-/** Texts that go back into a composer: into that of the page that they are about, or else into every one. */
+/** Texts that go back into a composer: into that of the page that they are about. Without one, every page hears it. */
 export function pushToWriter(
   context: SessionContext,
   managed: ManagedSession,

@@ -73,6 +73,8 @@ export interface SessionContext {
   /** Settles when the last change of the mode has reached the engine's settings. */
   approvalModeWrites: Promise<void>
   eventSink: EventSink | null
+  /** For what belongs to one window only: the preferred client, if it shows the workspace, or else another that does. */
+  pickClient: (workspaceId: string, preferredId?: string) => string | undefined
   /** The client whose message started a session's running turn. */
   originClients: Map<string, string>
   /** What was said and has no answer yet, over the end of the server. */

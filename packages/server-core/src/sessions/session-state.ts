@@ -29,6 +29,7 @@ export function createSessionState(
     globalPermissionMode: 'ask',
     approvalModeWrites: Promise.resolve(),
     eventSink: null,
+    pickClient: () => undefined,
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
     runsAtWork: new RunsAtWork(),

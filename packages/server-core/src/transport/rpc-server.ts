@@ -98,6 +98,12 @@ export class WsRpcServer implements RpcServer {
     return [...this.clients.values()].some((client) => client.workspaceId === workspaceId)
   }
 
+  /** One of the clients that show the workspace: the preferred one, if it is among them. */
+  pickWorkspaceClient(workspaceId: string, preferredId?: string): string | undefined {
+    const there = [...this.clients.values()].filter((client) => client.workspaceId === workspaceId)
+    return (there.find(({ id }) => id === preferredId) ?? there.at(-1))?.id
+  }
+
   async listen(): Promise<void> {
     const { host = '127.0.0.1', port = 0, tls, httpHandler = answerUpgradeRequired } = this.options
     this.boundProtocol = tls ? 'wss' : 'ws'

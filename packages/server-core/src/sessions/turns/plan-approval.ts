@@ -82,7 +82,8 @@ export async function replacePendingPlan(
   const plan = await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
   const { awaitingCompaction, draftInputSnapshot: text, approvalId } = plan ?? {}
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
-  pushToWriter(context, managed, clientId, { type: 'draft_returned', text })
+  const writer = clientId ?? context.pickClient(managed.workspace.id)
+  pushToWriter(context, managed, writer, { type: 'draft_returned', text })
 }
 
 /** Two people may answer a plan at the same time, and a line that was cut brings an answer late. */

@@ -21,7 +21,7 @@ function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'messag
   return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
 }
 
-/** What waited goes back into one composer: that of the page where the user pressed Stop, or else of every one. */
+/** What waited goes back into one composer: that of the page where the user pressed Stop. */
 function tellOfInterruption(
   context: SessionContext,
   managed: ManagedSession,
@@ -35,6 +35,16 @@ function tellOfInterruption(
     eventSink(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude: clientId }, toldOthers)
   }
   pushToWriter(context, managed, event.queuedMessages && clientId, event)
+}
+
+/** The page that what waited goes back to when the stop comes from a messenger: best the one where it was written. */
+function findWriter(
+  { pickClient, originClients }: SessionContext,
+  { id, workspace }: ManagedSession,
+  queue: readonly QueuedMessageEntry[],
+): string | undefined {
+  const written = queue.findLast(({ eventClientId }) => eventClientId)
+  return pickClient(workspace.id, written?.eventClientId ?? originClients.get(id))
 }
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
@@ -73,7 +83,7 @@ export async function cancelProcessing(
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)
-      tellOfInterruption(context, managed, interrupted, clientId)
+      tellOfInterruption(context, managed, interrupted, clientId ?? findWriter(context, managed, queue))
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }
