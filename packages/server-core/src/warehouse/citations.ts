@@ -9,6 +9,7 @@ export interface KbCitation {
   base: string
   doc: string
   chunk: string
+  /** Empty once the knowledge base has it no more. */
   content: string
   ref: KbCitationRef
 }
@@ -24,16 +25,18 @@ const INTRODUCTION = [
   '- 段落与用户最近的说法冲突时，以用户的说法为准，并指出差异。',
 ]
 
+const GONE = '该段落已从知识库中删除、停用或改写。不再以它此前的内容为准，需要时重新检索知识库。'
+
 /** Hidden, so that it isn't listed among the session's files. */
-const getFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
+export const getCitationsFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
 
 /** They stand with the session: its agent answers by them as long as they are pinned. */
 export function getSessionCitations(sessionFolder: string): KbCitation[] {
-  return loadStoredJson<KbCitation[]>(getFile(sessionFolder), isCitationList) ?? []
+  return loadStoredJson<KbCitation[]>(getCitationsFile(sessionFolder), isCitationList) ?? []
 }
 
 export function setSessionCitations(sessionFolder: string, list: KbCitation[]): void {
-  const file = getFile(sessionFolder)
+  const file = getCitationsFile(sessionFolder)
   if (list.length === 0) return rmSync(file, { force: true })
   mkdirSync(sessionFolder, { recursive: true })
   replaceStoredJson(file, list, isCitationList)
@@ -58,7 +61,7 @@ export function composeCitationBlock(list: KbCitation[]): { block: string; dropp
       continue
     }
     used += content.length
-    kept.push(`【引用】${label}\n${content}`)
+    kept.push(content ? `【引用】${label}\n${content}` : `【已失效】${label}\n${GONE}`)
   }
   const block = kept.length === 0 ? '' : [KB_BEGIN, ...INTRODUCTION, kept.join('\n\n'), KB_END].join('\n')
   return { block, dropped }

@@ -12,10 +12,14 @@ export interface ResolvedCitations {
 
 export type ListChunks = (documentId: string) => Promise<KbToolResult>
 
-/** Reads the pinned passages as they are now. Fails with the text of the first listing that fails. */
+/**
+ * Reads the pinned passages as they are now; `before` is what the session had of them. Fails with the text of the first
+ * listing that fails.
+ */
 export async function resolveCitations(
   refs: KbCitationRef[],
   listChunks: ListChunks,
+  before: KbCitation[] = [],
 ): Promise<ResolvedCitations> {
   const citations: KbCitation[] = []
   const missing = refs
@@ -27,7 +31,8 @@ export async function resolveCitations(
     if (!listing.success) throw new Error(listing.error)
     const chunks = Array.isArray(listing.data) ? listing.data.filter(isActiveChunk) : []
     for (const ref of refs.filter((one) => one?.documentId === documentId)) {
-      const chunk = findChunk(chunks, ref)
+      const known = before.find((each) => ref.chunkId && each.ref.chunkId === ref.chunkId)
+      const chunk = findChunk(chunks, ref, known?.content)
       if (chunk) citations.push(toCitation(chunk, ref, documentId))
       else missing.push(`${ref.docTitle || documentId} / ${ref.chunkHeading || ref.chunkId || '(分段)'}`)
     }
@@ -46,10 +51,15 @@ function isActiveChunk(value: unknown): value is Chunk {
   return isRecord(value) && value.status === 'active' && typeof value.content === 'string'
 }
 
-/** An edited document has new ids for its passages, under their old headings. */
-function findChunk(chunks: Chunk[], { chunkId, chunkHeading }: KbCitationRef): Chunk | undefined {
+/** An edited document has new ids for its passages. One heading may have several of them. */
+function findChunk(
+  chunks: Chunk[],
+  { chunkId, chunkHeading }: KbCitationRef,
+  text: string | undefined,
+): Chunk | undefined {
   return (
     chunks.find(({ id }) => chunkId && id === chunkId) ??
+    chunks.find(({ content }) => content === text) ??
     chunks.find((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
   )
 }

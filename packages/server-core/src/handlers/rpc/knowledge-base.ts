@@ -13,7 +13,7 @@ import {
   type KbCitation,
 } from '../../warehouse/citations'
 import { resolveCitations } from '../../warehouse/resolve-citations'
-import { callKbTool } from '../../warehouse/warehouse-calls'
+import { callKbTool, listKbChunks } from '../../warehouse/warehouse-calls'
 import type { HandlerDeps } from '../handler-deps'
 import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
@@ -38,8 +38,6 @@ const ADDING_TOOLS = new Set([
   'kb_add_document_from_file',
   'kb_add_document_from_url',
 ])
-
-const listChunks = (documentId: string) => callKbTool('kb_list_chunks', { document_id: documentId })
 
 const summarise = ({ base, doc, chunk, content, ref }: KbCitation): KbCitationSummary => ({
   base,
@@ -67,9 +65,10 @@ export function registerTavrelKnowledgeBaseHandlers(
     [...readings].filter((each) => folderOf(each.sessionId) === folderOf(sessionId))
 
   async function pin(sessionId: string, refs: KbCitationRef[]): Promise<SetKbCitationsResult> {
-    if (!folderOf(sessionId)) return { success: false, error: `Session not found: ${sessionId}` }
+    const home = folderOf(sessionId)
+    if (!home) return { success: false, error: `Session not found: ${sessionId}` }
     for (const earlier of readingsOf(sessionId)) earlier.isReplaced = true
-    const resolving = resolveCitations(refs, listChunks)
+    const resolving = resolveCitations(refs, listKbChunks, getSessionCitations(home))
     const reading: Reading = { sessionId, isReplaced: false, end: resolving.catch(() => {}) }
     readings.add(reading)
     try {

@@ -2,8 +2,10 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { learnVersion } from '../../warehouse/describe-data-source'
+import { renewCitations } from '../../warehouse/renew-citations'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
+import { listKbChunks } from '../../warehouse/warehouse-calls'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -47,6 +49,16 @@ export function applyTavrelSessionContext({ sessions, log }: SessionContext, ses
     log.warn(`Failed to change the agent of session ${sessionId}:`, error)
   }
   return true
+}
+
+/** Before each turn. Where the knowledge base can't be read, the turn goes on with what was read last. */
+export async function renewSessionCitations(context: SessionContext, managed: ManagedSession): Promise<void> {
+  try {
+    const folder = getSessionPath(managed.workspace.rootPath, managed.id)
+    if (await renewCitations(folder, listKbChunks)) applyTavrelSessionContext(context, managed.id)
+  } catch (error) {
+    context.log.warn(`The passages pinned to session ${managed.id} can't be read anew:`, error)
+  }
 }
 
 export function applyWorkspaceTavrelContext(context: SessionContext, workspaceId: string): void {

@@ -8,6 +8,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/close-agent'
 import { applySessionSources } from '../agents/session-sources'
+import { renewSessionCitations } from '../agents/warehouse-context'
 import { setInitialTitle } from '../edits/session-titles'
 import { applyEvent, flushDelta } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
@@ -277,6 +278,8 @@ async function playTurn(
   if (isStopped()) return 'interrupted'
   await applySessionSources(context, managed, agent)
   span.mark('servers.applied')
+  if (isStopped()) return 'interrupted'
+  await renewSessionCitations(context, managed)
   if (isStopped()) return 'interrupted'
 
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
