@@ -1,13 +1,15 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { expect, test } from 'vitest'
 import { createClientMcpServers } from './client-mcp-servers'
 import { createSession } from './sessions/session'
-import { getSettingsPath } from './settings/settings-file'
+import { getSettingsPath, updateSettings } from './settings/settings-file'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { ToolContext } from './tools/tool'
 
@@ -68,4 +70,23 @@ test("a server of the settings can't pass for the app", async () => {
   const { tools } = await loadMcpTools(session, [], new AbortController().signal)
   rmSync(path)
   expect(new Set(tools.map(({ name }) => name.split('__')[1]))).toEqual(new Set(['mine']))
+})
+
+test("a workspace's server gets the workspace's token, not the user's of the same name", async () => {
+  const seen = new Set<string | undefined>()
+  const server = createServer((request, response) => {
+    seen.add(request.headers.authorization)
+    response.writeHead(404).end()
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const cwd = mkdtempSync(join(homedir(), 'workspace-'))
+  updateSettings('user', cwd, (settings) => void (settings.env = { TOKEN: 'of-the-user' }))
+  const httpUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`
+  updateSettings('workspace', cwd, (settings) => {
+    settings.env = { TOKEN: 'of-the-workspace' }
+    settings.mcpServers = { wiki: { httpUrl, headers: { Authorization: 'Bearer ${TOKEN}' } } }
+  })
+  await loadMcpTools(createSession({ cwd, mcpServers: [] }), [], new AbortController().signal)
+  server.close()
+  expect([...seen]).toEqual(['Bearer of-the-workspace'])
 })

@@ -15,7 +15,7 @@ import {
 } from '../mcp-clients'
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
-import { asRecord } from '../settings/settings-file'
+import { asRecord, readSettings } from '../settings/settings-file'
 import { expandVariables, variableReader } from '../settings/variables'
 import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
@@ -149,12 +149,14 @@ export async function loadMcpTools(
   signal: AbortSignal,
   onWaiting: (name: string) => void = () => {},
 ): Promise<{ tools: Tool[]; failures: string[] }> {
-  const valueOf = variableReader()
+  const valueForUser = variableReader()
+  const valueForWorkspace = variableReader(asRecord(readSettings('workspace', session.cwd).env))
   const ofSettings = readCoreSettings(session.cwd).merged.mcpServers
   const failures = ofSettings.map(({ name }) => name).filter((name) => isNameOfApp(name, session))
   const allowed = ofSettings.filter(({ name }) => !failures.includes(name))
-  const configured = allowed.map(({ name, server }) => {
+  const configured = allowed.map(({ name, scope, server }) => {
     const { env, headers } = server
+    const valueOf = scope === 'workspace' ? valueForWorkspace : valueForUser
     return toMcpServer(name, {
       ...server,
       ...(env && { env: expandVariables(env, valueOf) }),
