@@ -1,5 +1,6 @@
 import { invoke } from '@lumet/shared/protocol/contract'
 import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
@@ -18,6 +19,8 @@ test('all databases are called so, and odd names are quoted', () => {
 let running: Running
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let workspaceId: string
+let client: ReturnType<typeof createNodeRpcClient>
+let goneId: string
 
 beforeAll(async () => {
   ;[running, shop] = await Promise.all([
@@ -26,12 +29,17 @@ beforeAll(async () => {
   ])
   const { server } = running
   workspaceId = await createWorkspace(server, 'Shop')
-  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   const connection = { host: '127.0.0.1', user: 'postgres', password: 'pass', database: 'postgres' }
-  await invoke(client, DATA_SOURCES.createTavrelDataSource, { name: 'Gone', ...connection, port: 1 })
+  const gone = await invoke(client, DATA_SOURCES.createTavrelDataSource, {
+    name: 'Gone',
+    ...connection,
+    port: 1,
+  })
+  goneId = gone.id
   await invoke(client, DATA_SOURCES.createTavrelDataSource, { name: 'Shop', ...connection, port: shop.port })
-  client.destroy()
   return async () => {
+    client.destroy()
     await running.end()
     await shop.close()
   }
@@ -68,6 +76,15 @@ test('a user has an agent diagnose a database, asks on, and begins anew', async 
   await page.getByRole('button', { name: 'All sessions' }).click()
   await button('DBA diagnostics').click()
   await page.getByText('Customers by city').first().waitFor()
+
+  // The page asks the data source that it names, whatever another window chose for the chat.
+  const [session] = await invoke(client, SESSIONS.getSessions)
+  await invoke(client, DATA_SOURCES.setSessionDataSource, workspaceId, session!.id, goneId)
+  // With this answer, the page has heard of it.
+  await page.evaluate('desktopApi.getSessions()')
+  await page.getByRole('textbox').last().fill('Where do our customers live?')
+  await page.keyboard.press('Enter')
+  await page.getByText('Customers by city').nth(1).waitFor()
 
   await button('场景模板').click()
   await button('SQL 诊断优化').click()

@@ -4,6 +4,7 @@ import { callOverCuts } from '../../../transport/call-over-cuts'
 import { diagnosisKey, diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { diagnosisDatabaseAtom } from '@/atoms/draft-session'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
+import { sessionAtomFamily } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { useShownSession } from '@/hooks/use-shown-session'
@@ -24,18 +25,21 @@ export function useDiagnosisSession(workspaceId: string, dataSourceId: string, d
   const { isMissing } = useShownSession(kept ?? DBA_DRAFT_ID)
   const sessionId = isMissing ? undefined : kept
 
-  const pointToSource = useEffectEvent(() => {
+  /** Its chat may have been given another one in the list of sessions, or in another window. */
+  const pointToSource = () => {
     if (!sessionId) return
-    // Its chat may have been given another one in the list of sessions.
+    const asked = store.get(sessionAtomFamily(sessionId))
+    if (asked?.dataSourceId === dataSourceId && (!database || asked.database === database)) return
     const api = window.desktopApi
     void callOverCuts(api, () =>
       api.setSessionDataSource(workspaceId, sessionId, dataSourceId, database),
     ).catch(() => {})
-  })
+  }
+  const pointToChosen = useEffectEvent(pointToSource)
   const setDatabase = useSetAtom(diagnosisDatabaseAtom)
   useEffect(() => {
     setDatabase(database)
-    pointToSource()
+    pointToChosen()
   }, [database, setDatabase])
 
   const begin = useFirstSend({
@@ -44,7 +48,11 @@ export function useDiagnosisSession(workspaceId: string, dataSourceId: string, d
     show: (id, options) => keep(diagnosisKey(workspaceId, options.dataSourceId ?? dataSourceId), id),
     isShown: () => store.get(navigationStateAtom).navigator === 'dbaDiagnostics',
   })
-  const send: SendMessage = (...message) =>
-    sessionId ? onSendMessage(sessionId, ...message) : begin(...message)
+  const send: SendMessage = (...message) => {
+    if (!sessionId) return begin(...message)
+    // The server takes them in this order.
+    pointToSource()
+    return onSendMessage(sessionId, ...message)
+  }
   return { sessionId, send, forget: () => keep(key, undefined) }
 }
