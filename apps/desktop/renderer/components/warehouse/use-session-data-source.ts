@@ -9,7 +9,7 @@ export interface SessionDataSourceOptions {
   workspaceId: string
   /** Without one, and with the draft's, the choice is for the session to come. */
   sessionId?: string
-  /** What the session's record said when it was loaded. */
+  /** What the session's record says. */
   sessionDataSourceId?: string
 }
 
@@ -44,7 +44,8 @@ export function useSessionDataSource({
     return () => {
       isCurrent = false
     }
-  }, [sessionId, isDraft, refresh, asked, setRecorded])
+    // The record follows what other parts of this window choose for the session.
+  }, [sessionId, isDraft, refresh, asked, sessionDataSourceId, setRecorded])
 
   const bridged = isDraft ? undefined : (sessionStorage.getItem(storageKey(sessionId)) ?? sessionDataSourceId)
   const chosenId = isDraft ? draft.createOptions.dataSourceId : recorded ? recorded.id : bridged
