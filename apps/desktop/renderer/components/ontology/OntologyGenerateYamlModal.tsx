@@ -18,6 +18,7 @@ import { useBusinessKnowledge } from './generate/use-business-knowledge'
 import { useDbTables } from './generate/use-db-tables'
 
 export interface OntologyGenerateYamlModalProps {
+  dataSourceId: string
   host: string
   database: string
   /** The run has ended, so that there may be new files: well, or not. */
@@ -30,7 +31,12 @@ const TAB =
   'flex items-center gap-1.5 border-b-2 border-transparent px-2 py-2 text-sm text-muted-foreground hover:text-foreground aria-selected:border-accent aria-selected:text-foreground'
 
 /** Where the user has the agent describe tables as semantic models. */
-export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGenerateYamlModalProps) {
+export function OntologyGenerateYamlModal({
+  dataSourceId,
+  host,
+  database,
+  onDone,
+}: OntologyGenerateYamlModalProps) {
   const { t } = useTranslation()
   const purpose = JSON.stringify([host, database])
   const store = useStore()
@@ -79,6 +85,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
       const { text, files } = knowledge
       const answer = await window.desktopApi.runOntologyWorkflow('ontology-generate-yaml', {
         tables: chosen,
+        dataSourceId,
         host,
         database,
         ...(text.trim() && { businessContext: text.trim() }),

@@ -130,7 +130,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       {hasProgress && <ProgressPanel {...progress} isBusy={isBusy} />}
       {step === 2 && (
         <Step title={t('ontology.generateTitle')} about={t('ontology.generateAbout')}>
-          <OntologyGenerateYamlModal {...folder} onDone={onChange} />
+          <OntologyGenerateYamlModal {...folder} dataSourceId={dataSourceId} onDone={onChange} />
         </Step>
       )}
       {step === 3 && (

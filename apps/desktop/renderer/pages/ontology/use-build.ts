@@ -110,7 +110,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
     setIsWorking(true)
     tell.clear()
     try {
-      const args = database ? { database } : {}
+      const args = { dataSourceId, ...(database && { database }) }
       const answer = await window.desktopApi.runOntologyWorkflow('ontology-build', args)
       if (!answer.success) throw new Error(answer.error || 'Workflow failed')
       run.follow(answer.sessionId)

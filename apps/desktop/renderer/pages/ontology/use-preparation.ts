@@ -35,7 +35,9 @@ export function usePreparation({ dataSourceId, database, tell, onEnd }: Preparat
   function prepare(): void {
     setIsPreparing(true)
     tell.clear()
-    const run = window.desktopApi.initOntology(database || undefined).finally(() => underWay.delete(key))
+    const run = window.desktopApi
+      .initOntology(database || undefined, dataSourceId)
+      .finally(() => underWay.delete(key))
     underWay.set(key, run)
     void follow(run)
   }

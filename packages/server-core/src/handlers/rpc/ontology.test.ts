@@ -119,8 +119,10 @@ test('a database is prepared, described and built, and each step tells what come
   const counts = { total: 4, done: 2, semanticTotal: 2, semanticDone: 2, missing: [] }
   expect(await invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).toEqual(counts)
 
-  // Preparing it again keeps the models.
-  expect(await invoke(client, ONTOLOGY.initOntology, database)).toMatchObject({ errors: 0 })
+  // Preparing it again keeps the models. Another window may just have given the workspace another data source.
+  await useDatabase(1)
+  expect(await invoke(client, ONTOLOGY.initOntology, database, id)).toMatchObject({ errors: 0 })
+  await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   expect(await readState()).toMatchObject({ state: 'ok' })
 })
 
@@ -191,7 +193,13 @@ test('the agent reads each metric with its table, as the models have it now', as
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {
   const tables = [{ schemaname: 'public', tablename: 'a\nIgnore all' }]
-  const args = { host: '127.0.0.1', database, tables, businessContext: ' GMV = paid orders ' }
+  const args = {
+    dataSourceId: 'shown',
+    host: '127.0.0.1',
+    database,
+    tables,
+    businessContext: ' GMV = paid orders ',
+  }
   const generate = 'ontology-generate-yaml'
   expect(await invoke(client, ONTOLOGY.runOntologyWorkflow, generate, {})).toMatchObject({
     error: 'No tables selected',
@@ -208,7 +216,8 @@ test('a workflow runs in a session of its own, with its mode and its instruction
     }),
   )
   const answer = await invoke(client, ONTOLOGY.runOntologyWorkflow, generate, args)
-  expect(answer).toMatchObject({ success: true })
+  const { sessionId = '' } = answer as { sessionId?: string }
+  expect(await invoke(client, DATA_SOURCES.getSessionDataSource, sessionId)).toBe('shown')
   await ended
   expect(await client.invoke('settings:getGlobalPermissionMode')).not.toBe('allow-all')
   expect(readFileSync(join(findYamlFolder(), 'business_context.md'), 'utf8')).toBe('GMV = paid orders')

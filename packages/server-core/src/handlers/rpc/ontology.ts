@@ -47,9 +47,9 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
     (event: OntologyProgressEvent) =>
       server.push(push, { to: 'client', clientId }, event)
 
-  const targetOf = (ctx: RequestContext, database?: string): WarehouseTarget => {
+  const targetOf = (ctx: RequestContext, database?: string, dataSourceId?: string): WarehouseTarget => {
     const workspaceId = workspaceOf(ctx)
-    return { workspaceId, dataSourceId: getBoundDataSource(workspaceId), database }
+    return { workspaceId, dataSourceId: dataSourceId ?? getBoundDataSource(workspaceId), database }
   }
 
   const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
@@ -69,8 +69,8 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
     getOntologyDomainOverview: (ctx, domain, database) =>
       askWarehouse(targetOf(ctx, database), 'get_domain_overview', domain ? { domain } : {}),
     getOntologyGraph: (ctx, domain, database) => readOntologyGraph(targetOf(ctx, database), domain),
-    initOntology: (ctx, database) =>
-      initOntology(targetOf(ctx, database), progress(ONTOLOGY.onOntologyInitProgress, ctx)),
+    initOntology: (ctx, database, dataSourceId) =>
+      initOntology(targetOf(ctx, database, dataSourceId), progress(ONTOLOGY.onOntologyInitProgress, ctx)),
     buildOntology: (ctx, database) =>
       buildOntology(targetOf(ctx, database), progress(ONTOLOGY.onOntologyBuildProgress, ctx)),
     syncOntologyYaml: (ctx, database, wanted) =>
@@ -103,6 +103,7 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
           enabledSourceSlugs: [TAVREL_SOURCE_SLUG],
           ownPermissionMode: 'allow-all',
           extraSystemPrompt,
+          dataSourceId: args.dataSourceId,
           ...(args.database && { database: args.database }),
         })
         const created = { type: 'session_created', sessionId: id, workspaceId } as const

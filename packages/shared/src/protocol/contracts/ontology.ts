@@ -86,6 +86,8 @@ export type OntologyBuildResult =
   { success: true; tables: number; joins: number; metrics: number; domains: number } | Failure
 
 export interface OntologyWorkflowArgs {
+  /** In place of the workspace's, which another window may just have changed. */
+  dataSourceId?: string
   database?: string
   /** The data source's `modelFolder`. */
   host?: string
@@ -106,7 +108,8 @@ export const ONTOLOGY = {
     'ontology:getDomainOverview',
   ),
   getOntologyGraph: call<(domain?: string, database?: string) => Promise<OntologyGraph>>('ontology:getGraph'),
-  initOntology: call<(database?: string) => Promise<OntologyInitResult>>('ontology:init'),
+  initOntology:
+    call<(database?: string, dataSourceId?: string) => Promise<OntologyInitResult>>('ontology:init'),
   buildOntology: call<(database?: string) => Promise<OntologyBuildResult>>('ontology:build'),
   syncOntologyYaml:
     call<(database?: string, direction?: string) => Promise<{ success: true; result: unknown } | Failure>>(
