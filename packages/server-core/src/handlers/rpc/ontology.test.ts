@@ -189,6 +189,18 @@ test('the agent reads each metric with its table, as the models have it now', as
       ],
     },
   })
+
+  // The graph still has the metric's former name.
+  writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL.replaceAll('order_count', 'paid_orders'))
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'sales', database)).toMatchObject({
+    result: {
+      metrics: [
+        { name: 'paid_orders' },
+        { name: 'order_count', note: expect.stringContaining('out of date') as unknown },
+      ],
+    },
+  })
 })
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {

@@ -78,7 +78,9 @@ def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
         " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",
         "name", "description", "sql_expression", "ai_hints", domain=domain,
     )
-    return [*modelled, *(metric for metric in others if metric["name"] not in names)]
+    # The graph keeps what was renamed or deleted in the models, and also what only an agent wrote there.
+    doubt = {"note": "In no semantic model of this domain; may be out of date."} if modelled else {}
+    return [*modelled, *(metric | doubt for metric in others if metric["name"] not in names)]
 
 
 def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
