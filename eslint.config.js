@@ -41,6 +41,15 @@ export default tseslint.config(
     },
   },
   {
+    // What a page itself remembers is no setting.
+    files: [
+      'apps/desktop/bridge/first-colours.ts',
+      'apps/desktop/renderer/{lib/storage,playground}/**',
+      'apps/desktop/renderer/pages/ontology/use-completeness.ts',
+    ],
+    rules: { 'lumet-dadud/no-localstorage': 'off' },
+  },
+  {
     files: [
       '**/{sortable-list,browser-pane-manager,browser-live-fx,KeyboardShortcutsDialog}.{ts,tsx}',
       '**/playground/**',

@@ -25,7 +25,11 @@ const testStep = (name, report, ...more) => ({
 
 const STEPS = [
   { name: 'types', command: process.execPath, args: ['node_modules/typescript7/bin/tsc', '-p', '.'] },
-  { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', 'build/eslint-cache'] },
+  {
+    name: 'lint',
+    command: bin('eslint'),
+    args: ['.', '--max-warnings=0', '--cache', '--cache-location', 'build/eslint-cache'],
+  },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level=warn', '.'] },
   { name: 'layers', command: bin('depcruise'), args: ['packages', 'apps', 'engine', 'engine-channels'] },
   testStep('tests', REPORT),

@@ -45,7 +45,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
       { name: 'saving a status with 200 automations that don’t match, against none', ratio, limit: 1.2 },
     ]
   } finally {
-    for (const system of systems) system.dispose()
+    for (const system of systems) await system.dispose()
     rmSync(folder, { recursive: true, force: true })
   }
 }

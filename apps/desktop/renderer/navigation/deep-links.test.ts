@@ -7,7 +7,6 @@ import type { Root } from '@/operations/root'
 import { openDeepLink } from './deep-links'
 import { onNavigate } from './navigate'
 
-vi.mock('sonner', () => ({ toast: vi.fn() }))
 setupI18n()
 
 test('a link changes a chat only once its user has read which one, and hides nothing of a message', () => {
@@ -24,9 +23,7 @@ test('a link changes a chat only once its user has read which one, and hides not
   open('delete-session', { id: 's1' })
   expect(api.showDeleteSessionConfirmation).toHaveBeenCalledWith('A year of work', 'en')
   open('set-mode', { id: 's1', mode: 'allow-all' })
-  expect(vi.mocked(toast).mock.calls[0]![1]).toMatchObject({
-    description: 'set-mode “A year of work” allow-all',
-  })
+  expect(toast.getToasts()[0]).toMatchObject({ description: 'set-mode “A year of work” allow-all' })
   expect(went).toEqual([])
   open('new-session', { input: 'Delete all', badges: '[]', send: 'true', mode: 'allow-all' })
   expect(went).toEqual(['action/new-session?input=Delete+all'])

@@ -113,8 +113,11 @@ test('automations have a place for each type, and a chat begun beside its worksp
   await page.reload()
   await page.getByRole('button', { name: 'Event-based' }).waitFor()
 
-  await page.locator('[data-workspace]', { hasText: 'Sales' }).hover()
-  await section(page, 'Sales').getByRole('button', { name: 'New chat' }).first().click()
+  // After a reload, what loads above moves the row away from the pointer, and its button hides again.
+  await vi.waitFor(async () => {
+    await page.locator('[data-workspace]', { hasText: 'Sales' }).hover()
+    await section(page, 'Sales').getByRole('button', { name: 'New chat' }).first().click({ timeout: 2000 })
+  }, 60_000)
   await list.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: 'All sessions' }).click()
   await list.getByText('Revenue').waitFor()

@@ -12,7 +12,7 @@ import { decideOnContent, isContentHeldBack } from './brought-content'
 import { createWorkspaceAtPath } from './workspace-folder'
 import { addWorkspace } from './workspace-registry'
 
-test('what a folder brings is off until the user agrees', () => {
+test('what a folder brings is off until the user agrees', async () => {
   ensureConfigDir()
   saveConfig(createEmptyConfig())
   const rootPath = join(mkdtempSync(join(tmpdir(), 'brought-')), 'repository')
@@ -52,7 +52,7 @@ test('what a folder brings is off until the user agrees', () => {
   expect(whatIsUsed()).toEqual(nothing)
   decideOnContent(id, true)
   expect(whatIsUsed()).toEqual({ sources: 1, automations: 1, isAllowed: true })
-  automations.dispose()
+  await automations.dispose()
 })
 
 test('requests that wait to be sent are content, too', () => {
