@@ -8,7 +8,7 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** What touches the disk, the home folder, other programs or the switches of its process. */
 const MACHINE =
-  /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|open(App|Gallery)Page|startWholeApp|scoped-logger|performance-tracing/
+  /node:fs|node:dns|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|open(App|Gallery)Page|startWholeApp|scoped-logger|performance-tracing/
 
 /** What starts the programs and pages as they are built. */
 const BUILT =

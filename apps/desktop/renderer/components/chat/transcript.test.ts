@@ -223,7 +223,10 @@ test('of many diagrams those are drawn that the reader comes near to, and the li
   await page.waitForTimeout(1500)
   expect(await drawn.count()).toBeLessThan(20)
 
+  // After such a leap what is in view moves once, when it is drawn. From then on it stays.
   await wheel(-2500)
+  await page.waitForTimeout(1000)
+  await wheel(-400)
   const line = await page.evaluate(() => {
     const lines = [...document.querySelectorAll('[data-turn] p')]
     return lines.find((each) => /^Part/.test(each.textContent) && each.getBoundingClientRect().top > 100)!

@@ -66,6 +66,8 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   await page.keyboard.type('Thanks for all of this', { delay: 50 })
   await cardOf(page).getByText(command).waitFor()
   await takesPresses(page)
+  // Without a pause the keys would still belong to what was being typed.
+  await page.waitForTimeout(700)
   for (const key of ['Enter', 'Space', 'y', 'Enter']) await page.keyboard.press(key)
   await cardOf(other).getByText(command).waitFor()
   expect(existsSync(file)).toBe(false)
