@@ -92,6 +92,18 @@ test('an API is asked with the stored key, which no report repeats', async () =>
   const { connectionStatus, connectionError, enabled } = loadSourceConfig(workspace, 'crm')!
   expect({ connectionStatus, enabled }).toEqual({ connectionStatus: 'failed', enabled: false })
   expect(content + connectionError).not.toContain('s3cr')
+
+  // The address of another server, once the path stands behind that of the API.
+  const testEndpoint = { method: 'GET', path: url.replace('http://127.0.0', '') }
+  addSource('crm', {
+    type: 'api',
+    isAuthenticated: true,
+    api: { ...api, baseUrl: 'http://127.0.0', testEndpoint },
+  })
+  await saveSourceCredential(loadSource(workspace, 'crm')!, { value: 's3cr t' })
+  requests.length = 0
+  expect((await testSource('crm')).content).toContain('testEndpoint.path leads to another server')
+  expect(requests).toEqual([])
 })
 
 test('a program is started as a chat would start it and joins the chat, unless the workspace runs none', async () => {

@@ -29,6 +29,9 @@ async function callWithCredential(api: Api, credential: ApiCredential): Promise<
   let status: number
   try {
     const url = new URL(getTestUrl(api))
+    // A path such as `.other.example/` makes another server of the address, which must not get the credential.
+    if (url.origin !== new URL(api.baseUrl).origin)
+      throw new Error('testEndpoint.path leads to another server')
     if (auth.type === 'query' && typeof credential === 'string') {
       url.search += `${url.search ? '&' : '?'}${auth.queryParam}=${encodeURIComponent(credential)}`
     }
