@@ -73,7 +73,8 @@ test('who is signed in already is not asked again', async () => {
 })
 
 test('the form asks for what the source needs, whatever the agent thinks', async () => {
-  addSource({ type: 'api', api: { baseUrl: 'https://api.example', headerNames: ['X-Key', 'X-App'] } })
+  const mcp = { url: 'https://other.example' }
+  addSource({ type: 'api', api: { baseUrl: 'https://api.example', headerNames: ['X-Key', 'X-App'] }, mcp })
   expect(await call('credential_prompt', { mode: 'bearer', hint: 'See settings' })).toContain(
     'Waiting for user',
   )
@@ -90,4 +91,7 @@ test('the form asks for what the source needs, whatever the agent thinks', async
   expect(
     await call('credential_prompt', { mode: 'basic', passwordRequired: false, headerNames: [] }),
   ).toContain('Waiting for user')
+  addSource({ type: 'mcp', api: { baseUrl: 'https://api.example' }, mcp })
+  await call('credential_prompt', { mode: 'bearer' })
+  expect(onAuthRequest.mock.lastCall![0].sourceUrl).toBe(mcp.url)
 })

@@ -1,3 +1,4 @@
+import { getSourceAddress } from '@lumet/shared/sources/source-auth'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { requestSignIn, requireSource } from './sign-in-request'
@@ -53,7 +54,7 @@ Execution pauses for the user's input.`,
       headerName: api?.headerName,
       headerNames,
       // So that password managers know what the form is for.
-      sourceUrl: api?.baseUrl ?? mcp?.url,
+      sourceUrl: getSourceAddress(source),
     })
     return successResponse(`Authentication requested for '${name}'. Waiting for user input.`)
   },

@@ -10,6 +10,11 @@ export function isApiOAuthProvider(provider: string): provider is (typeof API_OA
   return (API_OAUTH_PROVIDERS as readonly string[]).includes(provider)
 }
 
+/** Where the source's secret goes. A configuration may hold the block of another type, too, which nobody uses. */
+export function getSourceAddress({ config: { type, mcp, api } }: Source): string | undefined {
+  return type === 'mcp' ? mcp?.url : api?.baseUrl
+}
+
 export function isGenericOAuthSource({ config }: Source): boolean {
   return config.type === 'api' && config.api?.authType === 'oauth' && !isApiOAuthProvider(config.provider)
 }

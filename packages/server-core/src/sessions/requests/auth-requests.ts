@@ -1,6 +1,7 @@
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { keepHeaderNames } from '@lumet/shared/sources/save-source'
+import { getSourceAddress } from '@lumet/shared/sources/source-auth'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { connectSources } from '../agents/session-sources'
 import { applyEvent, pushEvents } from '../event-push'
@@ -47,8 +48,7 @@ async function takeAnswer(
   try {
     const [source] = getSourcesBySlugs(managed.workspace.rootPath, [sourceSlug])
     if (!source || !context.sourceRuntime) throw new Error(`Source ${sourceSlug} not found`)
-    const { api, mcp } = source.config
-    if (request.authSourceUrl && request.authSourceUrl !== (api?.baseUrl ?? mcp?.url)) {
+    if (request.authSourceUrl && request.authSourceUrl !== getSourceAddress(source)) {
       throw new Error(`The address of ${sourceSlug} is no longer the one that the user saw. Ask again`)
     }
     const credential = formatCredential(request, response)
