@@ -71,9 +71,13 @@ async function openFile(page: Page, name: string): Promise<number> {
     const nextFrame = () => new Promise(requestAnimationFrame)
     const start = performance.now()
     ;(element as HTMLElement).click()
+    // Reading the whole text would cost more than showing it.
     const isShown = () => {
       const preview = document.querySelector(`section[aria-label$="${fileName}"]`)
-      return preview !== null && preview.textContent.length > 1000
+      const texts = preview && document.createTreeWalker(preview, NodeFilter.SHOW_TEXT)
+      let length = 0
+      while (length <= 1000 && texts?.nextNode()) length += (texts.currentNode as Text).length
+      return length > 1000
     }
     while (!isShown()) await nextFrame()
     await nextFrame()

@@ -320,7 +320,10 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   await choose(second, 'scripted-model')
   await say(second, 'Unheard', 'model-message-9')
   signal('SIGKILL')
-  await vi.waitFor(async () => expect((await read(second)).at(-1)).toMatch(/^error/))
+  // An error, or the next engine's answer to what was still on its way.
+  await vi.waitFor(async () =>
+    expect((await read(second)).slice(-2)).toEqual(['user: Unheard', expect.any(String)]),
+  )
   await restart()
   expect(await client.invoke('sessions:getMessages', second)).toMatchObject({ model: 'scripted-model' })
 })
