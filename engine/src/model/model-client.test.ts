@@ -131,6 +131,15 @@ test.each([
   await expect(ask()).rejects.toThrow(ChatTooLong)
 })
 
+test('an endpoint that says only in its answer that it is busy is asked again', async () => {
+  const busy = { body: 'data: {"error":{"code":429,"message":"Exceeded 40000 tokens per minute"}}\n\n' }
+  answers = [busy, stream({ content: 'Yes' })]
+  expect((await ask()).parts).toEqual([{ text: 'Yes' }])
+  const { body } = stream({ content: 'We' }, {})
+  answers = [{ body: `${body.split('\n\n')[0]}\n\n${busy.body}` }]
+  await expect(ask()).rejects.toThrow('per minute')
+})
+
 test('an endpoint that takes few pictures still gets the newest', async () => {
   const picture = { type: 'image_url' as const, image_url: { url: 'data:image/png;base64,AAAA' } }
   const message = (text: string): ChatMessage => ({

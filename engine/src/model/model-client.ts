@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { cutText } from '@lumet/core/cut-text'
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { isRecord } from '@lumet/core/is-record'
+import { CREDIT_USED_UP } from '@lumet/shared/dadud/errors/model-failures'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import { withFewerPictures } from './fewer-pictures'
@@ -84,8 +85,7 @@ function findReason(answer: unknown): string | undefined {
   return findReason(error) ?? findReason(message) ?? findReason(msg)
 }
 
-async function readFailure(response: Response): Promise<string> {
-  const body = await response.text()
+function readReason(body: string): string {
   try {
     return findReason(JSON.parse(body)) ?? body.slice(0, 500)
   } catch {
@@ -243,26 +243,6 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
   return response.ok ? response : readRefusal(response, signal)
 }
 
-/** How long an endpoint that is busy is left alone before it is asked again. */
-const PAUSES_MS = [1000, 5000, 20_000]
-/** Most limits count by the minute. */
-const LONGEST_WISH_MS = 60_000
-const IS_CREDIT_USED_UP = /insufficient|balance|quota|billing|欠费|余额/i
-
-/** Long work shall not end because the endpoint is busy for a moment. */
-async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
-  for (const pause of PAUSES_MS) {
-    const response = await postMessages(request, messages)
-    if (![429, 502, 503, 529].includes(response.status)) return response
-    const wishedMs = Number(response.headers.get('retry-after')) * 1000 || 0
-    const isLasting = !wishedMs && IS_CREDIT_USED_UP.test(await response.clone().text())
-    if (isLasting || wishedMs > LONGEST_WISH_MS) return response
-    await response.body?.cancel()
-    await wait(Math.max(pause, wishedMs), undefined, { signal: request.signal })
-  }
-  return postMessages(request, messages)
-}
-
 const IS_TOO_LONG = new RegExp(
   [
     'context.{0,9}(length|window|limit|size)',
@@ -279,10 +259,32 @@ const IS_TOO_LONG = new RegExp(
 /** The conversation does not fit into the model's context any more. */
 export class ChatTooLong extends Error {}
 
-function toError(text: string, isTooLong = IS_TOO_LONG.test(text)): Error {
-  return isTooLong
-    ? new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
-    : new Error(text)
+/** The same request may well be answered a little later. */
+class EndpointBusy extends Error {
+  constructor(
+    message: string,
+    readonly wishedMs = 0,
+  ) {
+    super(message)
+  }
+}
+
+/** How long an endpoint that is busy is left alone before it is asked again. */
+const PAUSES_MS = [1000, 5000, 20_000]
+/** Most limits count by the minute. */
+const LONGEST_WISH_MS = 60_000
+const BUSY_STATUSES = [429, 502, 503, 529]
+const IS_BUSY = /\b(429|503|529)\b|rate.?limit|too many requests|overloaded|throttl/i
+/** No summary helps against these, unless a single request is above them. */
+const IS_LIMIT_OF_TIME = /^(?!.*request too large).*(per.(second|minute|hour|day)|rate.?limit)/is
+
+/** Of a failed request: by the status, if the endpoint gave one, and by all that it said. */
+function toError(text: string, said: string, { status = 200, wishedMs = 0 } = {}): Error {
+  if (status === 413 || (IS_TOO_LONG.test(said) && !IS_LIMIT_OF_TIME.test(said)))
+    return new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
+  const isBusy = BUSY_STATUSES.includes(status) || (status === 200 && IS_BUSY.test(said))
+  const isPassing = wishedMs ? wishedMs <= LONGEST_WISH_MS : !CREDIT_USED_UP.test(said)
+  return isBusy && isPassing ? new EndpointBusy(text, wishedMs) : new Error(text)
 }
 
 /** What stands between may leave the connection open after the answer's end. One that ends by itself is used again. */
@@ -292,13 +294,28 @@ const CLOSING_MS = 1000
 const BROKEN_ENDS = /error|insufficient|abort/
 
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
-export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Promise<void> {
+export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
+  // Long work shall not end because the endpoint is busy for a moment.
+  for (const pause of PAUSES_MS) {
+    try {
+      return await streamOnce(request, answer)
+    } catch (error) {
+      // What was said already stands in the chat.
+      if (!(error instanceof EndpointBusy) || answer.parts.length > 0) throw error
+      Object.assign(answer, { toolCalls: [], finishReason: undefined })
+      await wait(Math.max(pause, error.wishedMs), undefined, { signal: request.signal })
+    }
+  }
+  return streamOnce(request, answer)
+}
+
+async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<void> {
   const { model, messages, signal, onText } = asked
   const hangUp = new AbortController()
   const request = { ...asked, signal: AbortSignal.any([signal, hangUp.signal]) }
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
-  let response = await postPatiently(request, messages)
+  let response = await postMessages(request, messages)
   for (let changes = 0; !response.ok && changes < 3; changes++) {
     if (!learnFromRefusal(model.id, await response.clone().text())) break
     await response.body?.cancel()
@@ -315,9 +332,12 @@ export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Pr
     }
   }
   if (!response.ok || !response.body) {
-    const reason = withoutKey(await readFailure(response))
-    const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
-    throw toError(text, response.status === 413 || IS_TOO_LONG.test(reason))
+    const { status, headers } = response
+    const body = await response.text()
+    const reason = withoutKey(readReason(body))
+    const wishedMs = Number(headers.get('retry-after')) * 1000 || 0
+    const text = `The model endpoint answered ${status}${reason && `: ${reason}`}`
+    throw toError(text, body, { status, wishedMs })
   }
   let room = MAX_ANSWER_LENGTH
   const add = (text: string, isThought: boolean) => {
@@ -329,6 +349,7 @@ export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Pr
     room < 0 || answer.toolCalls.some((call) => call.arguments.length > MAX_ANSWER_LENGTH)
   const content = readTaggedThoughts(add)
   let failure: string | undefined
+  let failed: unknown
   try {
     for await (const event of readEvents(response.body)) {
       if (event === 'end') {
@@ -346,6 +367,7 @@ export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Pr
       const error = event.error ?? choice?.error
       // Beside an answer, a message may well say that all is fine.
       failure = findReason(event.choices ? error : event) ?? (error ? 'no reason given' : undefined)
+      failed = event
       if (failure !== undefined) break
       if (isEndless()) {
         answer.finishReason = 'length'
@@ -361,7 +383,8 @@ export async function streamAnswer(asked: ModelRequest, answer: ModelAnswer): Pr
     content.end()
   }
   signal.throwIfAborted()
-  if (failure !== undefined) throw toError(`The model endpoint failed: ${withoutKey(failure)}`)
+  if (failure !== undefined)
+    throw toError(`The model endpoint failed: ${withoutKey(failure)}`, JSON.stringify(failed))
   const { finishReason } = answer
   if (!finishReason) throw new Error("The model's answer broke off before its end")
   if (BROKEN_ENDS.test(finishReason)) throw new Error(`The model's answer broke off: ${finishReason}`)

@@ -4,6 +4,9 @@ export const CUT_ANSWERS: Record<string, string | undefined> = {
   refusal: "The model's answer was cut off by a content filter",
 }
 
+/** As endpoints say it. They balance loads and have insufficient capacity as well. */
+export const CREDIT_USED_UP = /balance(?!r)|quota|billing|insufficient.(credit|fund)|欠费|余额/i
+
 /**
  * What the engine's words for a failed request to a model mean, the first that fits. They begin with how it failed, and
  * go on with the endpoint's own reason, of which the wording differs from service to service.
@@ -15,7 +18,7 @@ export const MODEL_FAILURES = [
   [/^The model's answer was cut off at/, 'answerCut'],
   [/^The model's answer was cut off by/, 'answerFiltered'],
   [/^The model endpoint answered[^]*\/compact/, 'chatTooLong'],
-  [/^The model endpoint answered (402|[^]*(insufficient|balance|quota|欠费|余额))/i, 'modelCredit'],
+  [new RegExp(`^The model endpoint answered (402|[^]*(${CREDIT_USED_UP.source}))`, 'i'), 'modelCredit'],
   [/^The model endpoint answered (401|403)/, 'modelKey'],
   [
     /^The model endpoint answered 4(00|04|10|22)[^]*model[^]*(not exist|not found|not a valid|no longer|不存在)/i,
