@@ -13,17 +13,23 @@ interface Edit {
   replace_all?: boolean
 }
 
+/** Models end lines with a mere line feed. A file in which all end as on Windows keeps that. */
+function fitLineEnds(text: string, file: string): string {
+  const isWindows = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
+  return isWindows ? text.replace(/(?<!\r)\n/g, '\r\n') : text
+}
+
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
   const before = readText(readRegularFileSync(fullPath))
-  const pieces = before.split(old_text)
+  const pieces = before.split(fitLineEnds(old_text, before))
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
   if (count > 1 && !replace_all)
     throw new Error(
       `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
     )
-  return { fullPath, before, after: pieces.join(new_text), count }
+  return { fullPath, before, after: pieces.join(fitLineEnds(new_text, before)), count }
 }
 
 export const editTool = defineTool({

@@ -67,6 +67,14 @@ test('a file keeps its encoding, and is left alone where that is not known or la
   expect(bytes().toString('hex')).toBe('cff0e8e2e5f2')
 })
 
+test('an edit over several lines fits a file from Windows, which keeps its line ends', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const path = 'run.bat'
+  writeFileSync(join(cwd, path), 'one\r\ntwo\r\nthree\r\n')
+  await editTool.run({ path, old_text: 'one\ntwo\n', new_text: '1\n2\r\n' }, contextOf(cwd))
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\nthree\r\n')
+})
+
 test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   execFileSync('mkfifo', [join(cwd, 'pipe')])
