@@ -1,5 +1,5 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
-import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
+import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -122,9 +122,14 @@ async function withConnection<Result>(
   use: (client: Client) => Promise<Result>,
 ): Promise<Result> {
   const connection = await getConnection(server)
+  const { client } = connection
   connection.openCalls++
   try {
-    return await use(connection.client)
+    return await use(client)
+  } catch (error) {
+    if (!isSessionForgotten(client, error)) throw error
+    await client.close()
+    return await use((await getConnection(server)).client)
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()

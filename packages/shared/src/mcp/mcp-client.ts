@@ -10,7 +10,14 @@ import { isSecretHeader } from '../automations/secret-headers'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
-import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
+import {
+  callTool,
+  httpStatusOf,
+  isSessionForgotten,
+  listTools,
+  type McpTool,
+  type McpToolResult,
+} from './mcp-requests'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 
 export type McpClientConfig =
@@ -145,9 +152,7 @@ export class LumetMcpClient {
     } catch (error) {
       // Else the agent would only hear that the connection was closed, and ask for as much again.
       if (client === this.overflown) throw new AnswerTooLargeError()
-      // A server that was started anew has forgotten its sessions. It has done nothing of what was asked.
-      const isRefused = [400, 404].includes(httpStatusOf(error) ?? 0)
-      if (!isRefused || client.transport?.sessionId === undefined) throw error
+      if (!isSessionForgotten(client, error)) throw error
       if (client === this.client) await this.disconnect()
       return send(await this.getClient())
     }
@@ -227,14 +232,4 @@ async function checkHealth(client: Client): Promise<void> {
   } catch (error) {
     throw new Error(`MCP connection failed health check: ${errorText(error)}`, { cause: error })
   }
-}
-
-/** The status of the answer that made a request fail, where there was one. */
-export function httpStatusOf(error: unknown): number | undefined {
-  for (let current = error; current instanceof Error; current = current.cause) {
-    const { code } = current as { code?: unknown }
-    if (typeof code === 'number' && code >= 100 && code <= 599) return code
-    if (current.name === 'UnauthorizedError') return 401
-  }
-  return undefined
 }

@@ -65,3 +65,18 @@ export function callTool(
     maxTotalTimeout: Math.max(options.timeout, LONGEST_CALL_MS),
   })
 }
+
+/** The status of the answer that made a request fail, where there was one. */
+export function httpStatusOf(error: unknown): number | undefined {
+  for (let current = error; current instanceof Error; current = current.cause) {
+    const { code } = current as { code?: unknown }
+    if (typeof code === 'number' && code >= 100 && code <= 599) return code
+    if (current.name === 'UnauthorizedError') return 401
+  }
+  return undefined
+}
+
+/** A server that was started anew has forgotten its sessions. It has done nothing of what was asked. */
+export function isSessionForgotten({ transport }: Client, error: unknown): boolean {
+  return [400, 404].includes(httpStatusOf(error) ?? 0) && transport?.sessionId !== undefined
+}

@@ -8,7 +8,7 @@ import {
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
 } from '@lumet/shared/config/workspaces/workspace-registry'
-import { httpStatusOf } from '@lumet/shared/mcp/mcp-client'
+import { httpStatusOf } from '@lumet/shared/mcp/mcp-requests'
 import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
 import { CodedError, type RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { createSource } from '@lumet/shared/sources/create-source'

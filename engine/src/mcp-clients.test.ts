@@ -1,0 +1,30 @@
+import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { randomUUID } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, onTestFinished, test } from 'vitest'
+import { callServerTool } from './mcp-clients'
+
+async function startServer(): Promise<StreamableHTTPServerTransport> {
+  const server = new Server({ name: 'clock', version: '1.0.0' })
+  server.registerTool('tell_time', {}, () => ({ content: [{ type: 'text', text: 'Noon' }] }))
+  const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: randomUUID })
+  await server.connect(transport)
+  return transport
+}
+
+test('a server that was started anew is greeted again', async () => {
+  let running = await startServer()
+  const http = createServer((request, response) => void running.handleRequest(request, response))
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    http.closeAllConnections()
+    http.close()
+  })
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
+  const ask = () => callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {})
+  await ask()
+  running = await startServer()
+  expect(await ask()).toMatchObject({ content: [{ text: 'Noon' }] })
+})
