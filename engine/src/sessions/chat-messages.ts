@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
+import { toModelName } from '../mcp-clients'
 import type { ChatContent, ChatMessage } from '../model/model-client'
 import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
@@ -83,7 +84,8 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
           {
             id: call.id,
             type: 'function' as const,
-            function: { name: call.name, arguments: JSON.stringify(call.args) },
+            // Models call tools that don't exist, by names that endpoints refuse.
+            function: { name: toModelName(call.name), arguments: JSON.stringify(call.args) },
             extra_content: call.extraContent,
           },
         ]
