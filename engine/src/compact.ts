@@ -1,11 +1,11 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
-import { ChatTooLong, type ChatMessage, type ModelAnswer } from './model/model-client'
+import { ChatTooLong, type ChatMessage } from './model/model-client'
 import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
-import { untilStopped, type StopReason, type Turn } from './turn'
+import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
 const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
 
@@ -77,10 +77,10 @@ export function isContextFull({ session, transcript: { records } }: Turn): boole
 /** Makes room in the middle of a turn, which then goes on. False when there is nothing to sum up. */
 export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean> {
   const { records } = turn.transcript
-  const lastAnswer = records.findLastIndex(({ type }) => type === 'assistant' || type === 'tool_result')
-  // The model has not seen these yet.
+  const lastAnswer = records.findLastIndex(({ type }) => type === 'assistant')
+  // The model has not seen these yet, though results of its last calls may stand behind them.
   const firstNew = records.findIndex(({ type }, index) => type === 'user' && index > lastAnswer)
-  const old = firstNew < 0 ? records : records.slice(0, firstNew)
+  const old = firstNew < 0 ? records : records.filter(({ type }, i) => i < firstNew || type !== 'user')
   const messages = buildChatMessages(old, { skills: [] })
   if (messages.length === 0) return false
   await putSummaryInPlace(turn, messages, {
@@ -96,6 +96,9 @@ function roomForConversation({ cwd, modelId }: Turn['session']): number {
   return Math.floor((chooseModel(cwd, modelId)?.contextWindow ?? 128_000) * 0.7)
 }
 
+/** In letters; far more than any summary needs. */
+const MAX_SUMMARY_LENGTH = 100_000
+
 /** The summary is no message of the conversation: it is neither shown nor recorded as one. */
 async function summarize(turn: Turn, messages: ChatMessage[]): Promise<string> {
   const silent: Turn = {
@@ -103,18 +106,28 @@ async function summarize(turn: Turn, messages: ChatMessage[]): Promise<string> {
     transcript: openMemoryTranscript(turn.session.id),
     sendUpdate: () => {},
   }
-  const ask = (room: number): Promise<ModelAnswer> => {
+  const ask = async (room: number): Promise<string> => {
     const conversation = writeConversation(messages, room)
     const content = `<conversation>\n${conversation}\n</conversation>\n\n${COMPACT_REQUEST}`
-    return askModel(silent, [{ role: 'user', content }], [])
+    const asked: ChatMessage[] = [{ role: 'user', content }]
+    for (let summary = ''; summary.length < MAX_SUMMARY_LENGTH;) {
+      const answer = await askModel(silent, asked, [])
+      const text = answer.parts.map((part) => (part.thought ? '' : part.text)).join('')
+      if (!text.trim()) break
+      summary += `${text}\n`
+      if (toStopReason(answer.finishReason) !== 'max_tokens') return summary.trimEnd()
+      // Its end tells what is still to do.
+      asked.push(
+        { role: 'assistant', content: text },
+        { role: 'user', content: 'Your answer broke off. Go on, and begin with that sentence anew.' },
+      )
+    }
+    throw new Error('The model gave no whole summary; the conversation stays as it is.')
   }
   const room = roomForConversation(turn.session)
   // Tokens are only guessed, and the settings may say more of the model's context than there is.
-  const answer = await ask(room).catch((error: unknown) => {
+  return ask(room).catch((error: unknown) => {
     if (error instanceof ChatTooLong) return ask(Math.floor(room / 4))
     throw error
   })
-  const summary = answer.parts.map((part) => (part.thought ? '' : part.text)).join('')
-  if (!summary.trim()) throw new Error('The model gave no summary; the conversation stays as it is.')
-  return summary
 }

@@ -456,6 +456,30 @@ test('a turn whose context is full goes on from a summary, with the words of the
   expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^At last\?/) }])
 })
 
+test('a summary that its endpoint cuts is asked for to its end, and hides nothing that the model has not read', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const sessionId = await openSession(engine)
+  model.answers = [
+    { toolCalls: [...runs('echo one').toolCalls, ...runs('echo two').toolCalls] },
+    { status: 400, text: 'The maximum context length is 100000' },
+    { text: 'Two were', finishReason: 'length' },
+    { text: 'Two were printed.' },
+  ]
+  engine.waiting.push('And a third')
+  await say(engine, sessionId, 'Print')
+  expect(
+    model.requests
+      .at(-1)!
+      .messages.slice(1)
+      .map(({ content }) => content),
+  ).toEqual([
+    expect.stringMatching(/^Print/),
+    expect.stringMatching(/:\n\nTwo were\nTwo were printed\.$/),
+    'And a third',
+  ])
+  expect(JSON.stringify(model.requests.at(-2)!.messages)).toContain('two')
+})
+
 test('an endpoint that is busy is asked again, unless the money is used up', async () => {
   const sessionId = await openSession(engine)
   model.answers = [{ status: 429, text: 'Slow down' }, { text: 'Here.' }]
@@ -473,6 +497,15 @@ test('calls to which the endpoint gives the same id are told apart', async () =>
     update.sessionUpdate === 'tool_call' ? update.toolCallId : [],
   )
   expect(new Set(ids).size).toBe(2)
+})
+
+test('a call of a tool that no endpoint would take by its name spoils no later request', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [{ toolCalls: [{ name: 'functions.read file', arguments: {} }] }]
+  await say(engine, sessionId, 'Read')
+  const [, , { tool_calls: calls } = {}, result] = model.requests.at(-1)!.messages
+  expect(calls![0]!.function.name).toMatch(/^[\w-]{1,64}$/)
+  expect(result!.content).toContain('There is no tool functions.read file')
 })
 
 test('a second message leaves the start of the request as it was', async () => {

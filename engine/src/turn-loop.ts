@@ -15,7 +15,7 @@ import { exitPlanModeTool } from './tools/exit-plan-mode'
 import { FIRST_TOOLS, SUBMIT_PLAN_TOOL } from './tools/first-tools'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { Tool } from './tools/tool'
-import { untilStopped, type StopReason, type Turn } from './turn'
+import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
 const MAX_DIRECT_TOOLS = 30
@@ -46,12 +46,6 @@ const toChatTool = ({ name, description, parameters }: Tool): ChatTool => ({
   type: 'function',
   function: { name, description, parameters },
 })
-
-/** Endpoints have words of their own for an answer that they cut. */
-function toStopReason(finishReason = ''): StopReason {
-  if (/length|max_?tokens/i.test(finishReason)) return 'max_tokens'
-  return /filter|safety|sensitive|refusal/i.test(finishReason) ? 'refusal' : 'end_turn'
-}
 
 const isQuestionToModel = ({ name }: { name: string }) => /(^|__)call_llm$/.test(name)
 

@@ -5,6 +5,12 @@ import { interruptionRecord, isHandover, type Transcript } from './sessions/tran
 
 export type StopReason = 'end_turn' | 'max_tokens' | 'refusal' | 'cancelled'
 
+/** Endpoints have words of their own for an answer that they cut. */
+export function toStopReason(finishReason = ''): StopReason {
+  if (/length|max_?tokens/i.test(finishReason)) return 'max_tokens'
+  return /filter|safety|sensitive|refusal/i.test(finishReason) ? 'refusal' : 'end_turn'
+}
+
 /** One turn of a session, as its steps share it. */
 export interface Turn {
   session: EngineSession
