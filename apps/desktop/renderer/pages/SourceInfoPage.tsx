@@ -19,6 +19,7 @@ import { PermissionsDataTable } from '@/components/info/PermissionsDataTable'
 import { ToolsDataTable } from '@/components/info/ToolsDataTable'
 import { listPermissions } from '@/components/sources/permission-rows'
 import { SourceMenu } from '@/components/sources/SourceMenu'
+import { useListedSources } from '@/components/sources/use-listed-sources'
 import { useSourceDeletion } from '@/components/sources/use-source-deletion'
 import { useSourceDetail } from '@/components/sources/use-source-detail'
 import { useSourceTools } from '@/components/sources/use-source-tools'
@@ -27,13 +28,16 @@ import { deriveConnectionStatus } from '@/lib/source-connection'
 import { useNavigation } from '@/navigation/navigation-context'
 import type { SourcesNavigationState } from '@/navigation/navigation-types'
 
-export function SourcesPage({ state: { details } }: { state: SourcesNavigationState }) {
+export function SourcesPage({ state: { details, filter } }: { state: SourcesNavigationState }) {
   const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const isMultiSelectActive = sourceSelection.useIsMultiSelectActive()
+  // The list may come after the page.
+  const [first] = useListedSources(filter?.sourceType)
   if (isMultiSelectActive) return <ResourceMultiSelectPanel kind="source" selection={sourceSelection} />
-  if (!details) return <Info_Page empty={t('sourcesList.noSourcesConfigured')}>{null}</Info_Page>
-  return <SourceInfoPage workspaceId={workspaceId} sourceSlug={details.sourceSlug} />
+  const slug = details?.sourceSlug ?? first?.config.slug
+  if (!slug) return <Info_Page empty={t('sourcesList.noSourcesConfigured')}>{null}</Info_Page>
+  return <SourceInfoPage workspaceId={workspaceId} sourceSlug={slug} />
 }
 
 export interface SourceInfoPageProps {

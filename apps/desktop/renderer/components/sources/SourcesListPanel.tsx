@@ -2,7 +2,7 @@ import { useAtomValue, useSetAtom } from 'jotai'
 import { Database } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { sourceSelection } from '@/atoms/entity-selection'
-import { sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
+import { workspaceSettingsAtom } from '@/atoms/page-cells'
 import { resourcesToSendAtom, workspacesAtom } from '@/atoms/window-state'
 import { EmptyEntityList } from '@/components/entity-list/EmptyEntityList'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
@@ -13,6 +13,7 @@ import { useNavigation } from '@/navigation/navigation-context'
 import type { SourceType } from '@/navigation/navigation-types'
 import { SOURCE_STATUS_BADGES, SOURCE_TYPE_BADGES } from './source-badges'
 import { SourceMenu } from './SourceMenu'
+import { useListedSources } from './use-listed-sources'
 import { useSourceDeletion } from './use-source-deletion'
 
 const FILTER_NAMES: Record<SourceType, string> = {
@@ -30,7 +31,7 @@ export function SourcesListPanel() {
   const { askToDelete, question } = useSourceDeletion()
   const hasOtherWorkspaces = useAtomValue(workspacesAtom).length > 1
   const localMcpEnabled = useAtomValue(workspaceSettingsAtom)?.localMcpEnabled
-  const sources = useAtomValue(sourcesAtom).filter(({ config }) => !type || config.type === type)
+  const sources = useListedSources(type)
   const send = useSetAtom(resourcesToSendAtom)
   return (
     <>
@@ -39,7 +40,7 @@ export function SourcesListPanel() {
         groups={[{ key: 'all', items: sources }]}
         getId={({ config }) => config.slug}
         selection={sourceSelection}
-        selectedId={details?.sourceSlug ?? null}
+        selectedId={details?.sourceSlug ?? sources[0]?.config.slug ?? null}
         onItemClick={({ config }) => navigateToSource(config.slug)}
         emptyState={
           <EmptyEntityList
