@@ -1,7 +1,7 @@
-import { readdirSync, realpathSync } from 'node:fs'
+import { readdirSync, realpathSync, type Dirent } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute } from 'node:path'
-import { findKeyFiles } from '../../config/key-files'
+import { findKeyFiles, type KeyFiles } from '../../config/key-files'
 import { findFolders, isGit, listNamed, type CommandPlace } from './command-folders'
 import type { ShellCommands } from './shell-validation'
 
@@ -20,6 +20,36 @@ function readsFolders([program = '', ...words]: readonly string[]): boolean {
   return (
     /^([ef]?grep|diff|select-string)$/.test(name) && words.some((word) => /^(-[^-]*[drR]|--[dr])/.test(word))
   )
+}
+
+/** Whether a program that reads folders also goes where links below them lead. */
+function followsLinks([program = '', ...words]: readonly string[]): boolean {
+  const name = nameOf(program)
+  if (name === 'diff') return !words.some((word) => word.startsWith('--no-d'))
+  const follows = name === 'rg' ? /^(-[^-]*L|--fo)/ : /^(-[^-]*R|--de)/
+  return words.some((word) => follows.test(word))
+}
+
+/** Gives whether links below a folder may lead to keys; they may where there is too much to look at. */
+function createLinkSearch(keys: KeyFiles): (folder: string) => boolean {
+  const seen = new Set<string>()
+  return (folder) => {
+    const waiting = [folder]
+    for (const next of waiting) {
+      const place = findRealPath(next)
+      if (seen.has(place)) continue
+      if (seen.add(place).size > MOST_FILES) return true
+      for (const entry of listEntries(place)) {
+        const path = `${place}/${entry.name}`
+        if (entry.isDirectory()) waiting.push(path)
+        if (!entry.isSymbolicLink()) continue
+        const target = findRealPath(path)
+        if (keys.include(target) || keys.mayLieIn(target)) return true
+        waiting.push(target)
+      }
+    }
+    return false
+  }
 }
 
 /** Whether a program that reads folders is surely told which; a search without any looks where it runs. */
@@ -44,7 +74,9 @@ function expandWildcards(path: string): string[] | undefined {
     const isMatch = (name: string) =>
       name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
     found = found.flatMap((folder) => {
-      const names = WILDCARD.test(segment) ? listNames(`${folder}/`).filter(isMatch) : [segment]
+      const names = WILDCARD.test(segment)
+        ? listEntries(`${folder}/`).flatMap(({ name }) => (isMatch(name) ? [name] : []))
+        : [segment]
       return names.map((name) => `${folder}/${name}`)
     })
     if (found.length > MOST_FILES) return undefined
@@ -52,9 +84,9 @@ function expandWildcards(path: string): string[] | undefined {
   return found
 }
 
-function listNames(folder: string): string[] {
+function listEntries(folder: string): Dirent[] {
   try {
-    return readdirSync(folder)
+    return readdirSync(folder, { withFileTypes: true })
   } catch {
     return []
   }
@@ -78,22 +110,24 @@ export function readsKeys(
   const folders = findFolders(commands, directory, place)
   if (!folders) return true
   const keys = findKeyFiles()
-  const isKey = (path: string, isDeep: boolean) => {
+  const leadsToKeys = createLinkSearch(keys)
+  const isKey = (path: string, isDeep: boolean, follows: boolean) => {
     const found = process.platform !== 'win32' && WILDCARD.test(path) ? expandWildcards(path) : [path]
-    return (
-      !found || found.map(findRealPath).some((file) => keys.include(file) || (isDeep && keys.mayLieIn(file)))
-    )
+    if (!found) return true
+    const isDeepKey = (file: string) => keys.mayLieIn(file) || (follows && leadsToKeys(file))
+    return found.map(findRealPath).some((file) => keys.include(file) || (isDeep && isDeepKey(file)))
   }
   return [...commands, ['<', ...inputs]].some((words) => {
     const isDeep = readsFolders(words)
+    const follows = isDeep && followsLinks(words)
     // The folders of other users, and those that the shell remembers.
     if (words.slice(1).some((word) => listNamed(word).some((name) => /^~[^/\\]/.test(name)))) return true
-    if ([...folders].some((folder) => isKey(folder, isDeep && !isToldWhere(words)))) return true
+    if ([...folders].some((folder) => isKey(folder, isDeep && !isToldWhere(words), follows))) return true
     const paths = new Set(words.slice(1).flatMap(listPaths))
     return [...paths].some((path) => {
-      if (isAbsolute(path)) return isKey(path, isDeep)
-      if (path.startsWith('~')) return isKey(homedir() + path.slice(1), isDeep)
-      return [...folders].some((folder) => isKey(`${folder}/${path}`, isDeep))
+      if (isAbsolute(path)) return isKey(path, isDeep, follows)
+      if (path.startsWith('~')) return isKey(homedir() + path.slice(1), isDeep, follows)
+      return [...folders].some((folder) => isKey(`${folder}/${path}`, isDeep, follows))
     })
   })
 }

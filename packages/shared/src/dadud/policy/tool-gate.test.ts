@@ -141,6 +141,9 @@ test('whatever may print a key is asked about, though it only reads', async () =
     'grep -rn BEGIN ~',
     'grep --recursive BEGIN /',
     'rg --hidden BEGIN ~/docs/..',
+    'grep -Rn BEGIN .',
+    'rg -nL BEGIN',
+    'diff -r . ~/docs',
     'diff -r ~ /tmp',
     `jq --slurpfile a "${home}/.ssh/id_rsa" . a`,
   ]) {
