@@ -651,20 +651,40 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft).toHaveBeenCalledTimes(2)
 
-  // Typed while the window already moves: the stored draft must not be emptied.
   api.switchWorkspace.mockImplementation(async () => {
-    root.drafts.setText('s', 'late')
+    root.drafts.setText('s', 'typed on the way')
     return null
   })
-  api.getAllDrafts.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 2000, {})))
-  const switched = handleSelectWorkspace(root, 'w')
-  await vi.advanceTimersByTimeAsync(3000)
-  await switched
-  expect(api.setDraft).toHaveBeenCalledTimes(2)
+  await handleSelectWorkspace(root, 'w')
+  expect(root.drafts.getText('s')).toBe('typed on the way')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'typed on the way' })
 
   root.drafts.leavePage()
   root.drafts.setText('s', 'reported last')
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
+})
+
+test('what is typed on the way to another server waits until the window is back', async () => {
+  vi.useFakeTimers()
+  const drafts = new SessionDrafts(
+    { ...api, readUserAttachment: async () => null, deleteSession: async () => {} },
+    playWindow(),
+  )
+  await drafts.load()
+  const move = async (sessions: Session[], type = () => {}) => {
+    drafts.leaveServer()
+    api.getSessionMessages.mockImplementation(async (id) => sessions.find((each) => each.id === id) ?? null)
+    const replace = await drafts.readNext()
+    type()
+    replace()
+    await vi.advanceTimersByTimeAsync(1000)
+    return drafts.getText('s')
+  }
+  expect(await move([], () => drafts.setText('s', 'Late'))).toBe('')
+  expect(api.setDraft).not.toHaveBeenCalled()
+  expect(await move([session('s')])).toBe('Late')
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Late' }]])
 })
 
 test('a draft that another window has sent is gone here too, and what stands only here stays', async () => {

@@ -40,6 +40,8 @@ export class SessionDrafts {
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
+  /** The window is on its way to another server: what is typed until then belongs to the one that it leaves. */
+  private isMoving = false
   private isLoaded = false
   /** Raised by each load: what was asked before may be of another server. */
   private loads = 0
@@ -138,6 +140,11 @@ export class SessionDrafts {
 
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
+    const take = await this.read()
+    take()
+  }
+
+  private async read(): Promise<() => void> {
     this.loads++
     const reading = this.api.getAllDrafts({ withContents: false })
     const [ofServer, ofWindow] = await Promise.all([
@@ -148,7 +155,11 @@ export class SessionDrafts {
         () => ({}),
       ),
     ])
-    const late = Object.keys(ofWindow ?? {}).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
+    return () => this.take(ofServer, ofWindow)
+  }
+
+  private take(ofServer: Record<string, SessionDraft>, ofWindow: Record<string, WindowDraft> = {}): void {
+    const late = Object.keys(ofWindow).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
     const stored = Object.entries({ ...ofServer, ...ofWindow })
     const own = new Map(
       [...this.drafts].filter(([sessionId]) => !this.isLoaded || this.unsaved.has(sessionId)),
@@ -282,20 +293,46 @@ export class SessionDrafts {
     await Promise.allSettled([...this.unsaved].map((sessionId) => this.save(sessionId)))
   }
 
-  /** For a window that moved to another workspace, whose server may be another one too. */
-  async replace(): Promise<void> {
+  /** From now on the window keeps what is typed, until it is there or has come back. */
+  leaveServer(): void {
+    this.isMoving = true
+  }
+
+  /** For a window that stays where it was. */
+  async stay(): Promise<void> {
+    this.isMoving = false
+    await this.flush()
+  }
+
+  /** Reads what another server keeps. The answer puts it in place of the drafts of the one that was left. */
+  async readNext(): Promise<() => void> {
+    const take = await this.read().catch((error: unknown) => {
+      console.warn('[drafts] Failed to load drafts:', error)
+      return () => {}
+    })
+    return () => {
+      this.dropLeft()
+      this.isMoving = false
+      take()
+    }
+  }
+
+  private dropLeft(): void {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
-      // The unsent chat comes along.
-      if (isUnsentChat(sessionId)) this.schedulePersistDraft(sessionId)
       // Beside a message on its way, the server's copy has that, too.
       if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
-      // What was typed during the move must not be saved as nothing.
+      // It is there again when the window is back at this chat's server.
+      if (this.saveTimers.has(sessionId)) this.saveInWindow(sessionId, this.drafts.get(sessionId))
       clearTimeout(this.saveTimers.get(sessionId))
-      this.drafts.delete(sessionId)
-      this.files.delete(sessionId)
-      this.unsaved.delete(sessionId)
+      for (const each of [this.saveTimers, this.drafts, this.files, this.unsaved]) each.delete(sessionId)
     }
-    await this.load()
+  }
+
+  /** For a window that shows another workspace: what has no session yet comes along. */
+  takeAlong(): void {
+    for (const sessionId of this.drafts.keys()) {
+      if (isUnsentChat(sessionId)) this.schedulePersistDraft(sessionId)
+    }
   }
 
   private change(sessionId: string, draft: SessionDraft): void {
@@ -342,10 +379,10 @@ export class SessionDrafts {
       sessionId,
       draft || leaving ? { ...stored, ...(notes && { leaving: notes }) } : undefined,
     )
-    if (isUnsentChat(sessionId)) return
+    if (isUnsentChat(sessionId) || this.isMoving) return
     const attachments = await this.api.setDraft(sessionId, stored)
     if (leaving || this.leaving.has(sessionId)) return
-    if (!this.isServerShared) this.saveInWindow(sessionId, undefined)
+    if (!this.isServerShared && !this.isMoving) this.saveInWindow(sessionId, undefined)
     const present = this.drafts.get(sessionId)
     if (present === draft) this.unsaved.delete(sessionId)
     // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.

@@ -80,19 +80,20 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   await drafts.flush()
   if (!isNewest()) return
   workspaceSwitch.hasLeftServer ||= leavesServer(root, workspaceId)
+  if (workspaceSwitch.hasLeftServer) drafts.leaveServer()
   await api.switchWorkspace(workspaceId)
   workspaceSwitch.serverWorkspaceId = workspaceId
   if (!isNewest()) return
 
   let loadError: string | null = null
-  const [sessions] = await Promise.all([
+  const [sessions, replaceDrafts] = await Promise.all([
     known ??
       api.getSessions().catch((error: unknown): Session[] => {
         console.error(`[App] Failed to load sessions while switching to workspace ${workspaceId}:`, error)
         loadError = formatSessionLoadFailure(error)
         return []
       }),
-    drafts.replace().catch((error: unknown) => console.warn('[drafts] Failed to load drafts:', error)),
+    workspaceSwitch.hasLeftServer ? drafts.readNext() : undefined,
   ])
   if (!isNewest()) return
 
@@ -103,6 +104,8 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   const left = store.get(windowWorkspaceAtom)
   leaveRequests(store)
   store.set(windowWorkspaceIdAtom, workspaceId)
+  replaceDrafts?.()
+  drafts.takeAlong()
   const entered = store.get(windowWorkspaceAtom)
   if (entered && !isOnWindowServer(left, entered)) {
     // Another server may have sessions with ids that are gone here.
@@ -159,13 +162,15 @@ async function readListAhead({ api, store }: Root, workspaceId: string): Promise
 
 /** An earlier switch may have moved the server already: page and server must not differ. */
 async function stayWhereWeAre(root: Root): Promise<void> {
-  const { api, store, workspaceSwitch } = root
+  const { api, drafts, store, workspaceSwitch } = root
   store.set(sessionListLoadingAtom, false)
   const shown = store.get(windowWorkspaceIdAtom)
-  if (!shown || !workspaceSwitch.serverWorkspaceId || workspaceSwitch.serverWorkspaceId === shown) return
+  if (!shown || !workspaceSwitch.serverWorkspaceId || workspaceSwitch.serverWorkspaceId === shown)
+    return drafts.stay()
   await api.switchWorkspace(shown).then(
     () => {
       workspaceSwitch.serverWorkspaceId = shown
+      void drafts.stay()
       void showStoredPermissionMode(root)
     },
     (error: unknown) => console.error(`[App] Failed to switch back to workspace ${shown}:`, error),
