@@ -126,7 +126,11 @@ function reactToWorkspaceFiles(
       // The header holds no permission mode, and no name when the engine has it.
       const { labels, isFlagged, sessionStatus, name = managed.name } = header
       const metadata = getAutomationMetadata({ ...managed, labels, isFlagged, sessionStatus, name })
-      await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)
+      const { changedByAutomations } = managed
+      const told = await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)
+      if (told?.length && managed.changedByAutomations === changedByAutomations) {
+        managed.changedByAutomations = undefined
+      }
     },
     onValidationError: (file, result) => log.warn(`Check ${file}.`, formatValidationResult(result)),
     onError: (file, error) => log.error(`Failed to take up a change of ${file}:`, error),

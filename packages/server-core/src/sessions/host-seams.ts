@@ -9,7 +9,7 @@ export interface SessionAutomations extends AgentAutomationSystem {
   emitLabelConfigChange(): Promise<void>
   setInitialSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): void
   getSessionMetadata(sessionId: string): SessionMetadataSnapshot | undefined
-  updateSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): Promise<unknown>
+  updateSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): Promise<unknown[]>
   removeSessionMetadata(sessionId: string): void
   isDisposed(): boolean
   dispose(): Promise<void>

@@ -134,6 +134,8 @@ export interface ManagedSession extends SessionFields {
   isAsyncOperationOngoing?: boolean
 
   pendingExternalMetadata?: OutsideEdit
+  /** The automations whose work has just changed this session from another one, until the change is told. */
+  changedByAutomations?: string[]
   _metadataWriteGuardUntil?: number
   externalMessagesLoadAttempted?: boolean
   externalMessagesLoadedThroughAt?: number

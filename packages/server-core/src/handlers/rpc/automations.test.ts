@@ -124,6 +124,29 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   )
 })
 
+test('two automations that label the same chat in turn run once each', async () => {
+  const change = (from: string, to: string): Partial<AutomationMatcher> => ({
+    id: from,
+    matcher: `^${from}$`,
+    permissionMode: 'allow-all',
+    actions: [{ type: 'prompt', prompt: `put ${to} on $LUMET_SESSION_ID` }],
+  })
+  await use({ LabelAdd: [change('bug', 'code'), change('code', 'bug')] })
+  const { fallback } = model
+  model.fallback = ({ tools, messages }) => {
+    const [, label, sessionId] = /put (\w+) on ([\w-]+)/.exec(JSON.stringify(messages.at(-1))) ?? []
+    const name = 'mcp__session__set_session_labels'
+    return tools && label ? { toolCalls: [{ name, arguments: { sessionId, labels: [label] } }] } : {}
+  }
+  const countLabels = () => readEventTypes().filter((type) => type === 'LabelAdd').length
+  const { id } = (await client.invoke('sessions:create', workspaceId, { name: 'Mine' })) as Session
+  await client.invoke('sessions:command', id, { type: 'setLabels', labels: ['bug'] })
+  await expect.poll(countLabels, { timeout: 15_000 }).toBe(3)
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(countLabels()).toBe(3)
+  model.fallback = fallback
+}, 30_000)
+
 test('a run that the end of the server cuts short is told, with what became of it', async () => {
   await use({ FlagChange: [{ id: 'f1', matcher: 'true', actions: [{ type: 'prompt', prompt: 'Look' }] }] })
   const ends = [

@@ -44,12 +44,14 @@ export async function spawnSession(
     dataSourceId,
     database,
   })
+  const spawned = context.sessions.get(id)
+  // What it does is still the automation's work, which must not set off the same automation again.
+  if (spawned && managed.triggeredBy) spawned.triggeredBy = managed.triggeredBy
   const files = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
   operations
     .sendMessage(id, prompt, files)
     .catch((error: unknown) => log.error(`Failed to start the spawned session ${id}:`, error))
-  const spawned = context.sessions.get(id)
   return {
     sessionId: id,
     name: spawned?.name ?? name ?? id,

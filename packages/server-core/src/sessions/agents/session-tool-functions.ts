@@ -25,8 +25,10 @@ export function createSessionToolFunctions(context: SessionContext, managed: Man
   const workspaceOf = (sessionId: string) => (sessions.get(sessionId) ?? managed).workspace
   const rootOf = (sessionId = managed.id) => workspaceOf(sessionId).rootPath
   return {
-    setSessionLabelsFn: (sessionId = managed.id, labels) => operations.setSessionLabels(sessionId, labels),
-    setSessionStatusFn: (sessionId = managed.id, status) => operations.setSessionStatus(sessionId, status),
+    setSessionLabelsFn: (sessionId = managed.id, labels) =>
+      operations.setSessionLabels(sessionId, labels, managed.triggeredBy?.automationIds),
+    setSessionStatusFn: (sessionId = managed.id, status) =>
+      operations.setSessionStatus(sessionId, status, managed.triggeredBy?.automationIds),
     getSessionInfoFn: (sessionId = managed.id) => {
       const session = sessions.get(sessionId)
       return session && describeSession(session)

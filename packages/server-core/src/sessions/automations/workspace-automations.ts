@@ -38,7 +38,8 @@ async function runPrompt(
   pending: PendingPrompt,
 ): Promise<void> {
   const { matcherId, automationName, prompt, changedSessionId = '' } = pending
-  const causes = context.sessions.get(changedSessionId)?.triggeredBy?.automationIds ?? []
+  const { triggeredBy, changedByAutomations = [] } = context.sessions.get(changedSessionId) ?? {}
+  const causes = [...new Set([...(triggeredBy?.automationIds ?? []), ...changedByAutomations])]
   if (matcherId && causes.includes(matcherId)) {
     // It would go on for ever, and each run costs.
     context.log.warn(`Automation "${automationName}" was set off by its own work, and does not run again`)

@@ -45,9 +45,11 @@ export async function setSessionStatus(
   context: SessionContext,
   sessionId: string,
   sessionStatus: string,
+  byAutomations?: string[],
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
+  managed.changedByAutomations = byAutomations
   const undo = changeFields(managed, { sessionStatus })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
   await saveAndTell(context, managed, undo, { type: 'session_status_changed', sessionStatus })
@@ -58,9 +60,11 @@ export async function setSessionLabels(
   context: SessionContext,
   sessionId: string,
   labels: string[],
+  byAutomations?: string[],
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
+  managed.changedByAutomations = byAutomations
   const undo = changeFields(managed, { labels })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
   await saveAndTell(context, managed, undo, { type: 'labels_changed', labels })

@@ -44,7 +44,7 @@ export async function setInitialTitle(
   entry: QueuedMessageEntry,
 ): Promise<void> {
   const visible = managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)
-  if (visible.length !== 1 || managed.name || managed.triggeredBy || entry.options?.hidden) return
+  if (visible.length !== 1 || managed.name || entry.options?.hidden) return
   const message = nameMentions(entry)
   const title = truncateTitle(sanitizeForTitle(message))
   await storeTitle(context, managed, title)

@@ -88,7 +88,7 @@ test('for automations, the app’s mode changes once, in the session that the us
   const automations = {
     getSessionMetadata: () => ({ labels: ['kept'] }),
     setInitialSessionMetadata: vi.fn(),
-    updateSessionMetadata: vi.fn(async () => {}),
+    updateSessionMetadata: vi.fn(async () => []),
   }
   const { rootPath, id } = context.sessions.get('one')!.workspace
   context.automationSystems.set(rootPath, automations as Partial<SessionAutomations> as SessionAutomations)
