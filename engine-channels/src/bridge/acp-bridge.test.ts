@@ -49,6 +49,8 @@ test('a chat gets the last word of a turn, approves its tools, and goes on with 
   model.answers = [{ text: 'I look.', ...runs('echo hi') }, { text: 'It says hi.' }]
   expect(await bridge.prompt(sessionId, 'What does it say?')).toBe('It says hi.')
   expect(asked).toEqual(['echo hi'])
+  model.answers = [{ text: 'It also', finishReason: 'length' }]
+  expect(await bridge.prompt(sessionId, 'What else?')).toMatch(/^It also\n\n⚠️ .* was cut off at/)
 
   const other = await startBridge()
   const told: string[] = []

@@ -21,7 +21,7 @@ import type {
   SessionOptions,
   SessionUpdateEvent,
 } from './channel-bridge'
-import { collectAnswer } from './collect-answer'
+import { collectAnswer, tellIfCut } from './collect-answer'
 import { LoopTools } from './loop-tools'
 import { PermissionRequests } from './permission-requests'
 import {
@@ -159,7 +159,12 @@ export class AcpBridge extends EventEmitter<BridgeEvents> implements ChannelBrid
     const peer = this.requirePeer()
     const answer = collectAnswer(this, sessionId)
     try {
-      await peer.request('session/prompt', { sessionId, prompt: toPromptBlocks(text, options) })
+      const prompt = toPromptBlocks(text, options)
+      const { stopReason } = await peer.request<{ stopReason?: string }>('session/prompt', {
+        sessionId,
+        prompt,
+      })
+      tellIfCut(this, sessionId, stopReason)
       return answer.text()
     } finally {
       answer.stop()

@@ -1,4 +1,12 @@
-import type { ChannelBridge } from './channel-bridge'
+import { CUT_ANSWERS } from '@lumet/shared/dadud/errors/model-failures'
+import type { EventEmitter } from 'node:events'
+import type { BridgeEvents, ChannelBridge } from './channel-bridge'
+
+/** Whoever reads an answer that broke off would take it for whole. */
+export function tellIfCut(bridge: EventEmitter<BridgeEvents>, sessionId: string, stopReason = ''): void {
+  const cut = CUT_ANSWERS[stopReason]
+  if (cut) bridge.emit('textChunk', sessionId, `\n\n⚠️ ${cut}.`)
+}
 
 /** Follows what a session says during one prompt. The answer is what it says last, after all its tools have run. */
 export function collectAnswer(bridge: Pick<ChannelBridge, 'on' | 'off'>, sessionId: string) {

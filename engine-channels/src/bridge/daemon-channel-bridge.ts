@@ -10,7 +10,7 @@ import type {
   SessionOptions,
   SessionUpdateEvent,
 } from './channel-bridge'
-import { collectAnswer } from './collect-answer'
+import { collectAnswer, tellIfCut } from './collect-answer'
 import { DaemonPermissions, isPermissionRequest, parsePermissionOutcome } from './daemon-permissions'
 import type { DaemonEvent, DaemonSessionClient, DaemonSessionFactory } from './daemon-session'
 import {
@@ -144,6 +144,7 @@ export class DaemonChannelBridge extends EventEmitter<BridgeEvents> implements C
       )
       // The last pieces of the answer come another way than the result.
       await Promise.race([turnEnd, new Promise((resolve) => setTimeout(resolve, 0))])
+      tellIfCut(this, sessionId, stopReason)
       this.emit('promptComplete', { sessionId, text: answer.text(), stopReason })
       return answer.text()
     } finally {
