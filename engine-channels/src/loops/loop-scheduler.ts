@@ -116,7 +116,10 @@ export class ChannelLoopScheduler {
 
   private isDue(loop: ChannelLoop, time: Date): boolean {
     try {
-      const next = this.options.nextFireTime(loop.cron, anchorOf(loop))
+      const anchor = anchorOf(loop)
+      // One that is still to come is from before the clock was put back.
+      const last = anchor > time ? new Date(time.getTime() - 2 * this.intervalMs) : anchor
+      const next = this.options.nextFireTime(loop.cron, last)
       return next !== undefined && next <= time
     } catch (error) {
       log(`invalid cron for loop ${loop.id}: ${errorText(error)}`)

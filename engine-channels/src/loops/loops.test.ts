@@ -86,6 +86,11 @@ test('a loop runs when it is due, once for all that it missed', async () => {
   expect(await store.list()).toMatchObject([
     { lastStatus: 'ok', runCount: 2, lastResultPreview: 'x'.repeat(500), lastFinishedAt: now.toISOString() },
   ])
+  // Somebody puts the clock back.
+  setTime(8, 0)
+  await tick()
+  await tick()
+  expect(runLoopPrompt).toHaveBeenCalledTimes(3)
 })
 
 test('five failures in a row end a loop, which its chat is told; a skipped run counts for nothing', async () => {
