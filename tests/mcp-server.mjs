@@ -7,7 +7,7 @@ const text = { type: 'string' }
 const tools = ['execute_select_sql', 'drop_table'].map((name) => ({
   name,
   description: `Test tool ${name}`,
-  inputSchema: { type: 'object', properties: { query: text, data_source_id: text } },
+  inputSchema: { type: 'object', properties: { query: text, data_source_id: text, database: text } },
 }))
 
 const server = new Server({ name: 'test', version: '1.0.0' }, { capabilities: { tools: {} } })

@@ -413,6 +413,27 @@ test("a server's tools get the session's data source, and the model learns why t
   expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
 
+test("a session's database is asked on its own data source only", async () => {
+  const _meta = { data_source_id: 'ds-1', database: 'shop' }
+  const place = { cwd, mcpServers: [warehouse], _meta }
+  const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', place)
+  const calls = [{ database: '' }, { data_source_id: 'ds-1' }, { data_source_id: 'ds-2' }].map((given) => ({
+    name: 'mcp__tavrel__execute_select_sql',
+    arguments: { query: 'x', ...given },
+  }))
+  model.answers = [{ toolCalls: calls }]
+  engine.answers = calls.map(() => allow())
+  await say(engine, sessionId, 'Compare')
+  const results = model.requests.at(-1)!.messages.filter(({ role }) => role === 'tool')
+  const asked = [
+    '"database":"shop","data_source_id":"ds-1","process"',
+    '"data_source_id":"ds-1","database":"shop","process"',
+    '"data_source_id":"ds-2","process"',
+  ]
+  const expected = asked.map((place) => expect.stringContaining(`{"query":"x",${place}`) as unknown)
+  expect(results.map(({ content }) => content)).toEqual(expected)
+})
+
 test('a turn keeps to the data source that it began with, also for what is allowed later', async () => {
   const place = { cwd, mcpServers: [warehouse], _meta: { data_source_id: 'ds-1' } }
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', place)

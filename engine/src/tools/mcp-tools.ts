@@ -74,16 +74,22 @@ function textOf(blocks: Record<string, unknown>[], structured: unknown): string 
   return structured === undefined ? 'Done.' : JSON.stringify(structured)
 }
 
-/** The warehouse's tools ask which data source they shall use; the session knows. */
+/**
+ * The warehouse's tools ask which data source they shall use; the session knows. Its database is that of its own one: on
+ * the same server, another data source would give its figures for those of its own.
+ */
 function withDataSource(
   definition: McpToolDefinition,
   args: ToolArguments,
   session: EngineSession,
 ): ToolArguments {
   const known = Object.keys(asRecord(definition.inputSchema.properties))
-  const defaults = { data_source_id: session.dataSourceId, database: session.database }
+  const { dataSourceId, database } = session
+  // Models leave out what they don't know, or give an empty text.
+  const isOwn = !args.data_source_id || args.data_source_id === dataSourceId
+  const defaults = { data_source_id: dataSourceId, ...(isOwn && { database }) }
   const added = Object.entries(defaults).filter(
-    ([name, value]) => value !== undefined && known.includes(name) && args[name] == null,
+    ([name, value]) => value !== undefined && known.includes(name) && !args[name],
   )
   return { ...args, ...Object.fromEntries(added) }
 }
