@@ -88,6 +88,10 @@ function asNumber(value: unknown): number | undefined {
 
 /** Amounts and shares as people write them, such as -$1,234.50 or 12.5%. */
 const WRITTEN_FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?%?$/u
+
+export const readWrittenFigure = (text: string): number | undefined =>
+  WRITTEN_FIGURE.test(text) ? Number(text.replace(/[^\d.-]/g, '')) : undefined
+
 /** As databases write a span of time, such as 1 day 02:30:00. */
 const WRITTEN_SPAN =
   /^(?=.)(?:([+-]?\d+) years? ?)?(?:([+-]?\d+) mons? ?)?(?:([+-]?\d+) days? ?)?(?:([+-]?)(\d+):(\d\d):(\d\d(?:\.\d+)?))?$/
@@ -110,7 +114,8 @@ export function readMoment(text: string): number | undefined {
 export function sizeOf(value: unknown): number | undefined {
   const size = asNumber(value)
   if (size !== undefined || typeof value !== 'string') return size
-  if (WRITTEN_FIGURE.test(value)) return Number(value.replace(/[^\d.-]/g, ''))
+  const figure = readWrittenFigure(value)
+  if (figure !== undefined) return figure
   const span = WRITTEN_SPAN.exec(value)
   if (!span) return readMoment(value)
   const [years, months, days] = span.slice(1, 4).map((part) => Number(part ?? 0)) as [number, number, number]

@@ -9,13 +9,17 @@ import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { describeChart } from './describe-chart'
 import { drawChart } from './draw-chart'
+import { readFigures } from './chart-figures'
 
 type ChartOption = Parameters<typeof drawChart>[1]
 
 export default function ChartBlock({ code }: { code: string }) {
   const { t } = useTranslation()
   const { onChartError } = use(MarkdownContext)
-  const check = useMemo(() => validateChartCode(code), [code])
+  const check = useMemo(() => {
+    const checked = validateChartCode(code)
+    return checked.ok ? { ...checked, ...readFigures(checked.option) } : checked
+  }, [code])
   const error = check.ok ? undefined : check.error
   useEffect(() => {
     if (error) onChartError?.({ error, code })
@@ -30,6 +34,7 @@ export default function ChartBlock({ code }: { code: string }) {
   return (
     <BlockFrame
       title={name}
+      subtitle={check.unread > 0 ? t('markdown.notDrawn', { count: check.unread }) : undefined}
       copyText={code}
       fullscreen={<Chart name={name} option={option} className="size-full p-6" />}
     >

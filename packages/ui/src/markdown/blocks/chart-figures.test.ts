@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { readFigures } from './chart-figures'
+
+const names = { type: 'category', data: ['1,234', 'b'] }
+const figures = { type: 'value' }
+
+test.each([
+  [
+    'amounts of a pie',
+    {},
+    [{ name: 'A', value: '1,234' }, { value: '$5.50' }],
+    [{ name: 'A', value: 1234 }, { value: 5.5 }],
+    0,
+  ],
+  ['shares, gaps and exact numbers', {}, ['12.5%', '-', null, '76917.80'], [12.5, '-', null, '76917.80'], 0],
+  ['points with a name', { xAxis: names, yAxis: figures }, [['1,234', '1,234']], [['1,234', 1234]], 0],
+  ['decimal commas', {}, ['1,234', '12,5', 'NaN'], ['1,234', '12,5', 'NaN'], 3],
+])(
+  'a chart draws what is clearly a number, and counts what is not: %s',
+  (_what, axes, data, read, unread) => {
+    const { option, ...rest } = readFigures({ ...axes, series: [{ data }] })
+    expect(option.series).toEqual([{ data: read }])
+    expect(rest).toEqual({ unread })
+  },
+)
+
+test('of a table, the names of its rows stay', () => {
+  const source = [
+    ['Size', 'Sold'],
+    ['1,000', '1,234'],
+  ]
+  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } })
+  expect(option.dataset).toEqual({
+    source: [
+      ['Size', 'Sold'],
+      ['1,000', 1234],
+    ],
+  })
+})

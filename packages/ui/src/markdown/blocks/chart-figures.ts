@@ -1,0 +1,67 @@
+import { isRecord } from '@lumet/core/is-record'
+import { readWrittenFigure } from '../../tables/table-values'
+
+type Part = Record<string, unknown>
+
+/** A comma that stands before no three digits is a decimal one, and then 1,234 may be little more than one. */
+const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))/
+
+const isFigureAxis = (axis: unknown) =>
+  isRecord(axis) && (axis.type ?? (axis.data ? 'category' : 'value')) === 'value'
+
+/** Of each point, which of its values are figures; the others name it. */
+function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }: Part): boolean[] {
+  const axes = [[xAxis].flat()[Number(xAxisIndex)], [yAxis].flat()[Number(yAxisIndex)]]
+  return axes.map(isFigureAxis)
+}
+
+const valueOf = (point: unknown) => (isRecord(point) ? point.value : point)
+
+/** A table's first column names its rows. */
+function readTable(dataset: unknown): unknown {
+  if (Array.isArray(dataset)) return dataset.map(readTable)
+  if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
+  const read = (cell: unknown, i: number) =>
+    i > 0 && typeof cell === 'string' ? (readWrittenFigure(cell) ?? cell) : cell
+  const source = dataset.source.map((row: unknown) => {
+    if (Array.isArray(row)) return row.map(read)
+    return isRecord(row)
+      ? Object.fromEntries(Object.entries(row).map(([key, cell], i) => [key, read(cell, i)]))
+      : row
+  })
+  return { ...dataset, source }
+}
+
+/**
+ * Charts leave out what is written as people do, such as "1,234" or "12.5%", and of a pie the other parts would be told
+ * as the whole. Gives the series with numbers in its place, and how many values stay unread.
+ */
+export function readFigures(option: Part): { option: Part; unread: number } {
+  let unread = 0
+  const readSeries = (series: unknown): unknown => {
+    if (!isRecord(series) || !Array.isArray(series.data)) return series
+    const points: unknown[] = series.data
+    const texts = points.flatMap(valueOf).filter((value) => typeof value === 'string')
+    const hasDecimalCommas = texts.some((text) => DECIMAL_COMMA.test(text))
+    const read = (value: unknown): unknown => {
+      if (typeof value !== 'string' || value.trim() === '' || value === '-' || Number.isFinite(Number(value)))
+        return value
+      const figure = hasDecimalCommas && value.includes(',') ? undefined : readWrittenFigure(value)
+      if (figure === undefined) unread++
+      return figure ?? value
+    }
+    const isFigure = hasFigureAt(option, series)
+    const readValue = (value: unknown) =>
+      Array.isArray(value) ? value.map((each: unknown, i) => (isFigure[i] ? read(each) : each)) : read(value)
+    const data = points.map((point) =>
+      isRecord(point) ? { ...point, value: readValue(point.value) } : readValue(point),
+    )
+    return { ...series, data }
+  }
+  const series = Array.isArray(option.series) ? option.series.map(readSeries) : readSeries(option.series)
+  const { dataset } = option
+  return {
+    option: { ...option, series, ...(dataset !== undefined && { dataset: readTable(dataset) }) },
+    unread,
+  }
+}
