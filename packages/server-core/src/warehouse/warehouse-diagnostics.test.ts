@@ -210,6 +210,13 @@ test('a call that is cancelled ends its query, and the server goes on; what ends
   await expect(slow).rejects.toThrow()
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
   expect(textOfResult(await select('SELECT 1 AS one')).text).toBe('[{"one": 1}]')
+  // Also one that was only about to connect.
+  const early = new AbortController()
+  const begun = select('SELECT pg_sleep(60)', { signal: early.signal })
+  early.abort()
+  await expect(begun).rejects.toThrow()
+  await select('SELECT pg_sleep(1)')
+  expect(countQueries()).toBe('0')
 
   const args = { data_source_id: sourceId, query: 'SELECT pg_sleep(60)', file_path: join(homedir(), 'a.csv') }
   const beginExport = async (client: Client) => {

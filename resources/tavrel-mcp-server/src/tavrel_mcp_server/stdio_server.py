@@ -17,6 +17,13 @@ PROTOCOL_VERSION = "2024-11-05"
 CANCEL_SECONDS = 2
 
 
+def _stop(call: threading.Thread) -> None:
+    """Until it ends: while it connects, and between two statements, the database has nothing to cancel."""
+    while call.is_alive():
+        cancel_query(call.ident)
+        call.join(0.5)
+
+
 class StdioServer:
     def __init__(self, config: ConfigFile, source: TextIO, sink: TextIO):
         self._config = config
@@ -40,7 +47,7 @@ class StdioServer:
     def cancel_calls(self) -> None:
         """Nobody waits for them any more; what the database does for them must end too."""
         calls = list(self._threads.values())
-        threads = [threading.Thread(target=cancel_query, args=(call.ident,), daemon=True) for call in calls]
+        threads = [threading.Thread(target=_stop, args=(call,), daemon=True) for call in calls]
         for thread in threads:
             thread.start()
         # The calls themselves still remove what they wrote in part.
@@ -55,7 +62,7 @@ class StdioServer:
                 thread = self._threads.get(params.get("requestId"))
                 if thread:
                     # The database may not answer, and others wait to be heard.
-                    threading.Thread(target=cancel_query, args=(thread.ident,), daemon=True).start()
+                    threading.Thread(target=_stop, args=(thread,), daemon=True).start()
             return
         call_id = message["id"]
         if method == "initialize":
