@@ -34,12 +34,14 @@ def get_lock_waits_master(context: CallContext) -> str:
         # A query may have worked for long before it began to wait; servers before version 14 don't know when.
         " round(extract(epoch FROM now() - coalesce((SELECT min((to_jsonb(l) ->> 'waitstart')::timestamptz)"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted), a.query_start)))::int AS waiting_seconds,"
-        " (SELECT string_agg(l.mode || ' on ' || coalesce(l.relation::regclass::text, l.locktype), ', ')"
+        # A number of another database may be that of another table here.
+        " (SELECT string_agg(l.mode || ' on ' || coalesce(CASE WHEN l.database IN (0, here.oid) THEN l.relation::regclass::text END, l.locktype), ', ')"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
         " b.pid AS blocking_pid, b.usename AS blocking_user, b.state AS blocking_state, left(b.query, 2000) AS blocking_query,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
         " FROM pg_stat_activity a CROSS JOIN LATERAL unnest(pg_blocking_pids(a.pid)) AS blocker(pid)"
-        " JOIN pg_stat_activity b ON b.pid = blocker.pid ORDER BY waiting_seconds DESC",
+        " JOIN pg_stat_activity b ON b.pid = blocker.pid JOIN pg_database here ON here.datname = current_database()"
+        " ORDER BY waiting_seconds DESC",
     )
 
 
