@@ -9,7 +9,7 @@ _NAMES = re.compile(
     r"""
     lo_export | dblink.* | pg_file_(?:write|unlink|rename|sync)
   | pg_reload_conf | pg_rotate_logfile.* | pg_promote | pg_(?:start|stop)_backup | pg_backup_(?:start|stop)
-  | pg_.*_reset.* | pg_switch_(?:wal|xlog) | pg_create_restore_point | pg_wal_replay_(?:pause|resume)
+  | pg_(?!stat_get_).*_reset.* | pg_switch_(?:wal|xlog) | pg_create_restore_point | pg_wal_replay_(?:pause|resume)
   | pg_(?:create|copy|drop)_.*replication_slot | pg_replication_(?:slot_advance|origin_.*) | pg_logical_emit_message
   | pg_logical_slot_get_.*changes | pg_(?:terminate|cancel)_backend
   | heap_force_(?:kill|freeze) | pg_truncate_visibility_map | squeeze_table
