@@ -2,9 +2,10 @@
 
 import os
 from dataclasses import dataclass, replace
+from functools import cached_property
 from pathlib import Path
 
-from .config_file import ConfigFile, DataSource
+from .config_file import Config, ConfigFile, DataSource
 from .tool_registry import ToolError
 
 TEST_SOURCE_ID = "test"
@@ -17,13 +18,18 @@ class CallContext:
     data_source_id: str | None
     database_argument: str | None
 
+    @cached_property
+    def settings(self) -> Config:
+        """The same to the end of the call: a data source may be changed meanwhile, and lead elsewhere."""
+        return self.config.read()
+
     @property
     def folder(self) -> Path:
         return self.config.folder
 
     def data_source(self) -> DataSource:
         """The call's data source, with the database that it asks for."""
-        sources = self.config.read().data_sources
+        sources = self.settings.data_sources
         found = next((source for source in sources if source.id == self.data_source_id), None)
         if found is None and not self.data_source_id and [source.id for source in sources] == [TEST_SOURCE_ID]:
             found = sources[0]

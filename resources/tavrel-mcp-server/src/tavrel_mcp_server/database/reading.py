@@ -80,7 +80,7 @@ def prepared_query(context: CallContext, query: str, prefix: str = "") -> Iterat
     """A connection on which the query is ready to run, and its columns. What is left of its rows is not waited for."""
     refuse_outside_writes(query)
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.config.read().query_timeout, "BEGIN READ ONLY", "ROLLBACK"):
+        with session_settings(connection, context.settings.query_timeout, "BEGIN READ ONLY", "ROLLBACK"):
             load_graph_support(connection, query)
             # The extended protocol refuses a second statement.
             check(connection.prepare(b"", (prefix + query).encode()), query, prefix)
@@ -126,7 +126,7 @@ def send_prepared(
 
 def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
     """The rows of one query as the text of a JSON array. Where there are more, a line behind it says so."""
-    wished = MOST_ROWS if _names_limit(query) else min(context.config.read().default_limit, MOST_ROWS)
+    wished = MOST_ROWS if _names_limit(query) else min(context.settings.default_limit, MOST_ROWS)
     rows: list[str] = []
     size = 0
     with prepared_query(context, query) as (connection, columns):

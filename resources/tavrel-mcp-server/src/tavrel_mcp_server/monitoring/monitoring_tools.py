@@ -15,7 +15,7 @@ from .samples import METRICS, read_samples, series, take_sample
 
 def _on(context: CallContext, instance_id: str) -> CallContext:
     """The context of the instance that a call names; its database is the instance's own."""
-    if all(source.id != instance_id for source in context.config.read().data_sources):
+    if all(source.id != instance_id for source in context.settings.data_sources):
         raise ToolError(f"Instance {instance_id} does not exist; list_instances shows what there is.")
     return replace(context, data_source_id=instance_id, database_argument=None)
 
@@ -38,7 +38,7 @@ def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
 
 @tool("列出实例")
 def list_instances(context: CallContext) -> dict:
-    sources = context.config.read().data_sources
+    sources = context.settings.data_sources
     with ThreadPoolExecutor(max_workers=8) as pool:
         return {"Items": list(pool.map(lambda source: _describe(context, source), sources))}
 

@@ -48,7 +48,7 @@ class GraphQuery:
 def ontology_graph(context: CallContext, write: bool = False) -> Iterator[GraphQuery]:
     with connect(context.data_source()) as connection:
         begin, end = ("BEGIN", "COMMIT") if write else ("BEGIN READ ONLY", "ROLLBACK")
-        with session_settings(connection, context.config.read().query_timeout, begin, end):
+        with session_settings(connection, context.settings.query_timeout, begin, end):
             load_graph_support(connection, "cypher")
             yield GraphQuery(connection)
 

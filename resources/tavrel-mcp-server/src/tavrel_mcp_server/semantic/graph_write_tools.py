@@ -41,7 +41,7 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
     if allowed is None:
         raise ToolError("Only statements on the schema semantic and the graph ontology_graph can run here.")
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+        with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             load_graph_support(connection, "cypher")
             _refuse_detours(GraphQuery(connection), allowed)
             done = check(connection.exec_params(query.encode(), []), query)

@@ -29,7 +29,7 @@ def save_semantic_model(context: CallContext, loaded_text: str, text: str) -> di
     # Files may have other line ends than the rows that were made from them.
     texts = [each.replace("\r\n", "\n").encode() for each in (text, loaded_text)]
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+        with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             # The hash stays that of the file: with it the next push would take the edit for an older state.
             changed = check(connection.exec_params(UPDATE, [*texts, *described(model)]))
             return {"success": True, "matched": changed.command_tuples}

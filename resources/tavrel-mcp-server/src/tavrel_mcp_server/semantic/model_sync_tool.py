@@ -60,7 +60,7 @@ def _push_model(context: CallContext, file: ModelFile, stored: dict[str, Row], f
         return "unchanged"
     replaced = there["yaml_source"].encode() if there and there["yaml_source"] is not None else None
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+        with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             written = check(connection.exec_params(WRITE, [file.name.encode(), text.encode(), file.digest.encode(), *values, replaced]))
             if not written.command_tuples:
                 raise ToolError("Somebody else changed it at the same time; sync again.")

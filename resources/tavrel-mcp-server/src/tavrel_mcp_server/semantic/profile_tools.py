@@ -15,7 +15,7 @@ def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: li
         if missing:
             raise ToolError(f"Item {place}: {', '.join(missing)} is missing. Nothing was written.")
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+        with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             for item in items:
                 values = [str(item[key]).encode() for key in keys] + [json.dumps(item["profile"], ensure_ascii=False).encode()]
                 check(connection.exec_params(statement.encode(), values))
