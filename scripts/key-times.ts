@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { median } from './median'
 
-const KEYS = 30
+const KEYS = 51
 
 interface PageWithKeyTimes {
   /** Of each key pressed since they were last taken, how long it took until it was drawn. */
@@ -32,7 +32,8 @@ export function watchKeys(): void {
 export async function typeKeys(page: Page): Promise<number> {
   for (let i = 0; i < KEYS; i++) {
     await page.keyboard.press('a')
-    await page.waitForTimeout(30)
+    // At each moment of a frame alike: how long it is until the next one makes up most of the time.
+    await page.waitForTimeout(20 + ((i * 7) % 17))
   }
   return median(await page.evaluate(() => (window as unknown as PageWithKeyTimes).keyTimes.splice(0)))
 }

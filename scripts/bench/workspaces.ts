@@ -69,20 +69,21 @@ async function openApp(home: string, others: number): Promise<{ page: Page; clos
   }
 }
 
-/** From the press on a chat of the other workspace until it is drawn. */
+/** From the press on a chat of the other workspace until it is laid out: whole frames would be too coarse a measure. */
 async function switchTo(page: Page, name: string): Promise<number> {
   // As long as a user looks at the last one.
   await page.waitForTimeout(1500)
   return page.evaluate((name) => {
     const start = performance.now()
-    document.querySelector<HTMLElement>(`[data-session][title="${name}"]`)!.click()
     return new Promise<number>((resolve) => {
-      const look = () => {
-        const isShown = document.querySelector('[data-panel] h1')?.textContent === name
-        if (isShown) resolve(performance.now() - start)
-        else requestAnimationFrame(look)
-      }
-      look()
+      const observer = new MutationObserver(() => {
+        const title = document.querySelector<HTMLElement>('[data-panel] h1')
+        if (title?.textContent !== name || title.offsetHeight === 0) return
+        observer.disconnect()
+        resolve(performance.now() - start)
+      })
+      observer.observe(document.body, { subtree: true, childList: true, characterData: true })
+      document.querySelector<HTMLElement>(`[data-session][title="${name}"]`)!.click()
     })
   }, name)
 }
