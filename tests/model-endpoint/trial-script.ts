@@ -78,7 +78,7 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
         language: 'node',
         script: TABLE_SCRIPT,
         inputFiles: [],
-        outputFile: 'squares.json',
+        outputFile: `squares-${Date.now()}.json`,
       })
     case 'slow':
       return { text: Array.from({ length: 150 }, (_, n) => `word ${n + 1} `), pieceDelay: 200 }

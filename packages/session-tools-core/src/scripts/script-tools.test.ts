@@ -42,13 +42,18 @@ test('a script turns files of the session into one that a table can show', async
   expect(JSON.parse(readFileSync(join(data, 'out.json'), 'utf8'))).toEqual(['城市', '北京'])
   expect(readdirSync(join(folder, '.sandbox-scripts'))).toEqual([])
 
-  // Else the old table would pass as the new one.
-  expect((await transform('console.log("idle")')).content).toContain('output file was not created: out.json')
+  // An earlier answer shows it.
+  expect((await transform(script)).content).toContain('out.json is there already')
+  const next = { outputFile: 'next.json' }
+  expect((await transform('console.log("idle")', next)).content).toContain('file was not created: next.json')
   const aside = `require('fs').writeFileSync(process.argv.at(-1) + '/aside', '')`
   expect((await transform(aside, { outputFile: '.' })).content).toContain('output file was not created: .')
-  expect((await transform('throw new Error("no rows")')).content).toMatch(
+  const half = `require('fs').writeFileSync(process.argv.at(-1), '['); throw new Error("no rows")`
+  expect((await transform(half, next)).content).toMatch(
     /^\[ERROR\] Script failed \(exit code 1\):[^]*no rows[^]*filesystem=enforced \(bwrap\)/,
   )
+  const whole = `require('fs').writeFileSync(process.argv.at(-1), '[]')`
+  expect((await transform(whole, next)).content).toContain(`Output written to: ${data}/next.json`)
 })
 
 test('no file from elsewhere goes in, and none comes out elsewhere', async () => {

@@ -1,6 +1,6 @@
 import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspace-paths'
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
-import { mkdirSync, statSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
@@ -41,7 +41,9 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
     inputFiles: z
       .array(z.string())
       .describe('Input file paths relative to session dir (e.g., "long_responses/stripe_txns.txt")'),
-    outputFile: z.string().describe('Output file name relative to session data/ dir'),
+    outputFile: z
+      .string()
+      .describe('Output file name relative to session data/ dir; a new one for each result'),
   }),
   failure: 'Error running script',
   async handler(
@@ -53,13 +55,17 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
     if (!isPathWithinDirectoryForCreation(output, dataPath)) {
       throw new Refusal(`outputFile must be within the session data directory. Got: ${outputFile}`)
     }
+    // Answers show their file as it is now: an earlier one would tell the figures of this.
+    if (isFile(output))
+      throw new Refusal(
+        `${outputFile} is there already, and an earlier answer may show it. Choose another outputFile.`,
+      )
     mkdirSync(dirname(output), { recursive: true })
     const inputs = resolveInputFiles(inputFiles, {
       sessionPath,
       folders: [sessionPath, getWorkspaceSkillsPath(workspacePath)],
       place: 'session or skills directory',
     })
-    const before = lastChange(output)
     const run = await runScript(dataPath, {
       language,
       script,
@@ -73,9 +79,12 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
       )
     }
     const { text: printed } = run.stdout
-    if (run.exitCode !== 0) throw new Refusal(describeFailure(run))
-    // What stood there before is not the new result.
-    if (lastChange(output) === before) {
+    if (run.exitCode !== 0) {
+      // The next try may take its name.
+      if (isFile(output)) rmSync(output)
+      throw new Refusal(describeFailure(run))
+    }
+    if (!isFile(output)) {
       const start = printed.slice(0, MAX_STDOUT_CHARS)
       throw new Refusal(`Script completed but output file was not created: ${outputFile}\n\nStdout: ${start}`)
     }
@@ -94,10 +103,7 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
   },
 })
 
-function lastChange(path: string): bigint | undefined {
-  const found = statSync(path, { bigint: true, throwIfNoEntry: false })
-  return found?.isFile() ? found.ctimeNs : undefined
-}
+const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
 function describeFailure({ exitCode, isTimedOut, stdout, stderr, isolation }: FinishedScript): string {
   const seconds = TRANSFORM_DATA_TIMEOUT_MS / 1000
