@@ -48,16 +48,19 @@ test('what is missing in the measurements becomes a gap', () => {
 let running: Running
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let workspaceId: string
+let client: ReturnType<typeof createNodeRpcClient>
+let sourceId: string
 
 beforeAll(async () => {
   ;[running, shop] = await Promise.all([startServer(), startShopDatabase({ graph: false })])
   const { server } = running
   workspaceId = await createWorkspace(server, 'Shop')
-  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   const input = { name: 'Shop', host: '127.0.0.1', port: shop.port, user: 'postgres', password: 'pass' }
-  await invoke(client, DATA_SOURCES.createTavrelDataSource, { ...input, database: 'postgres' })
-  client.destroy()
+  const source = { ...input, database: 'postgres' }
+  sourceId = (await invoke(client, DATA_SOURCES.createTavrelDataSource, source)).id
   return async () => {
+    client.destroy()
     await running.end()
     await shop.close().catch(() => {})
   }
@@ -101,5 +104,9 @@ test('a user watches an instance, and sees it go and come back', async () => {
   await page.getByText('1 (健康 1)').waitFor()
   await button('刷新').last().click()
   await chart('存储使用量').locator('canvas').waitFor()
+
+  // Another window changes where it leads: the charts of the former server go.
+  await invoke(client, DATA_SOURCES.updateTavrelDataSource, sourceId, { port: 1 })
+  await page.locator('[data-panel]').getByRole('alert').waitFor()
   expect(pageErrors).toEqual([])
 })

@@ -1,5 +1,6 @@
-import { useSetAtom } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { cloudInstancesAtom, selectedMonitoringInstanceAtom, type CloudInstance } from '@/atoms/monitoring'
 import { callCloudTool } from '@/lib/warehouse/cloud-tools'
 
@@ -23,6 +24,7 @@ export function useDiagnosis(instanceId: string, status: string | undefined) {
   const [summary, setSummary] = useState<DiagnosisSummary>()
   const [refreshes, setRefreshes] = useState(0)
   const [lastRead, setLastRead] = useState<number>()
+  const changes = useAtomValue(dataSourceRefreshAtom)
   const setInstances = useSetAtom(cloudInstancesAtom)
   const setSelected = useSetAtom(selectedMonitoringInstanceAtom)
   useEffect(() => {
@@ -42,7 +44,7 @@ export function useDiagnosis(instanceId: string, status: string | undefined) {
     return () => {
       isWanted = false
     }
-  }, [instanceId, status, refreshes, setInstances, setSelected])
+  }, [instanceId, status, changes, refreshes, setInstances, setSelected])
   return {
     summary,
     isLoading: lastRead !== refreshes,

@@ -1,4 +1,6 @@
+import { useAtomValue } from 'jotai'
 import { useEffect, useRef, useState } from 'react'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { callCloudTool, type CloudAnswer } from '@/lib/warehouse/cloud-tools'
 import { METRICS, type MetricTab } from './metrics'
 import { spanOf, type TimeRange, type TimeSpan } from './time-range'
@@ -14,7 +16,9 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
   const [refreshes, setRefreshes] = useState(0)
   const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan }>()
-  const key = cacheKeyFor(tab, range)
+  // It may lead to another server from then on.
+  const changes = useAtomValue(dataSourceRefreshAtom)
+  const key = `${changes} ${cacheKeyFor(tab, range)}`
   const wanted = `${refreshes} ${key}`
   const { minutes } = range
   const { start, end } = range.custom ?? {}
