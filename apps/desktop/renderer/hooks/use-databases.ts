@@ -1,4 +1,6 @@
+import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { parseSqlResult } from '@/lib/warehouse/sql-result'
 
 const DATABASES = `SELECT datname FROM pg_database WHERE datallowconn = true AND has_database_privilege(datname, 'CONNECT') AND datname NOT IN ('template0','template1','tavreladmin','tavrelmonitor') ORDER BY datname`
@@ -13,7 +15,8 @@ async function loadDatabases(dataSourceId: string): Promise<string[] | undefined
 
 /** The databases of a data source, and the one that is chosen among them. Each new `refresh` loads them again. */
 export function useDatabases(source: { id: string; database?: string } | null | undefined, refresh: unknown) {
-  const [known, setKnown] = useState<{ sourceId: string; names: string[] }>()
+  const changes = useAtomValue(dataSourceRefreshAtom)
+  const [known, setKnown] = useState<{ sourceId: string; changes: number; names: string[] }>()
   const [choice, setChoice] = useState<{ sourceId: string; name: string }>()
   const [isLoading, setIsLoading] = useState(false)
   const [hasFailed, setHasFailed] = useState(false)
@@ -29,24 +32,26 @@ export function useDatabases(source: { id: string; database?: string } | null | 
       setIsLoading(false)
       setHasFailed(!names)
       // The earlier list stays when there is no new one.
-      if (names) setKnown({ sourceId, names })
+      if (names) setKnown({ sourceId, changes, names })
     }
     void load()
     return () => {
       isWanted = false
     }
-  }, [sourceId, refresh])
+  }, [sourceId, refresh, changes])
 
   const names = known && known.sourceId === sourceId ? known.names : []
   const chosen = choice && choice.sourceId === sourceId ? choice.name : undefined
   const usual = source?.database ?? ''
-  const isOffered = (name: string | undefined) => name !== undefined && names.includes(name)
+  // One that was changed may lead to a server with others, of which the former list says nothing.
+  const isListed = names.length > 0 && known?.changes === changes
+  const isOffered = (name: string | undefined) => name !== undefined && (!isListed || names.includes(name))
   return {
     names,
     isLoading: isLoading && sourceId !== undefined && names.length === 0,
     hasFailed,
-    /** Until the list is there, the data source's own. */
-    selected: isOffered(chosen) ? chosen! : names.length === 0 || isOffered(usual) ? usual : names[0]!,
+    /** Until the list is there, what was chosen, or the data source's own. */
+    selected: isOffered(chosen) ? chosen! : isOffered(usual) ? usual : names[0]!,
     select: (name: string) => sourceId && setChoice({ sourceId, name }),
   }
 }
