@@ -75,8 +75,8 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
  */
 export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | null | undefined) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
-  const { host, port, database } = source ?? {}
-  const place = [target.workspaceId, source?.id, host, port, target.database ?? database].join(' ')
+  const { host, port, user, database } = source ?? {}
+  const place = [target.workspaceId, source?.id, host, port, user, target.database ?? database].join(' ')
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
   useEffect(() => keepBegunForm(FORM, letGoOfOldRows(allTabs, MOST_KEPT_VALUES)), [allTabs])
   const tabs = allTabs.filter((tab) => tab.place === place)
