@@ -102,8 +102,11 @@ export function startRoot(root: Root): () => void {
 /** After which the window that was left has saved its drafts. */
 const DRAFTS_SAVED_MS = 300
 
-/** The user goes on in another window where this one was left. Gives back its undo. */
-function followDrafts({ drafts }: Root): () => void {
+/**
+ * The user goes on in another window where this one was left, and while its line is cut, the server may give back a
+ * message as a draft. Gives back its undo.
+ */
+function followDrafts({ api, drafts }: Root): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = () => void drafts.flush()
   const read = () => {
@@ -114,8 +117,10 @@ function followDrafts({ drafts }: Root): () => void {
   }
   window.addEventListener('blur', save)
   window.addEventListener('focus', read)
+  const stopFollowing = api.onReconnected(read)
   return () => {
     clearTimeout(timer)
+    stopFollowing()
     window.removeEventListener('blur', save)
     window.removeEventListener('focus', read)
   }

@@ -1,6 +1,6 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { loadDraftsData } from '@lumet/shared/config/drafts/session-drafts'
-import type { Message } from '@lumet/shared/sessions/message-types'
+import { loadDraftsData, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -30,6 +30,19 @@ export async function keepWhileGivenBack(
     forget()
     context.persist(managed)
   }, ARRIVAL_MS).unref()
+}
+
+/** For when no window is open that could take it back: the next one finds it in the chat's composer. */
+export function giveBackAsDraft(sessionId: string, texts: string[], files: StoredAttachment[] = []): void {
+  try {
+    const { text = '', attachments = [] } = loadDraftsData()[sessionId] ?? {}
+    setSessionDraft(sessionId, {
+      text: [text, ...texts].filter(Boolean).join('\n\n'),
+      attachments: [...attachments, ...files.map(({ storedPath: path, name }) => ({ path, name }))],
+    })
+  } catch (error) {
+    log.error(`What session ${sessionId} gives back could not be kept as a draft:`, error)
+  }
 }
 
 /** After a crash: what reached the composer, or was sent again from there, is no part of the conversation any more. */

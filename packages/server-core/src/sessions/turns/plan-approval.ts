@@ -5,6 +5,7 @@ import { pushToWriter } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { setGlobalPermissionMode, setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
+import { giveBackAsDraft } from './given-back-messages'
 
 // An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
 
@@ -83,7 +84,8 @@ export async function replacePendingPlan(
   const { awaitingCompaction, draftInputSnapshot: text, approvalId } = plan ?? {}
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
   const writer = clientId ?? context.pickClient(managed.workspace.id)
-  pushToWriter(context, managed, writer, { type: 'draft_returned', text })
+  if (writer) pushToWriter(context, managed, writer, { type: 'draft_returned', text })
+  else giveBackAsDraft(managed.id, [text])
 }
 
 /** Two people may answer a plan at the same time, and a line that was cut brings an answer late. */

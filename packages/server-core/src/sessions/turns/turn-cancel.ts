@@ -5,7 +5,7 @@ import { pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { keepWhileGivenBack } from './given-back-messages'
+import { giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
 
@@ -83,7 +83,13 @@ export async function cancelProcessing(
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)
-      tellOfInterruption(context, managed, interrupted, clientId ?? findWriter(context, managed, queue))
+      const writer = clientId ?? findWriter(context, managed, queue)
+      if (!writer && interrupted.queuedMessages) {
+        const files = returned.flatMap(({ attachments = [] }) => attachments)
+        giveBackAsDraft(managed.id, interrupted.queuedMessages, files)
+        interrupted.queuedMessages = undefined
+      }
+      tellOfInterruption(context, managed, interrupted, writer)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }

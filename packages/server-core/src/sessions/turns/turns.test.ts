@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -324,7 +325,8 @@ test('a stop drops the plan that waits for the compaction, and gives back what w
   await vi.waitFor(() => expect(server.model.requests.at(-1)!.messages.length).toBeGreaterThan(1))
   await manager.cancelProcessing(managed.id)
   await isOver()
-  expect(tell('interrupted')).toMatchObject([{ queuedMessages: ['but slowly'] }])
+  // No window is open that could take it back.
+  expect(getSessionDraft(managed.id)).toEqual({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
@@ -367,7 +369,7 @@ test('another message takes the place of a plan whose compaction failed, and giv
   await isOver()
   await manager.sendMessage(managed.id, 'What was that?')
   await isOver()
-  expect(tell('draft_returned')).toMatchObject([{ text: 'but slowly' }])
+  expect(getSessionDraft(managed.id)).toEqual({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
