@@ -8,11 +8,13 @@ type Connection = Pick<DesktopApi, 'onTransportConnectionStateChanged'>
 
 /** Makes a call again once a line that was cut is back. Only for calls that the server takes once, however often it gets them. */
 export async function callOverCuts<Result>(line: Connection, call: () => Promise<Result>): Promise<Result> {
-  const end = Date.now() + PATIENCE_MS
+  let end: number | undefined
   for (;;) {
     try {
       return await call()
     } catch (error) {
+      // A file may have been on its way for minutes before.
+      end ??= Date.now() + PATIENCE_MS
       if (!isConnectionLoss(error) || Date.now() >= end || !(await isBackBefore(line, end))) throw error
     }
   }

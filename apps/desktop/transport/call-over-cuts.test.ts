@@ -1,0 +1,22 @@
+import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
+import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { callOverCuts } from './call-over-cuts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a file that was on its way for minutes sets out again after a cut', async () => {
+  vi.useFakeTimers()
+  const lost = new CodedError(CONNECTION_LOST, 'Connection lost')
+  const send = vi.fn(async () => 'stored')
+  send.mockImplementationOnce(() => new Promise((_, reject) => setTimeout(reject, 180_000, lost)))
+  const line = {
+    onTransportConnectionStateChanged: (tell: (state: never) => void) => {
+      tell({ status: 'connected' } as never)
+      return () => {}
+    },
+  }
+  const answer = callOverCuts(line, send)
+  await vi.advanceTimersByTimeAsync(180_000)
+  expect(await answer).toBe('stored')
+})
