@@ -740,16 +740,22 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {
   vi.useFakeTimers()
   const stored = [{ path: '/drafts/shot.json', name: 'shot.png' }]
-  api.setDraft.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 300, stored)))
+  api.setDraft.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 3000, stored)))
   const content = { type: 'image' as const, mimeType: 'image/png', size: 3, base64: 'AAAA' }
-  root.drafts.setAttachments('s', [{ path: 'shot.png', name: 'shot.png', ...content }])
+  const shot = { path: 'shot.png', name: 'shot.png', ...content }
+  root.drafts.setAttachments('s', [shot])
   // The user goes on typing while it is on its way.
-  await vi.advanceTimersByTimeAsync(600)
-  root.drafts.setText('s', 'typed')
+  for (const text of ['typed', 'typed on']) {
+    await vi.advanceTimersByTimeAsync(1000)
+    root.drafts.setText('s', text)
+  }
+  await vi.advanceTimersByTimeAsync(10_000)
+  root.drafts.keepWhileLeaving('s', 'm', 'typed on', [shot])
+  root.drafts.setAttachments('s', [])
   await vi.advanceTimersByTimeAsync(1000)
-  const [first, second] = api.setDraft.mock.calls.map(([, { attachments }]) => attachments)
-  expect([first?.[0]?.content, second]).toEqual([content, stored])
-  expect(root.drafts.getAttachments('s')).toMatchObject([content])
+  const [first, ...others] = api.setDraft.mock.calls.map(([, { attachments }]) => attachments)
+  expect([first?.[0]?.content, ...others]).toEqual([content, stored, stored])
+  expect(api.setDraft.mock.calls[1]?.[1]).toMatchObject({ text: 'typed on' })
 
   // The next window reads it when it opens the chat.
   api.getAllDrafts.mockResolvedValueOnce({ other: { text: '', attachments: stored } })

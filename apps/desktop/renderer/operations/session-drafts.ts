@@ -37,6 +37,10 @@ export class SessionDrafts {
   private readonly wanted = new Set<string>()
   private readonly leaving = new Map<string, (SessionDraft & { id: string })[]>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
+  private readonly saving = new Map<string, Promise<unknown>>()
+  private readonly refs = new WeakMap<FileAttachment, DraftAttachmentRef>()
+  /** Where the server keeps what was pasted: it travels there once, however many drafts name it. */
+  private places = new WeakMap<DraftAttachmentRef, DraftAttachmentRef>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
@@ -70,7 +74,7 @@ export class SessionDrafts {
   setAttachments = (id: string, attachments: FileAttachment[]): void => {
     const sessionId = this.getCurrentId(id)
     this.files.set(sessionId, attachments)
-    this.change(sessionId, toDraft(this.getText(sessionId), attachments))
+    this.change(sessionId, this.toDraft(this.getText(sessionId), attachments))
   }
 
   /** What is noted under a former id belongs to the session as it is called now. */
@@ -86,7 +90,7 @@ export class SessionDrafts {
     text: string,
     attachments: FileAttachment[] = NO_FILES,
   ): KeptMessage => {
-    const message = { id: messageId, ...toDraft(text, attachments) }
+    const message = { id: messageId, ...this.toDraft(text, attachments) }
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
     return {
       end: () => {
@@ -146,6 +150,7 @@ export class SessionDrafts {
 
   private async read(): Promise<() => void> {
     this.loads++
+    this.places = new WeakMap()
     const reading = this.api.getAllDrafts({ withContents: false })
     const [ofServer, ofWindow] = await Promise.all([
       reading,
@@ -368,7 +373,10 @@ export class SessionDrafts {
     this.saveTimers.delete(sessionId)
     const draft = this.drafts.get(sessionId)
     const leaving = this.leaving.get(sessionId)
-    const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
+    const whole = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
+    const stored = whole.attachments
+      ? { ...whole, attachments: whole.attachments.map((ref) => this.places.get(ref) ?? ref) }
+      : whole
     const notes = leaving?.map(({ id, text, attachments = [] }) => ({
       id,
       text,
@@ -380,14 +388,35 @@ export class SessionDrafts {
       draft || leaving ? { ...stored, ...(notes && { leaving: notes }) } : undefined,
     )
     if (isUnsentChat(sessionId) || this.isMoving) return
-    const attachments = await this.api.setDraft(sessionId, stored)
+    const earlier = this.saving.get(sessionId)
+    if (earlier && !this.isPageLeaving) {
+      // On a slow line, a file would set out again with each word that is typed meanwhile.
+      await earlier.catch(() => {})
+      return this.unsaved.has(sessionId) ? this.save(sessionId) : undefined
+    }
+    const { places } = this
+    const sent = this.api
+      .setDraft(sessionId, stored)
+      .then((attachments) => {
+        const isAllThere = attachments?.length === whole.attachments?.length
+        if (isAllThere) attachments?.forEach((place, i) => places.set(whole.attachments![i]!, place))
+      })
+      .finally(() => this.saving.delete(sessionId))
+    this.saving.set(sessionId, sent)
+    await sent
     if (leaving || this.leaving.has(sessionId)) return
     if (!this.isServerShared && !this.isMoving) this.saveInWindow(sessionId, undefined)
-    const present = this.drafts.get(sessionId)
-    if (present === draft) this.unsaved.delete(sessionId)
-    // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.
-    const hasSameFiles = this.files.has(sessionId) && present?.attachments === draft?.attachments
-    if (present && attachments && hasSameFiles) this.drafts.set(sessionId, { ...present, attachments })
+    if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)
+  }
+
+  private toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
+    const refs = attachments.flatMap((attachment) => {
+      const ref = this.refs.get(attachment) ?? toDraftRef(attachment)
+      if (ref) this.refs.set(attachment, ref)
+      else console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', attachment.name)
+      return ref ?? []
+    })
+    return { text, ...(refs.length > 0 && { attachments: refs }) }
   }
 
   private saveInWindow(sessionId: string, draft: SessionDraft | undefined): void {
@@ -431,17 +460,6 @@ function goesOn(earlier: SessionDraft | undefined, later: SessionDraft | undefin
   const names = getFileNames(later)
   const hasFiles = getFileNames(earlier).every((name) => names.includes(name))
   return hasFiles && coerceInputText(later?.text).includes(coerceInputText(earlier?.text))
-}
-
-function toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
-  const refs = attachments.flatMap((attachment) => {
-    const ref = toDraftRef(attachment)
-    if (ref) return ref
-    const { name, size } = attachment
-    console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', name, size)
-    return []
-  })
-  return { text, ...(refs.length > 0 && { attachments: refs }) }
 }
 
 const isEmpty = ({ text, attachments }: SessionDraft): boolean => !text && !attachments?.length

@@ -3,7 +3,7 @@ import { waitAtMost } from '@lumet/core/time-limit'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { inferFileAttachmentMetadata } from '@/lib/composer/attachment-files'
 
-/** Nothing can be sent before: a server at the end of a slow line is not waited for. */
+/** Nothing can be sent before: a busy server is not waited for. */
 const THUMBNAIL_MS = 1000
 
 /**
@@ -16,7 +16,11 @@ export async function readFileAsAttachment(file: File, name = file.name): Promis
   const base64 = await readBase64(file)
   const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
   const text = type === 'text' ? { text: decodeText(new Uint8Array(await file.arrayBuffer())) } : {}
-  const drawThumbnail = async () => api?.generateThumbnail?.(base64, mimeType)
+  const drawThumbnail = async () => {
+    // Over a line, the whole file would travel there for it.
+    const isFar = (await api?.getTransportConnectionState?.())?.mode === 'remote'
+    return isFar ? null : api?.generateThumbnail?.(base64, mimeType)
+  }
   const thumbnailBase64 = await waitAtMost(drawThumbnail(), THUMBNAIL_MS).catch(() => null)
   return {
     type,
