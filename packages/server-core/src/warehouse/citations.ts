@@ -12,6 +12,8 @@ export interface KbCitation {
   /** Empty once the knowledge base has it no more. */
   content: string
   ref: KbCitationRef
+  /** The state of the knowledge that it was read from. */
+  readFrom?: string
 }
 
 const KB_CITATION_BUDGET_CHARS = 6000
@@ -25,10 +27,11 @@ const INTRODUCTION = [
   '- 段落与用户最近的说法冲突时，以用户的说法为准，并指出差异。',
 ]
 
-const GONE = '该段落已从知识库中删除、停用或改写。不再以它此前的内容为准，需要时重新检索知识库。'
+const GONE =
+  '该段落已从知识库中删除、停用或改写，或不对当前数据源开放。不再以它此前的内容为准，需要时重新检索知识库。'
 
 /** Hidden, so that it isn't listed among the session's files. */
-export const getCitationsFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
+const getCitationsFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
 
 /** They stand with the session: its agent answers by them as long as they are pinned. */
 export function getSessionCitations(sessionFolder: string): KbCitation[] {

@@ -1,9 +1,8 @@
-import { getConfigDir } from '@lumet/shared/config/user-folder'
-import { mkdirSync, mkdtempSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { composeCitationBlock, getCitationsFile, getSessionCitations, setSessionCitations } from './citations'
+import { composeCitationBlock, getSessionCitations, setSessionCitations } from './citations'
 import { renewCitations } from './renew-citations'
 import { resolveCitations } from './resolve-citations'
 
@@ -29,9 +28,12 @@ test('pinned passages are read anew, and those that are gone are named', async (
       { documentId: 'a', docTitle: 'Terms', chunkId: 'a3', chunkHeading: 'Old' },
       {},
     ],
-    async (id) => {
-      listed.push(id)
-      return { success: true, data: documents[id] }
+    {
+      state: 'today',
+      listChunks: async (id) => {
+        listed.push(id)
+        return { success: true, data: documents[id] }
+      },
     },
   )
   expect(listed).toEqual(['a', 'b'])
@@ -45,34 +47,46 @@ test('pinned passages are read anew, and those that are gone are named', async (
 
 test('a document that cannot be read fails the whole', async () => {
   const listChunks = async () => ({ success: false as const, error: 'no such document' })
-  await expect(resolveCitations([{ documentId: 'a' }], listChunks)).rejects.toThrow('no such document')
+  await expect(resolveCitations([{ documentId: 'a' }], { state: '', listChunks })).rejects.toThrow(
+    'no such document',
+  )
 })
 
-test('a chat goes on with its pinned passages as they are after the documents changed', async () => {
+test('a chat goes on with its pinned passages as they are after the documents or its data source changed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'pins-'))
   const pin = (chunkId: string, chunk: string, content: string) => ({
-    ...{ base: 'Shop', doc: 'Terms', chunk, content },
+    ...{ base: 'Shop', doc: 'Terms', chunk, content, readFrom: 'monday' },
     ref: { documentId: 'a', docTitle: 'Terms', baseName: 'Shop', chunkId, chunkHeading: chunk },
   })
   setSessionCitations(folder, [
-    pin('1', 'Long', 'second part'),
+    pin('1', 'Long', 'The sum.\nWithout freight.'),
     pin('2', 'GMV', 'old'),
     pin('3', 'Gone', 'x'),
+    pin('4', 'Stock', 'See above.'),
   ])
   const chunks = [
     { ...chunk('n1', 0, 'Long'), content: 'first part' },
-    { ...chunk('n2', 1, 'Long'), content: 'second part' },
+    { ...chunk('n2', 1, 'Long'), content: 'The sum, since May.\nWithout freight.' },
     { ...chunk('n3', 2, 'GMV'), content: 'new' },
+    { ...chunk('n4', 3, 'Orders'), content: 'See above.' },
+    { ...chunk('n5', 4, 'Stock'), content: 'See above.' },
   ]
-  const listChunks = async () => ({ success: true as const, data: chunks })
-  expect(await renewCitations(folder, listChunks)).toBe(false)
-
-  mkdirSync(getConfigDir(), { recursive: true })
-  writeFileSync(join(getConfigDir(), 'tavrel_knowledge.sqlite'), '')
-  utimesSync(getCitationsFile(folder), 1, 1)
-  expect(await renewCitations(folder, listChunks)).toBe(true)
+  const knowledge = (state: string, data: unknown[]) => ({
+    state,
+    listChunks: async () => ({ success: true as const, data }),
+  })
+  expect(await renewCitations(folder, knowledge('monday', []))).toBe(false)
+  expect(await renewCitations(folder, knowledge('tuesday', chunks))).toBe(true)
   const renewed = getSessionCitations(folder)
-  expect(renewed.map(({ content }) => content)).toEqual(['second part', 'new', ''])
+  expect(renewed.map(({ chunk, content }) => [chunk, content])).toEqual([
+    ['Long', 'The sum, since May.\nWithout freight.'],
+    ['GMV', 'new'],
+    ['Gone', ''],
+    ['Stock', 'See above.'],
+  ])
   expect(composeCitationBlock(renewed).block).toContain('【已失效】Shop / Terms / Gone')
-  expect(await renewCitations(folder, listChunks)).toBe(false)
+  expect(await renewCitations(folder, knowledge('another source', []))).toBe(true)
+  expect(composeCitationBlock(getSessionCitations(folder)).block).not.toContain('freight')
+  expect(await renewCitations(folder, knowledge('tuesday', chunks))).toBe(true)
+  expect(getSessionCitations(folder)[1]).toMatchObject({ content: 'new' })
 })

@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import type { KbCitationRef } from '@lumet/shared/protocol/contracts/knowledge-base'
-import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
 import type { KbCitation } from './citations'
+import type { KnowledgeView } from './knowledge-view'
 
 export interface ResolvedCitations {
   /** By document, in the order in which the documents first appear. */
@@ -10,15 +10,13 @@ export interface ResolvedCitations {
   missing: string[]
 }
 
-export type ListChunks = (documentId: string) => Promise<KbToolResult>
-
 /**
  * Reads the pinned passages as they are now; `before` is what the session had of them. Fails with the text of the first
  * listing that fails.
  */
 export async function resolveCitations(
   refs: KbCitationRef[],
-  listChunks: ListChunks,
+  { listChunks, state }: KnowledgeView,
   before: KbCitation[] = [],
 ): Promise<ResolvedCitations> {
   const citations: KbCitation[] = []
@@ -33,7 +31,7 @@ export async function resolveCitations(
     for (const ref of refs.filter((one) => one?.documentId === documentId)) {
       const known = before.find((each) => ref.chunkId && each.ref.chunkId === ref.chunkId)
       const chunk = findChunk(chunks, ref, known?.content)
-      if (chunk) citations.push(toCitation(chunk, ref, documentId))
+      if (chunk) citations.push({ ...toCitation(chunk, ref, documentId), readFrom: state })
       else missing.push(`${ref.docTitle || documentId} / ${ref.chunkHeading || ref.chunkId || '(分段)'}`)
     }
   }
@@ -51,17 +49,29 @@ function isActiveChunk(value: unknown): value is Chunk {
   return isRecord(value) && value.status === 'active' && typeof value.content === 'string'
 }
 
-/** An edited document has new ids for its passages. One heading may have several of them. */
+/** An edited document has new ids for its passages. One heading may have several of them, and one text several headings. */
 function findChunk(
   chunks: Chunk[],
   { chunkId, chunkHeading }: KbCitationRef,
   text: string | undefined,
 ): Chunk | undefined {
+  const ofHeading = chunks.filter((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
   return (
     chunks.find(({ id }) => chunkId && id === chunkId) ??
-    chunks.find(({ content }) => content === text) ??
-    chunks.find((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
+    [...ofHeading, ...chunks].find(({ content }) => content === text) ??
+    findMostAlike(ofHeading, text)
   )
+}
+
+/** The first one, unless another has more sentences of the text. */
+function findMostAlike(chunks: Chunk[], text = ''): Chunk | undefined {
+  const sentences = text.split(/[\n。！？；]|[.!?;]\s/)
+  const countShared = ({ content }: Chunk) =>
+    sentences.reduce((sum, sentence) => sum + (content.includes(sentence) ? sentence.length : 0), 0)
+  const [best] = chunks
+    .map((chunk) => ({ chunk, shared: countShared(chunk) }))
+    .sort((a, b) => b.shared - a.shared)
+  return best?.chunk
 }
 
 function toCitation(chunk: Chunk, ref: KbCitationRef, documentId: string): KbCitation {

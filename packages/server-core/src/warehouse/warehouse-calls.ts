@@ -223,5 +223,3 @@ export async function callKbTool(tool: string, args: Arguments): Promise<KbToolR
   })
   return answer.success ? { success: true, data: parseJsonOrText(String(answer.result)) } : answer
 }
-
-export const listKbChunks = (documentId: string) => callKbTool('kb_list_chunks', { document_id: documentId })

@@ -12,8 +12,9 @@ import {
   setSessionCitations,
   type KbCitation,
 } from '../../warehouse/citations'
+import { viewKnowledge } from '../../warehouse/knowledge-view'
 import { resolveCitations } from '../../warehouse/resolve-citations'
-import { callKbTool, listKbChunks } from '../../warehouse/warehouse-calls'
+import { callKbTool } from '../../warehouse/warehouse-calls'
 import type { HandlerDeps } from '../handler-deps'
 import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
@@ -68,7 +69,8 @@ export function registerTavrelKnowledgeBaseHandlers(
     const home = folderOf(sessionId)
     if (!home) return { success: false, error: `Session not found: ${sessionId}` }
     for (const earlier of readingsOf(sessionId)) earlier.isReplaced = true
-    const resolving = resolveCitations(refs, listKbChunks, getSessionCitations(home))
+    const knowledge = viewKnowledge(sessionManager.getSessionDataSource(sessionId))
+    const resolving = resolveCitations(refs, knowledge, getSessionCitations(home))
     const reading: Reading = { sessionId, isReplaced: false, end: resolving.catch(() => {}) }
     readings.add(reading)
     try {

@@ -2,10 +2,10 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { learnVersion } from '../../warehouse/describe-data-source'
+import { viewKnowledge } from '../../warehouse/knowledge-view'
 import { renewCitations } from '../../warehouse/renew-citations'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
-import { listKbChunks } from '../../warehouse/warehouse-calls'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -55,7 +55,8 @@ export function applyTavrelSessionContext({ sessions, log }: SessionContext, ses
 export async function renewSessionCitations(context: SessionContext, managed: ManagedSession): Promise<void> {
   try {
     const folder = getSessionPath(managed.workspace.rootPath, managed.id)
-    if (await renewCitations(folder, listKbChunks)) applyTavrelSessionContext(context, managed.id)
+    const isChanged = await renewCitations(folder, viewKnowledge(managed.dataSourceId))
+    if (isChanged) applyTavrelSessionContext(context, managed.id)
   } catch (error) {
     context.log.warn(`The passages pinned to session ${managed.id} can't be read anew:`, error)
   }

@@ -12,14 +12,16 @@ let server: RunningServer
 let model: ModelEndpoint
 let workspaceId: string
 let client: ReturnType<typeof createNodeRpcClient>
+let callTool: (tool: string, args: Record<string, unknown>) => Promise<Record<string, string>>
 let documentId: string
+const sentTo = () => JSON.stringify(model.requests.filter(({ tools }) => tools).at(-1)?.messages ?? '')
 
 beforeAll(async () => {
   running = await startServerWithEngine()
   ;({ server, model } = running)
   workspaceId = await createWorkspace(server, 'Shop')
   client = createNodeRpcClient(server.url, { token: server.token })
-  const callTool = async (tool: string, args: Record<string, unknown>) => {
+  callTool = async (tool, args) => {
     const answer = (await client.invoke('tavrel:kb:callTool', tool, args)) as KbToolResult
     if (!answer.success) throw new Error(answer.error)
     return answer.data as Record<string, string>
@@ -33,7 +35,6 @@ beforeAll(async () => {
 
 test('a passage pinned before the first message is known to the first answer, and to a later one until it is removed', async () => {
   const { page } = await openAppPage({ server, workspaceId })
-  const sentTo = () => JSON.stringify(model.requests.filter(({ tools }) => tools).at(-1)?.messages ?? '')
   const send = async (text: string) => {
     await page.locator('[data-tutorial="chat-input"]').click()
     await page.keyboard.type(text)
@@ -76,4 +77,44 @@ test('the list that was sent last holds, also when an earlier one takes longer t
     missing: ['Old terms / x'],
   })
   expect(await held()).toMatchObject({ citations: [] })
+})
+
+test('a passage speaks only in chats on its data source, and in their copies as the documents are now', async () => {
+  const { base_id } = await callTool('kb_create_base', { name: 'Shop A' })
+  const content = '# Profit\n\nProfit leaves out gifts.'
+  const { document_id } = await callTool('kb_add_document', { base_id, title: 'Terms of A', content })
+  const [own, other] = await Promise.all(
+    ['A', 'B'].map(async (name) => {
+      const place = { host: '127.0.0.1', port: 1, database: 'shop', user: 'x' }
+      return ((await client.invoke('tavrel:dataSources:create', { name, ...place })) as { id: string }).id
+    }),
+  )
+  await callTool('kb_set_base_datasource_keys', { base_id: base_id!, datasource_keys: [own] })
+  const create = async (options: object) =>
+    ((await client.invoke('sessions:create', workspaceId, options)) as { id: string }).id
+  const ask = async (id: string, text: string) => {
+    await client.invoke('sessions:sendMessage', id, text)
+    await expect.poll(sentTo).toContain(text)
+    await expect.poll(async () => (await readSession(id)).isProcessing).toBe(false)
+  }
+  const readSession = async (id: string) =>
+    (await client.invoke('sessions:getMessages', id)) as { isProcessing: boolean; messages: { id: string }[] }
+  const id = await create({ dataSourceId: own })
+  await client.invoke('tavrel:kb:setSessionCitations', id, [
+    { documentId: document_id, chunkHeading: 'Profit' },
+  ])
+  await ask(id, 'On its own?')
+  expect(sentTo()).toContain('leaves out gifts')
+  await client.invoke('tavrel:dataSources:setSessionDataSource', workspaceId, id, other)
+  await ask(id, 'On another?')
+  expect(sentTo()).not.toContain('leaves out gifts')
+  await client.invoke('tavrel:dataSources:setSessionDataSource', workspaceId, id, own)
+  await ask(id, 'Back again?')
+  expect(sentTo()).toContain('leaves out gifts')
+
+  await callTool('kb_delete_document', { document_id: document_id! })
+  const { messages } = await readSession(id)
+  const copy = await create({ branchFromSessionId: id, branchFromMessageId: messages.at(-1)!.id })
+  await ask(copy, 'In the copy?')
+  expect(sentTo()).not.toContain('leaves out gifts')
 })
