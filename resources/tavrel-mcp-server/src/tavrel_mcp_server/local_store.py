@@ -48,7 +48,9 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
         try:
             yield connection
         except BaseException:
-            connection.execute("ROLLBACK")
+            # A full disk has ended it already.
+            if connection.in_transaction:
+                connection.execute("ROLLBACK")
             raise
         connection.execute("COMMIT")
         store_copy.renew(path, connection)
