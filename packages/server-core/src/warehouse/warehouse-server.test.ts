@@ -432,8 +432,8 @@ test('what changed in the database and in its file is lost in neither', async ()
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
-    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (AOV)。\n\n##留存\n\n次日再次访问的用户占比。'
-  expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 2 })
+    '# 交易\n\n```SELECT 1```\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (AOV)。\n\n##留存\n\n次⽇再次访问的用户占比。'
+  expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 3 })
   const refused = await call('kb_add_document', {
     base_id,
     title: 'x',
@@ -453,11 +453,17 @@ test('knowledge is found by its words, within what the data source may see', asy
   const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
   expect(passages.length).toBeGreaterThan(1)
   for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n字段"$/)
-  writeFileSync(table, '字段,含义\nc1,新')
-  expect(await call('kb_add_document_from_file', { base_id, path: table })).toEqual({
-    document_id,
-    chunks: 1,
-  })
+  // Another title and other tags make no second document of it.
+  for (const about of [{ tags: ['字典'] }, { title: '字段字典' }, {}]) {
+    writeFileSync(table, '字段,含义\nc1,新')
+    expect(await call('kb_add_document_from_file', { base_id, path: table, ...about })).toEqual({
+      document_id,
+      chunks: 1,
+    })
+  }
+  expect(await call('kb_list_documents', { base_id })).toContainEqual(
+    expect.objectContaining({ id: document_id, title: '字段字典', tags: '["字典"]' }),
+  )
   await call('kb_delete_document', { document_id })
   // Another file of one name and one source is no new version of the first.
   const ofWiki = new Set<string>()
@@ -482,14 +488,14 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect((await call('kb_search', { query: 'max_connections 上限' })).hits[0]).toMatchObject({
     base_kind: 'official',
   })
-  // One sign alone finds it too, wherever it stands in a word, and letters as a Chinese input method types them.
-  for (const query of ['单', '价', 'ａｏｖ']) {
+  // One sign alone finds it too, wherever it stands in a word, and letters as a Chinese input method or a PDF has them.
+  for (const query of ['单', '价', 'ａｏｖ', '次日']) {
     expect((await call('kb_search', { query, base_id })).hits).toMatchObject([{ title: '指标口径' }])
   }
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })
   expect(JSON.stringify(await call('kb_list_bases'))).not.toContain(base_id)
   expect(await call('kb_list_documents', { base_id })).toEqual([])
-  expect(await callKbTool('kb_list_documents', { base_id })).toMatchObject({ data: [{ chunks: 2 }, {}] })
+  expect(await callKbTool('kb_list_documents', { base_id })).toMatchObject({ data: [{ chunks: 3 }, {}] })
   expect((await search({ base_id })).hits).toEqual([])
   expect((await search({ base_id, data_source_id: '' })).hits).toEqual([])
   expect(await callKbTool('kb_search', { query: '客单价', base_id })).toMatchObject({

@@ -33,7 +33,7 @@ OFFICIAL = "official"
 # A base that is bound to data sources exists for these only. Takes whether all are seen, and the data source.
 VISIBLE = "(? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
 # Counts up when texts are cut into other terms than before.
-TERMS_VERSION = 3
+TERMS_VERSION = 4
 
 
 def open_knowledge(folder: Path):
@@ -145,13 +145,17 @@ def refuse_secrets(content: str, about: str = "") -> None:
             )
 
 
+def _as_text(tags: list[str] | None) -> str:
+    return json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
+
+
 def add_document(
     store, base_id: str, title: str, content: str, source: str = "", tags: list[str] | None = None,
-    doc_kind: str = "text", verified_at: str | None = None,
+    doc_kind: str = "text", verified_at: str | None = None, document_id: str | None = None,
 ) -> dict[str, Any]:
     refuse_secrets(content, f"{title}\n{source}")
-    document_id = new_id()
-    tags_text = json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
+    document_id = document_id or new_id()
+    tags_text = _as_text(tags)
     store.execute(
         "INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, 'active', ?,"
         " (SELECT coalesce(max(position), 0) + 1 FROM documents WHERE base_id = ?))",
@@ -163,16 +167,22 @@ def add_document(
     return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
-def add_file(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
+def add_file(store, base_id: str, path: Path, content: str, title: str, tags: list[str] | None) -> dict[str, Any]:
     """A file that is added again takes the place of what it held before, which a search would find beside it."""
-    tags_text = json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
+    title = safe_title(title, "")
     before = store.execute(
-        "SELECT * FROM documents WHERE base_id = ? AND title = ? AND source = ? AND tags = ? AND doc_kind = 'file'",
-        (base_id, title, source, tags_text),
+        "SELECT * FROM documents WHERE base_id = ? AND source = ? AND doc_kind = 'file' ORDER BY title = ? DESC, position DESC",
+        (base_id, str(path), title or path.name),
     ).fetchone()
     if before is None:
-        return add_document(store, base_id, title, content, source, tags, "file")
-    return {"document_id": before["id"], "chunks": replace_content(store, dict(before), content)}
+        return add_document(store, base_id, title or path.name, content, str(path), tags, "file")
+    # Who names neither anew means those that it has.
+    document = dict(before) | ({"title": title} if title else {}) | ({"tags": _as_text(tags)} if tags else {})
+    refuse_secrets("", document["title"])
+    store.execute(
+        "UPDATE documents SET title = ?, tags = ? WHERE id = ?", (document["title"], document["tags"], document["id"])
+    )
+    return {"document_id": document["id"], "chunks": replace_content(store, document, content)}
 
 
 def replace_content(store, document: dict[str, Any], content: str) -> int:

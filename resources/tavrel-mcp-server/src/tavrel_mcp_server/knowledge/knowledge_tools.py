@@ -117,15 +117,14 @@ def _read_file(path: Path) -> str:
 def kb_add_document_from_file(
     context: CallContext, base_id: str, path: str, title: str = "", source: str = "", tags: list[str] | None = None
 ) -> dict:
-    file = Path(path).expanduser()
+    file = Path(path).expanduser().absolute()
     text = _read_file(file)
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        title = knowledge.safe_title(title, file.name)
-        # One source may have several files of one name; only a whole path tells that it is the same file.
-        if source or not file.is_absolute():
-            return knowledge.add_document(store, base_id, title, text, source or str(file), tags, "file")
-        return knowledge.add_file(store, base_id, title, text, str(file), tags)
+        if source in ("", path, str(file)):
+            return knowledge.add_file(store, base_id, file, text, title, tags)
+        # One source may have several files of one name.
+        return knowledge.add_document(store, base_id, knowledge.safe_title(title, file.name), text, source, tags, "file")
 
 
 @tool("抓取网页并添加为文档", WRITES, base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)

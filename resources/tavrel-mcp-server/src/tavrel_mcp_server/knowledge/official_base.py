@@ -36,12 +36,19 @@ def seed_official(store, force: bool = False) -> int | None:
     existing = store.execute("SELECT id, content_stamp FROM bases WHERE kind = ?", (OFFICIAL,)).fetchone()
     if existing and existing["content_stamp"] == stamp and not force:
         return None
+    # Chats cite a document by its id, also after the app has brought a newer text.
+    ids: dict[str, str] = {}
     if existing:
+        documents = store.execute("SELECT title, id FROM documents WHERE base_id = ?", (existing["id"],))
+        ids = {title: document_id for title, document_id in documents}
         delete_base(store, existing["id"])
     base_id = add_base(store, NAME, "内置产品知识，随应用更新", OFFICIAL)
     for name, text in entries:
         about, content = _front_matter(text)
         title = about.get("title") or Path(name).stem
-        add_document(store, base_id, title, content, about.get("source", ""), [], "official", about.get("verified_at", ""))
+        add_document(
+            store, base_id, title, content, about.get("source", ""), [], "official", about.get("verified_at", ""),
+            ids.pop(title, None),
+        )
     store.execute("UPDATE bases SET content_stamp = ? WHERE id = ?", (stamp, base_id))
     return len(entries)

@@ -4,23 +4,11 @@ import json
 from typing import Any
 
 from .knowledge_store import VISIBLE
-from .terms import fold, is_single_sign, terms
+from .terms import is_single_sign, terms
 
 # Of the passage, its document's tags, and the title with the headings.
 WEIGHTS = (10.0, 2.0, 12.0)
 SMALLEST_COVERAGE = 0.15
-SNIPPET = 400
-
-
-def _snippet(content: str, wanted: set[str]) -> str:
-    """The stretch around the first term that the passage holds."""
-    if len(content) <= SNIPPET:
-        return content
-    folded = fold(content)
-    places = [place for place in (folded.find(term) for term in wanted) if place >= 0]
-    start = max(0, min(places, default=0) - SNIPPET // 4)
-    end = min(len(content), start + SNIPPET)
-    return ("…" if start else "") + content[start:end] + ("…" if end < len(content) else "")
 
 
 def _query(wanted: set[str]) -> str:
@@ -59,7 +47,8 @@ def search(
                 "tags": json.loads(row["tags"]),
                 "score": round(row["score"], 4),
                 "coverage": round(coverage, 3),
-                "snippet": _snippet(row["content"], wanted),
+                # Whole: what a definition leaves out often stands at its end.
+                "snippet": row["content"],
             }
         )
         if len(answer["hits"]) >= limit:

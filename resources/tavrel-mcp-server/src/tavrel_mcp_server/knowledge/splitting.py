@@ -6,6 +6,8 @@ from dataclasses import dataclass
 LARGEST_PASSAGE = 1500
 # Who writes Chinese often leaves out the blank; "#华东 #日报" are tags.
 _HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*#*$")
+# "```SELECT 1```" in one line begins no block.
+_FENCE = re.compile(r"\s*(`{3,}(?=[^`]*$)|~{3,})")
 
 
 @dataclass(frozen=True)
@@ -64,7 +66,7 @@ def split_document(text: str) -> list[Passage]:
     headings: list[tuple[int, str]] = []
     passages: list[Passage] = []
     lines: list[str] = []
-    in_code = False
+    code_mark = ""
 
     def finish(next_level: int = 0) -> None:
         path = " > ".join(title for _, title in headings)
@@ -75,10 +77,12 @@ def split_document(text: str) -> list[Passage]:
         passages.extend(Passage(path, piece) for piece in pieces)
         lines.clear()
 
-    for line in text.replace("\r\n", "\n").split("\n"):
-        if line.lstrip().startswith(("```", "~~~")):
-            in_code = not in_code
-        heading = None if in_code else _HEADING.match(line)
+    for line in re.split(r"\r\n?|\n", text):
+        heading = None if code_mark else _HEADING.match(line)
+        if code_mark and re.fullmatch(rf"\s*{code_mark}+\s*", line):
+            code_mark = ""
+        elif not code_mark and (fence := _FENCE.match(line)):
+            code_mark = fence[1]
         if heading is None:
             lines.append(line)
             continue

@@ -1,6 +1,7 @@
 """Cuts text into the terms that a search compares: words, and two-character terms where no blanks part them."""
 
 import re
+import unicodedata
 
 # Chinese, Japanese and Korean; Korean has blanks, but its words change their endings.
 _UNPARTED = "\u3041-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uf900-\ufaff"
@@ -8,13 +9,9 @@ _RUNS = re.compile(rf"[{_UNPARTED}]+|[^\W_{_UNPARTED}]+")
 _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 
 
-# Letters, digits and signs as a Chinese input method types them.
-_WIDE = {code: code - 0xFEE0 for code in range(0xFF01, 0xFF5F)}
-
-
 def fold(text: str) -> str:
-    """One form for all ways to write the same letters; each sign keeps its place."""
-    return text.translate(_WIDE).lower()
+    """One form for all ways to write the same letters: as Chinese input methods do, older Japanese programs, or PDFs."""
+    return unicodedata.normalize("NFKC", text).lower()
 
 
 def is_single_sign(term: str) -> bool:
