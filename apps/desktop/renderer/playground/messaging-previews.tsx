@@ -103,7 +103,10 @@ export function MessagingSettingsPagePreview({
 /** As the window does. */
 function FollowBindings() {
   const store = useStore()
-  useEffect(() => followMessagingBindings({ api: window.desktopApi, store }), [store])
+  useEffect(() => {
+    const drafts = { getCurrentId: (id: string) => id }
+    return followMessagingBindings({ api: window.desktopApi, drafts, store })
+  }, [store])
   return null
 }
 
