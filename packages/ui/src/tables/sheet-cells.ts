@@ -7,6 +7,8 @@ const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})$/
 const DAY = /^\d{4}-\d\d-\d\d$/
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
 const DAYS_BEFORE_1970 = 25_569
+/** Before it, spreadsheets count by the older calendar: 0001-01-01 would be the third of January. */
+const FIRST_DAY = '1582-10-15'
 
 /** As both families of spreadsheets write them themselves: "sdnum" the one, "mso" and "x:" the other. */
 const AS_TEXT = ` sdnum="1033;0;@" style='mso-number-format:"\\@"'`
@@ -17,6 +19,7 @@ const asMoment = (text: string, format: string) =>
 function howToRead(value: unknown, text: string): string {
   const size = sizeOf(value)
   if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
+  if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
   if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
   if (TIME.test(text)) return asMoment(text, 'YYYY-MM-DD HH:MM:SS')
   // Spans, amounts and shares are told by their signs.
