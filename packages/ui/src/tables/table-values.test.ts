@@ -69,6 +69,8 @@ it('orders by size and leaves empty cells at the end', () => {
 it.each([
   ['amounts', ['-$1,200.00', '-$5.00', '$900.50', '$1,000.00']],
   ['shares', ['2.5%', '12%']],
+  ['versions', ['1.2', '1.9', '1.9.5', '1.10', '1.10.1']],
+  ['days without an end', ['-infinity', '2024-10-27', '294276-12-31', 'infinity']],
   [
     'spans of time',
     ['-1 days +02:00:00', '00:30:00', '10:00:00', '1 day 02:00:00', '1 mon', '1 year 2 mons'],

@@ -107,6 +107,8 @@ export function readMoment(text: string): number | undefined {
     parts.slice(from, from + 3).reduce((sum, part = '0', i) => sum + Number(part) * 60 ** (2 - i), 0)
   const year = parts[11] ? 1 - Number(parts[1]) : Number(parts[1])
   const day = new Date(0).setUTCFullYear(year, Number(parts[2]) - 1, Number(parts[3])) / 1000
+  // Databases go on for longer than programs count.
+  if (Number.isNaN(day)) return undefined
   return day + seconds(4) - (parts[7] === '-' ? -seconds(8) : seconds(8))
 }
 
@@ -155,9 +157,11 @@ export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, la
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
   const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
   const sized = rows.map((row): SizedRow => ({ row, value: row[key], size: sizeOf(row[key]) }))
+  // Versions and codes: some of them look like numbers, and 1.10 is no less than 1.9.
+  const areCodes = sized.some(({ value, size }) => size === undefined && /^\d/.test(asText(value)))
   sized.sort((a, b) => {
     if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))
-    const order = compareSizes(a, b) ?? compare(asText(a.value), asText(b.value))
+    const order = (areCodes ? undefined : compareSizes(a, b)) ?? compare(asText(a.value), asText(b.value))
     return isDescending ? -order : order
   })
   return sized.map(({ row }) => row)
