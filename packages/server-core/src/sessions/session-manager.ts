@@ -12,6 +12,7 @@ import {
   applyWorkspaceTavrelContext,
   getSessionDataSource,
   setSessionDataSource,
+  tellOfMovedData,
 } from './agents/warehouse-context'
 import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './agents/workspace-agent-extras'
 import { getWorkspaceAutomationSummary } from './automations/automation-summary'
@@ -192,6 +193,7 @@ export class SessionManager {
   setSessionDataSource = this.forward(setSessionDataSource)
   adoptDataSource = this.forward(adoptDataSource)
   getSessionDataSource = this.forward(getSessionDataSource)
+  tellOfMovedData = this.forward(tellOfMovedData)
 
   private forward<Args extends unknown[], Result>(room: Room<Args, Result>) {
     return (...args: Args): Result => room(this.context, ...args)

@@ -139,10 +139,12 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     ),
     updateTavrelDataSource: (ctx, id, changes) =>
       change(ctx, async () => {
+        const former = loadDataSources().find((one) => one.id === id)
         const record = await updateDataSource(id, changes)
-        if (!record) return null
+        if (!record || !former) return null
         logger.info(`Tavrel data source updated: ${id}`)
         await writeEncryptedConfig()
+        sessions.tellOfMovedData(former, record)
         return record
       }),
     deleteTavrelDataSource: (ctx, id) => change(ctx, () => remove(id)),

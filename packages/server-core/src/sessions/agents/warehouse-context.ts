@@ -1,4 +1,5 @@
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { learnVersion } from '../../warehouse/describe-data-source'
@@ -7,8 +8,10 @@ import { renewCitations } from '../../warehouse/renew-citations'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
+import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { toMovedDataEvent } from '../turns/translate-agent-events'
 
 /** What a session's agent is told beside the conversation; a workflow's own instructions stand last. */
 export function composeTavrelSessionContext({ id, workspace, extraSystemPrompt }: ManagedSession): string {
@@ -102,6 +105,23 @@ export async function adoptDataSource(
     await setSessionDataSource(context, id, dataSourceId).catch((error: unknown) =>
       context.log.warn(`Failed to give session ${id} its data source:`, error),
     )
+  }
+}
+
+const placeOf = ({ host, port, user, database }: TavrelDataSourceRecord, chosenDatabase?: string) =>
+  [host, port, user, chosenDatabase || database].join(' ')
+
+/** Says so in the chats that ask a changed data source right now: one answer may tell figures of two databases. */
+export function tellOfMovedData(
+  context: SessionContext,
+  former: TavrelDataSourceRecord,
+  now: TavrelDataSourceRecord,
+): void {
+  for (const managed of context.sessions.values()) {
+    const asked = managed.turnDataSource ?? dataSourceOf(managed)
+    if (!managed.isProcessing || asked.dataSourceId !== now.id) continue
+    if (placeOf(former, asked.database) !== placeOf(now, asked.database))
+      pushEvents(context, managed, toMovedDataEvent(now.name))
   }
 }
 

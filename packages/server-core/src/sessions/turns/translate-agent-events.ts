@@ -130,6 +130,12 @@ export function toOtherModelEvent(model: string, other: string): SessionEventBod
   return { ...toInfoEvent(message), text, level: 'warning' }
 }
 
+/** What was asked before it was changed came from elsewhere. */
+export function toMovedDataEvent(name: string): SessionEventBody {
+  const { message, text } = say({ key: 'chat.dataSourceMoved', name })
+  return { ...toInfoEvent(message), text, level: 'warning' }
+}
+
 export function isCompactionNotice(message: string): boolean {
   return message.startsWith('Compacted')
 }

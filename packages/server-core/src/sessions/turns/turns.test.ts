@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
@@ -113,6 +114,23 @@ test('a question about other data waits for the running turn', async () => {
     'user: And here?',
     'assistant: Fine.',
   ])
+})
+
+test('an answer whose data source is changed meanwhile says so', async () => {
+  const { manager } = server
+  const managed = await open()
+  const shop = { id: 'shop', name: 'Shop', port: 5432, database: 'sales' } as TavrelDataSourceRecord
+  await manager.setSessionDataSource(managed.id, shop.id)
+  const command = { command: 'sleep 0.2', description: 'Wait' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] })
+  void manager.sendMessage(managed.id, 'How many?')
+  await vi.waitFor(() => expect(tell('tool_start')).toHaveLength(1))
+  manager.tellOfMovedData(shop, { ...shop, name: 'The shop' })
+  manager.tellOfMovedData(shop, { ...shop, database: 'stock' })
+  await isOver()
+  manager.tellOfMovedData(shop, { ...shop, database: 'stock' })
+  const message = expect.stringContaining('“Shop” was changed') as unknown
+  expect(tell('info')).toEqual([expect.objectContaining({ message })])
 })
 
 test('a branch takes along what was said, and not what waits', async () => {
