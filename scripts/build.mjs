@@ -85,7 +85,7 @@ const TARGETS = [
   },
   {
     name: 'bridge',
-    sources: ['apps/desktop/bridge', 'apps/desktop/shell/page', 'packages'],
+    sources: ['apps/desktop', 'packages'],
     output: 'build/bridge/bootstrap.js',
     run: async () =>
       (await import('./bundle-page-script.mjs')).bundlePageScript(
