@@ -89,7 +89,7 @@ test('listeners follow too, once each, and learn that they missed what happened 
   await moveHome()
   servers.home.push(EVENT, { to: 'all' }, 'home again')
   await vi.waitFor(() => expect(heard.at(-1)).toBe('home again'))
-  expect(heard).toHaveLength(4)
+  expect(heard.slice(3)).toEqual([{ isStale: true }, 'home again'])
   expect(ended).toEqual([])
 })
 

@@ -137,7 +137,7 @@ export class RoutedClient implements TransportClient {
     }
     this.bindConnectionState()
     if (old !== this.localClient && old !== client) old.destroy()
-    if (client !== this.localClient) tellStaleOnceConnected(client)
+    tellStaleOnceConnected(client)
   }
 
   private bindConnectionState(): void {
@@ -156,7 +156,7 @@ export class RoutedClient implements TransportClient {
   }
 }
 
-/** No connection of this window watched the new server until now, so the page has to load anew. */
+/** The page heard nothing of this server until now, also when the window is back on its own: it has to load anew. */
 function tellStaleOnceConnected(client: ConnectionClient): void {
   let told = false
   const stop = client.onConnectionStateChanged(({ status }) => {
