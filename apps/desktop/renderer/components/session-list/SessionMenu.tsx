@@ -92,7 +92,8 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
   return (
     <>
       {isShareShown && !sharedUrl && VIEWER_URL && (
-        <MenuItem onClick={() => void shareSession(id)}>
+        // A second copy would take the first one's place here, and nobody could take that back.
+        <MenuItem disabled={session.isAsyncOperationOngoing} onClick={() => void shareSession(id)}>
           <CloudUpload /> {t('sessionMenu.share')}
         </MenuItem>
       )}

@@ -41,9 +41,20 @@ test('a session is shared with what it holds now, and taken back', async () => {
   request.mockResolvedValueOnce(new Response(null, { status: 500 }))
   expect(await revokeShare(context, managed.id)).toEqual({ success: false, error: 'Failed to revoke share' })
   expect(managed.sharedId).toBe('x1')
-  request.mockResolvedValueOnce(new Response(null, { status: 204 }))
+  // The service may have dropped it by itself.
+  request.mockResolvedValueOnce(new Response(null, { status: 404 }))
   expect(await revokeShare(context, managed.id)).toEqual({ success: true })
   expect(managed.sharedId).toBeUndefined()
+})
+
+test('no copy stays of a session that was deleted while it was shared', async () => {
+  request.mockImplementationOnce(async () => {
+    managed.isDeleted = true
+    return Response.json({ url: 'https://viewer.test/s/x1', id: 'x1' })
+  })
+  request.mockResolvedValueOnce(new Response(null, { status: 204 }))
+  expect(await shareToViewer(context, managed.id)).toEqual({ success: false, error: 'Session not found' })
+  expect(request.mock.lastCall).toMatchObject([expect.stringContaining('/s/api/x1'), { method: 'DELETE' }])
 })
 
 test.each([

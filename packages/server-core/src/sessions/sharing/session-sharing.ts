@@ -18,6 +18,11 @@ export async function shareToViewer(context: SessionContext, sessionId: string):
     if (!reply.ok) return refuseUpload(reply, 'Failed to upload session')
     const { url, id } = (await reply.json()) as { url?: string; id?: string }
     if (!url || !id) throw new Error('The viewer service gave no link')
+    if (managed.isDeleted) {
+      // Nobody could take the copy back any more.
+      await deleteSharedCopy(id)
+      return refuse('Session not found')
+    }
     managed.sharedUrl = url
     managed.sharedId = id
     context.persist(managed)
@@ -48,7 +53,8 @@ export async function revokeShare(context: SessionContext, sessionId: string): P
   if (!sharedId) return refuse('Session not shared')
   return whileBusy(context, managed, 'Revoke', async () => {
     const reply = await deleteSharedCopy(sharedId)
-    if (!reply.ok) return refuse('Failed to revoke share')
+    // One that the service has dropped by itself can be shared anew.
+    if (!reply.ok && reply.status !== 404 && reply.status !== 410) return refuse('Failed to revoke share')
     managed.sharedUrl = undefined
     managed.sharedId = undefined
     context.persist(managed)
