@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { isEdited, keepEdits, keysOf } from '@/lib/keep-edits'
 import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 
 interface Shown<Form> {
@@ -29,7 +30,10 @@ export function useSettingsForm<Form extends object>(
     const stored = await load()
     if (number < reads.current.shown) return
     reads.current.shown = number
-    setShown((shown) => ({ form: keepEdits(shown, stored), saved: stored }))
+    setShown(({ form, saved }) => ({
+      form: form && saved ? keepEdits({ form, saved }, stored) : stored,
+      saved: stored,
+    }))
   }, [load])
   const reload = useCallback(() => {
     setLoadError(undefined)
@@ -47,7 +51,7 @@ export function useSettingsForm<Form extends object>(
     isSaving,
     /** The user has tried to save: what is wrong is shown from then on. */
     isChecked,
-    isDirty: Boolean(form && saved && keysOf(form).some((key) => form[key] !== saved[key])),
+    isDirty: Boolean(form && saved && keysOf(form).some((key) => isEdited({ form, saved }, key))),
     change: (fields: Partial<Form>) =>
       setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
     reset: () => {
@@ -75,12 +79,4 @@ export function useSettingsForm<Form extends object>(
       }
     },
   }
-}
-
-const keysOf = <Form extends object>(form: Form) => Object.keys(form) as (keyof Form)[]
-
-function keepEdits<Form extends object>({ form, saved }: Shown<Form>, stored: Form): Form {
-  if (!form || !saved) return stored
-  const edited = keysOf(form).filter((key) => form[key] !== saved[key])
-  return { ...stored, ...Object.fromEntries(edited.map((key) => [key, form[key]])) }
 }

@@ -1,4 +1,8 @@
-import type { TavrelConnectionTestResult } from '@lumet/shared/warehouse/data-source-types'
+import type {
+  TavrelConnectionTestResult,
+  TavrelDataSourceConfig,
+  TavrelDataSourceRecord,
+} from '@lumet/shared/warehouse/data-source-types'
 import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
@@ -9,8 +13,19 @@ import {
 } from '@/atoms/data-sources'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { isEdited, keepEdits, keysOf, type EditedForm } from '@/lib/keep-edits'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
+
+/** A colleague may change the other fields before this page hears of it. */
+function pickChanges(
+  config: Omit<TavrelDataSourceConfig, 'password'>,
+  record: TavrelDataSourceRecord,
+): Partial<TavrelDataSourceConfig> {
+  const { password: _none, ...saved } = toConfig(toForm(record))
+  const changed = keysOf(saved).filter((key) => isEdited({ form: config, saved }, key))
+  return Object.fromEntries(changed.map((key) => [key, config[key]]))
+}
 
 /** What the page of one data source shows, and what its buttons do. */
 export function useDataSourceDetail() {
@@ -29,8 +44,8 @@ export function useDataSourceDetail() {
   const [shown, setShown] = useState<{ selection: DataSourceSelection; records: typeof records }>()
   if (shown?.selection !== selection || shown.records !== records) {
     setShown({ selection, records })
-    const begun = readBegunForm<DataSourceFormData>(begunForm)
-    if (begun) setForm(begun)
+    const begun = readBegunForm<EditedForm<DataSourceFormData>>(begunForm)
+    if (begun) setForm(record ? keepEdits(begun, toForm(record)) : begun.form)
     else if (record) setForm(toForm(record))
     else if (!id) setForm(EMPTY_FORM)
     if (record || !id) setResult(undefined)
@@ -53,7 +68,7 @@ export function useDataSourceDetail() {
 
   function changeForm(next: DataSourceFormData): void {
     setForm(next)
-    keepBegunForm(begunForm, next)
+    keepBegunForm(begunForm, { form: next, saved: record ? toForm(record) : EMPTY_FORM })
   }
 
   /** Ends adding, changing or deleting, during which another data source may have been selected. */
@@ -68,12 +83,16 @@ export function useDataSourceDetail() {
     setBusy('saving')
     try {
       const saved = id
-        ? await window.desktopApi.updateTavrelDataSource(id, { ...config, ...(password && { password }) })
+        ? await window.desktopApi.updateTavrelDataSource(id, {
+            ...(record ? pickChanges(config, record) : config),
+            ...(password && { password }),
+          })
         : await window.desktopApi.createTavrelDataSource({ ...config, password })
       // Who adds a first one means to use it here.
       if (saved && workspaceId && records?.length === 0)
         await window.desktopApi.bindTavrelDataSource(workspaceId, saved.id)
-      leaveForm(saved ? { mode: 'view', id: saved.id } : { mode: 'none' })
+      // Of one that somebody has deleted, the page says so.
+      leaveForm({ mode: 'view', id: saved?.id ?? id! })
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to save:', error)

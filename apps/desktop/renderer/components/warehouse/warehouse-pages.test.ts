@@ -1,4 +1,6 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
 import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
@@ -157,6 +159,29 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByRole('button', { name: 'SQL Editor' }).click()
   await page.locator('.cm-line', { hasText: 'select nme' }).waitFor()
   expect(pageErrors).toEqual([])
+})
+
+test('who changes a data source keeps what a colleague has changed in it meanwhile', async () => {
+  const colleague = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  const place = { host: 'old.example', port: 5432, user: 'ana', database: 'sales' }
+  const { id } = await invoke(colleague, DATA_SOURCES.createTavrelDataSource, {
+    name: 'Sales',
+    password: 'a',
+    ...place,
+  })
+  const { page } = await openAppPage({ server, workspaceId })
+  await page.getByRole('button', { name: 'Data sources' }).click()
+  await page.getByRole('button', { name: 'Sales' }).click()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('Revenue')
+  await invoke(colleague, DATA_SOURCES.updateTavrelDataSource, id, { host: 'new.example' })
+  await expect.poll(() => page.getByLabel('Host').inputValue()).toBe('new.example')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Edit' }).waitFor()
+  const stored = await invoke(colleague, DATA_SOURCES.getTavrelDataSources)
+  expect(stored.find((source) => source.id === id)).toMatchObject({ name: 'Revenue', host: 'new.example' })
+  await invoke(colleague, DATA_SOURCES.deleteTavrelDataSource, id)
+  colleague.destroy()
 })
 
 test('a chat’s console and its other windows go with it to another data source', async () => {
