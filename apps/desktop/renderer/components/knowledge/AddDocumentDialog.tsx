@@ -1,6 +1,6 @@
 import { Input } from '@lumet/ui/controls/Input'
 import { Textarea } from '@lumet/ui/controls/Textarea'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
@@ -35,6 +35,10 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
   const [origin, setOrigin] = useState<DocumentOrigin>('text')
   const [document, setDocument] = useState(NO_DOCUMENT)
   const { isBusy, change } = changes
+  const latest = useRef(document)
+  useEffect(() => {
+    latest.current = document
+  }, [document])
 
   const fieldOf = (name: keyof NewDocument) => ({
     value: document[name],
@@ -46,6 +50,8 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
     if (call.error !== undefined) return void toast.error(call.error)
     const describe = (data: { chunks?: number }) => `已录入，切分为 ${data.chunks ?? 0} 个分段`
     if (!(await change(call.tool, call.args, describe))) return
+    // The next one may be begun by then.
+    if (latest.current !== document) return
     setDocument(NO_DOCUMENT)
     onClose()
   }

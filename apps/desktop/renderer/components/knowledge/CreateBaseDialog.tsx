@@ -1,6 +1,6 @@
 import { Input } from '@lumet/ui/controls/Input'
 import { useSetAtom } from 'jotai'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
 import { FormDialog } from '@/components/warehouse/FormDialog'
@@ -12,21 +12,27 @@ export interface CreateBaseDialogProps {
   onClose: () => void
 }
 
+const NOTHING = { name: '', description: '' }
+
 /** Keeps what was typed while it is closed. */
 export function CreateBaseDialog({ isOpen, onClose }: CreateBaseDialogProps) {
   const select = useSetAtom(selectedKbBaseIdAtom)
   const { isBusy, change } = useKbChange()
-  const [name, setName] = useState('')
-  const [description, setDescription] = useState('')
+  const [typed, setTyped] = useState(NOTHING)
+  const latest = useRef(typed)
+  useEffect(() => {
+    latest.current = typed
+  }, [typed])
 
   const create = async () => {
-    if (!name.trim()) return void toast.error('请填写名称')
-    const args = { name: name.trim(), description: description.trim() }
+    const args = { name: typed.name.trim(), description: typed.description.trim() }
+    if (!args.name) return void toast.error('请填写名称')
     const made = await change<{ base_id?: string }>('kb_create_base', args, () => '知识库已创建')
     if (!made) return
     if (made.base_id) select(made.base_id)
-    setName('')
-    setDescription('')
+    // The next one may be begun by then.
+    if (latest.current !== typed) return
+    setTyped(NOTHING)
     onClose()
   }
   return (
@@ -41,16 +47,16 @@ export function CreateBaseDialog({ isOpen, onClose }: CreateBaseDialogProps) {
     >
       <Field label="名称">
         <Input
-          value={name}
+          value={typed.name}
           placeholder="例如：电商业务口径"
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => setTyped({ ...typed, name: event.target.value })}
         />
       </Field>
       <Field label="描述（可选）">
         <Input
-          value={description}
+          value={typed.description}
           placeholder="这个库放什么内容"
-          onChange={(event) => setDescription(event.target.value)}
+          onChange={(event) => setTyped({ ...typed, description: event.target.value })}
         />
       </Field>
     </FormDialog>

@@ -68,7 +68,14 @@ export function KnowledgeBaseListPanel() {
         </Button>
       </div>
       <CreateBaseDialog isOpen={isCreating} onClose={() => setIsCreating(false)} />
-      {bound && <BindBaseDialog base={bound} onClose={() => setBound(undefined)} />}
+      {bound && (
+        <BindBaseDialog
+          key={bound.id}
+          base={bound}
+          // It may end saving when that of another one is open.
+          onClose={() => setBound((shown) => (shown === bound ? undefined : shown))}
+        />
+      )}
       {deleted && <DeleteBaseDialog base={deleted} onClose={() => setDeleted(undefined)} />}
     </div>
   )

@@ -138,6 +138,8 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
             language="yaml"
             label={selected}
             onChange={yaml.edit}
+            // What is on its way takes the place of all edits.
+            readOnly={isLoading || isSyncing}
           />
         ) : (
           !isLoading && (

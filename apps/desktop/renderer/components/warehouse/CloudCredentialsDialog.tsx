@@ -55,7 +55,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
 
   const canSave = !isSaving && keyId !== '' && (secret !== '' || hasSecret)
   return (
-    <Dialog open={isLoaded} onOpenChange={(open) => !open && onClose()}>
+    <Dialog open={isLoaded} onOpenChange={(open) => !open && !isSaving && onClose()}>
       <DialogContent lang="zh-CN" className="max-w-[420px]">
         <DialogTitle className="flex items-center gap-2 text-base">
           <Cloud className="size-4 text-muted-foreground" />
@@ -98,7 +98,13 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
                 删除凭证
               </Button>
             )}
-            <Button type="button" variant="secondary" className="ml-auto" onClick={onClose}>
+            <Button
+              type="button"
+              variant="secondary"
+              className="ml-auto"
+              disabled={isSaving}
+              onClick={onClose}
+            >
               取消
             </Button>
             <Button type="submit" disabled={!canSave}>
