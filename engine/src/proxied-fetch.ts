@@ -1,10 +1,16 @@
-import { Agent, EnvHttpProxyAgent, fetch } from 'undici'
+import { Agent, EnvHttpProxyAgent, fetch, Pool } from 'undici'
 
 const LOCAL_HOSTS = 'localhost,127.0.0.1,::1'
 
 /** A model may think for long before it says a word. Whoever wants an earlier end, brings a signal. */
 const QUIET_MS = 30 * 60_000
 const PATIENCE = { headersTimeout: QUIET_MS, bodyTimeout: QUIET_MS }
+
+/** Many proxies make tunnels for encrypted connections only. */
+const PLAINLY = {
+  proxyTunnel: false,
+  factory: (origin: string | URL, options: object) => new Pool(origin, { ...options, ...PATIENCE }),
+}
 
 const direct = new Agent(PATIENCE)
 let current: { proxy: string; agent: EnvHttpProxyAgent } | undefined
@@ -22,7 +28,7 @@ function getAgent(): Agent | EnvHttpProxyAgent {
     current?.agent.close().catch(() => {})
     // The app's own servers listen on this machine, where no proxy could reach them.
     const noProxy = excluded === '*' ? excluded : [excluded, LOCAL_HOSTS].filter(Boolean).join(',')
-    current = { proxy, agent: new EnvHttpProxyAgent({ noProxy, ...PATIENCE }) }
+    current = { proxy, agent: new EnvHttpProxyAgent({ noProxy, ...PATIENCE, ...PLAINLY }) }
   }
   return current.agent
 }

@@ -1,5 +1,5 @@
-import { createServer, type Server } from 'node:http'
-import { connect, type AddressInfo } from 'node:net'
+import { createServer, request as sendRequest, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { expect, test } from 'vitest'
 import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/config/app-settings'
@@ -41,17 +41,23 @@ test('requests go through the proxy while it is on, and a bad address changes no
   const { shell } = createFakeShell()
   const site = createServer((_request, response) => response.end('site'))
   const url = await listen(site)
-  const tunnelled: string[] = []
-  const proxy = createServer()
+  const asked: string[] = []
+  const refuse = ({ url }: IncomingMessage) => void asked.push(url!)
+  const proxy = createServer((request, response) => {
+    refuse(request)
+    response.writeHead(502).end()
+  })
   proxy.on('connect', (request, socket) => {
-    tunnelled.push(request.url!)
+    refuse(request)
     socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
   })
   const httpProxy = await listen(proxy)
 
   await updateConfiguredProxySettings(shell, { enabled: true, httpProxy })
-  await expect(fetch(url)).rejects.toThrow()
-  expect(tunnelled).toEqual([new URL(url).host])
+  expect((await fetch(url)).status).toBe(502)
+  await expect(fetch('https://site.test')).rejects.toThrow()
+  // Not every proxy makes a tunnel where nothing is encrypted.
+  expect(asked).toEqual([`${url}/`, 'site.test:443'])
   await expect(
     updateConfiguredProxySettings(shell, { enabled: true, httpProxy: 'no address' }),
   ).rejects.toThrow()
@@ -71,10 +77,11 @@ test('requests go through the proxy while it is on, and a bad address changes no
 test('an agent that already runs reaches its model through a new proxy', async () => {
   saveConfig(createEmptyConfig())
   const model = await startModelEndpoint({ fallback: () => ({ text: 'Hello' }) })
-  const proxy = createServer().on('connect', (_request, socket) => {
-    const onward = connect(Number(new URL(model.url).port), '127.0.0.1')
-    socket.write('HTTP/1.1 200 OK\r\n\r\n')
-    socket.pipe(onward).pipe(socket)
+  const proxy = createServer((request, response) => {
+    const { method, headers } = request
+    const path = new URL(request.url!).pathname
+    const onward = { port: new URL(model.url).port, method, headers, path }
+    request.pipe(sendRequest(onward, (answer) => answer.pipe(response)))
   })
   const httpProxy = await listen(proxy)
   writeEngineSettings('http://model.test/v1')

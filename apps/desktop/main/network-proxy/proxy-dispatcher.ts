@@ -14,8 +14,10 @@ export class ProtocolProxyDispatcher extends Dispatcher {
   /** Fails for an address that is none of a proxy. */
   constructor({ httpProxy, httpsProxy, noProxy }: Omit<NetworkProxySettings, 'enabled'>) {
     super()
-    this.#http = httpProxy ? new ProxyAgent(httpProxy) : undefined
-    this.#https = httpsProxy ? new ProxyAgent(httpsProxy) : undefined
+    // Many proxies make tunnels for encrypted connections only.
+    const open = (uri: string) => new ProxyAgent({ uri, proxyTunnel: false })
+    this.#http = httpProxy ? open(httpProxy) : undefined
+    this.#https = httpsProxy ? open(httpsProxy) : undefined
     this.#rules = parseNoProxyRules(noProxy)
   }
 
