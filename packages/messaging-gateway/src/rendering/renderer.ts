@@ -46,7 +46,8 @@ export class Renderer {
       case 'plan_submitted':
         return all(
           finishLiveMessage(chat),
-          removeStatus(chat),
+          // Where the plan's question waited, the answer to the one before is still to be sent.
+          chat.state.answer ? sendAnswer(chat) : removeStatus(chat),
           outbox.add(() => showPlan(chat, event.message, this.planTokens)),
         )
       case 'user_message':
