@@ -18,6 +18,7 @@ const SESSIONS = [
 ]
 
 let telegram: TelegramServer
+let storageDir: string
 let gateway: MessagingGateway
 let adapter: TelegramAdapter
 let pairing: PairingCodeManager
@@ -37,20 +38,24 @@ const sessions = {
   clearPendingPlanExecution: vi.fn<MessagingSessions['clearPendingPlanExecution']>(),
 } satisfies MessagingSessions
 
-beforeEach(async () => {
-  vi.clearAllMocks()
-  telegram = await startTelegramServer()
-  pairing = new PairingCodeManager()
-  gateway = new MessagingGateway({
+const openGateway = () =>
+  new MessagingGateway({
     sessions,
     workspaceId: WORKSPACE,
     logger: SILENT_LOGGER,
-    storageDir: mkdtempSync(join(tmpdir(), 'messaging-')),
+    storageDir,
     pairingConsumer: {
       canConsume: (platform, senderId) => pairing.canConsume(WORKSPACE, platform, senderId),
       consume: (platform, code) => pairing.consume(WORKSPACE, platform, code),
     },
   })
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  telegram = await startTelegramServer()
+  pairing = new PairingCodeManager()
+  storageDir = mkdtempSync(join(tmpdir(), 'messaging-'))
+  gateway = openGateway()
   adapter = new TelegramAdapter()
   gateway.registerAdapter(adapter)
   gateway.start()
@@ -297,6 +302,10 @@ test('a bubble whose last edit is refused goes, and so does one that a plan has 
   tell({ type: 'plan_submitted', message: { planPath: '/p.md', content: 'Step' } } as SessionEventBody)
   tell({ type: 'complete' })
   await expect.poll(shown).toEqual(['It is done.', expect.stringContaining('Step')])
+  // The plan's own question waited behind another one.
+  tell({ type: 'text_complete', text: 'First.', messageId: 'm', timestamp: 0 })
+  tell({ type: 'plan_submitted', message: { planPath: '/p.md', content: 'Next' } } as SessionEventBody)
+  await expect.poll(() => shown().slice(2)).toEqual(['First.', expect.stringContaining('Next')])
 })
 
 test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {
@@ -356,4 +365,13 @@ test('a plan is accepted once, and only from the chat that was shown it', async 
   expect(sessions.acceptPlan.mock.calls).toEqual([['new-id']])
   telegram.press('♻️ Accept & compact')
   await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+
+  // The app may end before the conversation is compacted.
+  tell(plan, 'new-id')
+  await expect.poll(() => texts().at(-1)).toMatch(/^📝/)
+  telegram.press('♻️ Accept & compact')
+  await expect.poll(() => texts().at(-1)).toMatch(/^♻️/)
+  const sessionId = 'new-id'
+  openGateway().onSessionEvent({ type: 'info', message: '', statusType: 'compaction_complete', sessionId })
+  await expect.poll(() => sessions.acceptPlan).toHaveBeenCalledTimes(2)
 })

@@ -75,7 +75,8 @@ export class MessagingGateway {
     this.openBubbles = new OpenBubbles(storageDir)
     this.unsentAnswers = new UnsentAnswers(storageDir)
     const planTokens = new PlanTokens()
-    this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, this.log)
+    const findAdapter = (platform: MessagingPlatform) => this.adapters.get(platform)
+    this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, findAdapter, storageDir, this.log)
     this.renderer = new Renderer(planTokens, this.openBubbles, this.unsentAnswers)
   }
 

@@ -1,3 +1,6 @@
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import { OpenMessages } from '@lumet/shared/utils/open-messages'
+import { join } from 'node:path'
 import type { BindingStore } from '../bindings/binding-store'
 import type { ButtonPress, MessagingAdapter } from '../messaging-adapter'
 import type { MessagingLogger } from '../messaging-logger'
@@ -7,22 +10,27 @@ import type { PlanTokens } from './plan-tokens'
 const COMPACT_ACCEPT_TTL_MS = 10 * 60 * 1000
 
 interface PendingCompactAccept {
+  sessionId: string
+  platform: MessagingPlatform
   channelId: string
-  adapter: MessagingAdapter
   createdAt: number
 }
 
 /** Accepts plans from a chat, at once or after the conversation was compacted. */
 export class PlanButtons {
-  /** By session. */
-  private readonly pending = new Map<string, PendingCompactAccept>()
+  /** One a session. The app may end during the compaction, which the next start goes on with. */
+  private readonly pending: OpenMessages<PendingCompactAccept>
 
   constructor(
     private readonly sessions: MessagingSessions,
     private readonly bindings: BindingStore,
     private readonly tokens: PlanTokens,
+    private readonly findAdapter: (platform: MessagingPlatform) => MessagingAdapter | undefined,
+    storageDir: string,
     private readonly log: MessagingLogger,
-  ) {}
+  ) {
+    this.pending = new OpenMessages(join(storageDir, 'compact-accepts.json'))
+  }
 
   async press(adapter: MessagingAdapter, press: ButtonPress, action: string, token: string): Promise<void> {
     if (!token || !['accept', 'compact'].includes(action)) return
@@ -59,12 +67,13 @@ export class PlanButtons {
     planPath: string,
   ): Promise<void> {
     let text = '♻️ Compacting conversation, then executing the plan…'
-    this.pending.set(sessionId, { channelId, adapter, createdAt: Date.now() })
+    this.takePending(sessionId)
+    this.pending.add({ sessionId, platform: adapter.platform, channelId, createdAt: Date.now() })
     try {
       await this.sessions.setPendingPlanExecution(sessionId, planPath)
       await this.sessions.deliverMessage(sessionId, '/compact')
     } catch (error) {
-      this.pending.delete(sessionId)
+      this.takePending(sessionId)
       this.log.error('compact dispatch failed', { event: 'plan_compact_failed', sessionId, error })
       text = "❌ Couldn't start compaction. Check the desktop app."
     }
@@ -73,13 +82,11 @@ export class PlanButtons {
 
   /** The session's conversation was compacted: a plan that waited for it goes on. */
   async finishCompactAccept(sessionId: string): Promise<void> {
-    const pending = this.pending.get(sessionId)
-    this.pending.delete(sessionId)
+    const pending = this.takePending(sessionId)
     if (!pending) return
     if (Date.now() - pending.createdAt > COMPACT_ACCEPT_TTL_MS) {
       return this.log.warn('dropping stale compact-accept entry', { event: 'plan_compact_stale', sessionId })
     }
-    const { adapter, channelId } = pending
     let text = '✅ Plan executing after compaction.'
     try {
       // A window may have sent the approval already, or another message may have dropped the plan.
@@ -91,12 +98,18 @@ export class PlanButtons {
       this.log.error('post-compaction acceptPlan failed', meta)
       text = "❌ Compaction finished but the plan couldn't execute. Check the desktop app."
     }
-    if (adapter.isConnected()) await adapter.sendText(channelId, text)
+    const adapter = this.findAdapter(pending.platform)
+    if (adapter?.isConnected()) await adapter.sendText(pending.channelId, text)
   }
 
   renameSession(oldId: string, newId: string): void {
-    const pending = this.pending.get(oldId)
-    if (pending) this.pending.set(newId, pending)
-    this.pending.delete(oldId)
+    const pending = this.takePending(oldId)
+    if (pending) this.pending.add({ ...pending, sessionId: newId })
+  }
+
+  private takePending(sessionId: string): PendingCompactAccept | undefined {
+    const pending = this.pending.find((each) => each.sessionId === sessionId)
+    this.pending.remove(pending)
+    return pending
   }
 }
