@@ -57,6 +57,7 @@ test.each([
   `awk '{f = "sys" "tem"; @f("rm a")}' b`,
   `awk 'BEGIN {ARGV[1] = ".ss" "h"; ARGC = 2} 1'`,
   'awk -F, -o 1 b',
+  'awk 1 /inet/tcp/0/a.example/80',
   'awk {print}*',
   'git --no-pager diff --output=a',
   'find . -d*',

@@ -62,6 +62,7 @@ const AWK_RULES: [RegExp, string][] = [
   [/\|\s*getline\b/i, 'awk command pipes to getline execute external commands'],
   [/\bprintf?\b[^\n;}]*\|(?!\|)/i, 'awk print-to-command pipes execute external commands'],
   [/\bprintf?\b[^\n;}]*>/i, 'awk print redirects write files'],
+  [/\/inet[46]?\//, 'some awk programs open a network connection for a file of such a name'],
 ]
 
 export function getDangerousAwkReason([name = '', ...script]: readonly string[]): string | undefined {
