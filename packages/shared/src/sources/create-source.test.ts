@@ -89,6 +89,23 @@ test('a source that was copied with its folder is one of its own', async () => {
   expect([`${folderPath}-test`, folderPath].map((path) => existsSync(path))).toEqual([false, true])
 })
 
+test('a secret goes to no address that only begins like one of its own', async () => {
+  const api = { ...API.api!, authType: 'bearer' as const }
+  const { slug } = await createSource(root, { ...API, name: 'Mail', api })
+  const source = loadSource(root, slug)!
+  const leadTo = (config: object) => ({ ...source, config: { ...source.config, ...config } })
+  await saveSourceCredential(source, { value: 'key' })
+  const other = 'https:other.example'
+  for (const config of [
+    // The path of each request would name the server.
+    { api: { ...api, baseUrl: 'https://' } },
+    { api: { ...api, oauth: { tokenUrl: other } } },
+    { type: 'mcp', mcp: { url: other, authType: 'bearer' } },
+  ])
+    expect(await getSourceToken(leadTo(config))).toBeNull()
+  expect(await getSourceToken(leadTo({ api: { ...api, renewEndpoint: { path: 'renew' } } }))).toBe('key')
+})
+
 test('a remote MCP server takes the token of either kind, the configured one first', async () => {
   const { slug } = await createSource(root, {
     ...API,

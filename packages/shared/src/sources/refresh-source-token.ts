@@ -8,17 +8,25 @@ import { refreshSlackToken } from '../oauth/slack-oauth'
 import { TokenRefusedError } from '../oauth/token-refusal'
 import { renewApiToken } from './renew-token'
 import { detectOAuthProvider, hasRenewEndpoint } from './source-auth'
-import { isSourceCredentialGone, loadSourceCredential, saveSourceCredential } from './source-credentials'
+import {
+  isSourceCredentialGone,
+  listOrigins,
+  loadSourceCredential,
+  saveSourceCredential,
+} from './source-credentials'
 import type { LoadedSource } from './source-types'
 
 const NOTHING_STORED = 'No credentials are stored'
 
-/** One a source: a server that replaces its refresh tokens refuses the second who comes with the old one. */
+/**
+ * One a source and its servers: one that replaces its refresh tokens refuses the second who comes with the old one, and
+ * its new token is nothing for another server, to which the source may lead meanwhile.
+ */
 const pendingRefreshes = new Map<string, Promise<string>>()
 
 /** Gives the new token, which is stored by then. A refusal fails with a `TokenRefusedError`. */
 export function refreshSourceToken(source: LoadedSource): Promise<string> {
-  const key = `${source.workspaceRootPath}\n${source.config.slug}`
+  const key = [source.workspaceRootPath, source.config.slug, ...listOrigins(source)].join('\n')
   const pending = pendingRefreshes.get(key)
   if (pending) return pending
   const refresh = doRefresh(source).finally(() => pendingRefreshes.delete(key))

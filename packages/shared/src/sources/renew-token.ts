@@ -17,7 +17,6 @@ function substituteToken(value: unknown, token: string): unknown {
 }
 
 function resolveRenewUrl(baseUrl: string, path: string): string {
-  if (/^https?:/i.test(path)) return path
   return new URL(path, baseUrl.endsWith('/') ? baseUrl : `${baseUrl}/`).href
 }
 

@@ -8,7 +8,7 @@ import { LumetOAuth } from '../oauth/lumet-oauth'
 import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
 import { createSource, type NewSource } from './create-source'
-import { deleteSource, signInWithSecret } from './save-source'
+import { deleteSource, saveSourceConfig, signInWithSecret } from './save-source'
 import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
@@ -262,6 +262,20 @@ test('what the user does while an old token is renewed counts', async () => {
   expect(source().config.connectionStatus).toBe('connected')
 
   answers = { '/renew': { body: { access_token: 'new-token' } } }
+  // The token of the former server is nothing for the one to which the source leads meanwhile.
+  let renewals: unknown[] = []
+  let second: Promise<unknown> | undefined
+  await renewDuring(async () => {
+    const baseUrl = origin.replace('127.0.0.1', 'localhost')
+    saveSourceConfig(root, { ...source().config, api: { ...source().config.api!, baseUrl } })
+    await saveSourceCredential(source(), { value: 'moved-token', expiresAt: 1 })
+    second = new TokenRefreshManager().ensureFreshToken(source())
+    await vi.waitFor(() => expect(seen).toHaveLength(2))
+    renewals = seen.map(({ authorization }) => authorization)
+  })
+  expect(renewals).toEqual(['Bearer old-token', 'Bearer moved-token'])
+  await second
+
   const gone = source()
   expect(await renewDuring(() => deleteSource(root, gone.config.slug))).toMatchObject({ success: false })
   expect(await loadSourceCredential(gone)).toBeNull()

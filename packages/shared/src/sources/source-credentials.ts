@@ -55,11 +55,13 @@ function getCredentialIds(source: SourceRef): CredentialId[] {
 }
 
 /** Of all the servers that the source's configuration sends its secret to. */
-function listOrigins({ config }: SourceRef): string[] {
+export function listOrigins({ config }: Pick<LoadedSource, 'config'>): string[] {
   const { type, mcp, api } = config
   const { baseUrl, oauth, renewEndpoint } = api ?? {}
-  const addresses = type === 'mcp' ? [mcp?.url] : [baseUrl, oauth?.tokenUrl, renewEndpoint?.path]
-  const origins = addresses.flatMap((address) => (address && URL.parse(address, baseUrl)?.origin) || [])
+  const renewUrl = renewEndpoint && URL.parse(renewEndpoint.path, baseUrl)?.href
+  const addresses = type === 'mcp' ? [mcp?.url] : [baseUrl, oauth?.tokenUrl, renewUrl]
+  // With a path behind it, also what is no address yet, such as `https://`, leads to some server.
+  const origins = addresses.flatMap((address) => (address ? (URL.parse(address)?.origin ?? address) : []))
   return [...new Set(origins)]
 }
 
