@@ -1,6 +1,32 @@
-import { existsSync, utimesSync } from 'node:fs'
+import { createDecipheriv, createHash } from 'node:crypto'
+import { existsSync, readFileSync, utimesSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createHandlerCalls } from '../handlers/fixtures/handler-calls'
 import { withTestConfig, writeEncryptedConfig } from './encrypted-config'
+import { getWarehouseStableMachineId } from './warehouse-machine-id'
+
+function readConfig(): string {
+  const sealed = readFileSync(join(homedir(), '.lumet-dadud', 'tavrel_config.json.enc'))
+  const key = createHash('sha256').update(`${getWarehouseStableMachineId()}lumet-warehouse-key`).digest()
+  const decipher = createDecipheriv('aes-256-gcm', key, sealed.subarray(0, 12)).setAuthTag(
+    sealed.subarray(-16),
+  )
+  return decipher.update(sealed.subarray(12, -16), undefined, 'utf8') + decipher.final('utf8')
+}
+
+test('secrets that the user takes away are gone from the file of the warehouse server, too', async () => {
+  const { call } = createHandlerCalls()
+  const input = { name: 'Shop', host: 'h', port: 1, user: 'u', password: 'db-password', database: 'd' }
+  await call('tavrel:dataSources:create', input)
+  await call('tavrel:dataSources:setCloudCredentials', 'id', 'cloud-secret', 'r')
+  expect(readConfig()).toMatch(/cloud-secret.*db-password/)
+  await call('tavrel:dataSources:deleteCloudCredentials')
+  expect(readConfig()).not.toContain('cloud-secret')
+  await call('auth:logout')
+  expect(readConfig()).not.toContain('db-password')
+})
 
 test('the file of a connection test that was killed is gone with the next call', async () => {
   const input = { name: '', host: 'h', port: 1, user: 'u', password: 'p', database: 'd' }

@@ -5,6 +5,7 @@ import { AUTH } from '@lumet/shared/protocol/contracts/auth'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import { requestClientConfirmDialog } from '../../transport/client-requests'
+import { writeEncryptedConfig } from '../../warehouse/encrypted-config'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
@@ -42,6 +43,8 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
       try {
         await getCredentialManager().clear()
         removeWithCopy(getConfigPath())
+        // The warehouse's server has the passwords in a file of its own.
+        await writeEncryptedConfig()
         logger.info('Logout complete - cleared all credentials and config')
       } catch (error) {
         logger.error('Logout error:', error)

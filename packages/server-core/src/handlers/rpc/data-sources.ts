@@ -181,10 +181,12 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
       const credentials = getCredentialManager()
       const accessKeySecret = secret || (await credentials.getCloudCredentials())?.accessKeySecret || ''
       await credentials.setCloudCredentials({ accessKeyId, accessKeySecret, regionId })
+      await writeEncryptedConfig()
       return { success: true }
     },
     deleteCloudCredentials: async () => {
       await getCredentialManager().deleteCloudCredentials()
+      await writeEncryptedConfig()
       return { success: true }
     },
     callTavrelCloudTool: async (_ctx, tool, args) => {
