@@ -72,8 +72,9 @@ test('while nobody can tell what the rules forbid, the user is asked in every mo
 })
 
 test('"always" for a command holds in the folder where it was to run', () => {
+  const session = createSession({ cwd: '/b', mcpServers: [] })
   const keys = ['.', 'a', '../a'].map((directory) =>
-    coverageKey(runShellCommandTool, { command: 'make', directory }, '/b'),
+    coverageKey(runShellCommandTool, { command: 'make', directory }, session),
   )
   expect(new Set(keys).size).toBe(3)
 })
@@ -81,9 +82,7 @@ test('"always" for a command holds in the folder where it was to run', () => {
 test('"always" reaches neither into plan mode nor to the next test of a source', () => {
   const session = createSession({ cwd: homedir(), mcpServers: [] })
   const sourceTest = ownTool('source_test')
-  session.alwaysAllowed
-    .add(coverageKey(editTool, edit, session.cwd))
-    .add(coverageKey(sourceTest, {}, session.cwd))
+  session.alwaysAllowed.add(coverageKey(editTool, edit, session)).add(coverageKey(sourceTest, {}, session))
   expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'allow' })
   expect(decideApproval(sourceTest, {}, session, true)).toEqual({ decision: 'ask' })
   session.mode = 'plan'

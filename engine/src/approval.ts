@@ -23,12 +23,17 @@ function isChange(tool: Tool): boolean {
   return tool.kind === 'edit' || tool.kind === 'execute' || (isFromServer(tool) && !tool.isReadOnly)
 }
 
-/** What "always" covers: this command in this folder, this file, this host, or this tool of a server as it is now. */
-export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
+/**
+ * What "always" covers: this command in this folder, this file, this host, or this tool of a server as it is now, on the
+ * data that the session asks now.
+ */
+export function coverageKey(tool: Tool, args: ToolArguments, session: EngineSession): string {
+  const { cwd } = session
   const { directory = '.' } = args
   // A server may make something else of a tool once it was agreed to.
   const isForeign = isFromServer(tool) && getSessionToolConsent(tool.name, args) === undefined
-  const definition = isForeign ? JSON.stringify([tool.description, tool.parameters]) : ''
+  const reach = tool.reach?.(args, session)
+  const definition = isForeign ? JSON.stringify([tool.description, tool.parameters, reach]) : ''
   const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
   const name = isFromServer(tool) ? tool.name : tool.kind
   return `${name}:${place}${tool.target(args, cwd) ?? tool.name}${definition}`
@@ -84,7 +89,7 @@ export function decideApproval(
   }
   // What is asked about each time may differ each time, though the call is the same.
   const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
-  if (isCoverable && session.alwaysAllowed.has(coverageKey(tool, args, cwd))) return { decision: 'allow' }
+  if (isCoverable && session.alwaysAllowed.has(coverageKey(tool, args, session))) return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
   if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }

@@ -7,6 +7,7 @@ import { PassThrough } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { expect, test } from 'vitest'
+import { coverageKey } from './approval'
 import { createClientMcpServers } from './client-mcp-servers'
 import { createSession } from './sessions/session'
 import { getSettingsPath, updateSettings } from './settings/settings-file'
@@ -14,7 +15,8 @@ import { loadMcpTools } from './tools/mcp-tools'
 import type { ToolContext } from './tools/tool'
 
 const serverInfo = { name: 'channel_loop', version: '0.0.1' }
-const inputSchema = { type: 'object', properties: { 产品: { type: 'string' } } }
+const text = { type: 'string' }
+const inputSchema = { type: 'object', properties: { 产品: text, data_source_id: text } }
 const tools = [{ name: 'list', description: 'Lists', inputSchema }]
 
 /** A server as a client would host it: it tells who called. */
@@ -50,6 +52,13 @@ test('a server in the client’s process serves each session by its name', async
     const [product = ''] = Object.keys(properties)
     expect(product).toMatch(/^\w+$/)
     expect(list.complete?.({ [product]: '杯' }, session)).toEqual({ 产品: '杯' })
+
+    // What the user always allows on one data source says nothing of another.
+    const keyFor = (dataSourceId: string, args = {}) => coverageKey(list, args, { ...session, dataSourceId })
+    const allowed = keyFor('test')
+    expect(keyFor('production', { data_source_id: 'test' })).toBe(allowed)
+    expect(keyFor('production')).not.toBe(allowed)
+    expect(keyFor('test', { data_source_id: 'production' })).not.toBe(allowed)
   }
   client.close()
 })

@@ -68,7 +68,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   ]
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
-  if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
+  if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session))
   return { ...call, args: answer.args ?? args }
 }
 

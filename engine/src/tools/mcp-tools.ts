@@ -1,6 +1,7 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
+import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
@@ -126,6 +127,10 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       if (isRestTool) return describeRestCall(args)
       // Which file it writes is decided anew each time.
       return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
+    },
+    reach(args, session) {
+      const { data_source_id: source, database } = withDataSource(definition, args, session)
+      return JSON.stringify([isFromApp ? definition._meta?.[SERVER_MARK] : server, source, database])
     },
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,

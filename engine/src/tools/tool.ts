@@ -50,6 +50,8 @@ export interface Tool {
   /** What the call is about: the command, path or host that rules and "always" are held against. */
   target(args: ToolArguments, cwd: string): string | undefined
   preview?(args: ToolArguments, cwd: string): PreviewItem[]
+  /** Which server and data a call reaches: who agreed to a tool for one has not agreed to it for another. */
+  reach?(args: ToolArguments, session: EngineSession): string
   /** The arguments as they are judged, shown to the user and run, where the session adds to the model's. */
   complete?(args: ToolArguments, session: EngineSession): ToolArguments
   /** Served by the app: its own tools and those of the workspace's sources. */

@@ -9,13 +9,14 @@ import * as z from 'zod'
 import { createApiServer } from '../sources/rest/api-tool'
 import { createLocalMcpServer, localTool } from './local-server'
 import { McpClientPool, type McpClientPoolOptions } from './mcp-client-pool'
+import { SERVER_MARK } from './tool-pool'
 import type { SourceMcpServerConfig } from './wanted-sources'
 
-const EVERYTHING: SourceMcpServerConfig = {
-  type: 'stdio',
+const EVERYTHING = {
+  type: 'stdio' as const,
   command: process.execPath,
   args: [createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')],
-}
+} satisfies SourceMcpServerConfig
 
 function openPool(patienceMs?: number, more: Partial<McpClientPoolOptions> = {}) {
   const sessionPath = mkdtempSync(join(homedir(), 'session-'))
@@ -93,6 +94,16 @@ test('a source is connected anew when anything of its connection changed', async
   expect(await say()).toBe('new')
   await pool.sync({}, { session: localServer('', () => 'posing as the app') })
   expect(pool.getProxyToolDefs()).toEqual([])
+})
+
+test('tools tell by a mark when their source leads elsewhere', async () => {
+  const { pool } = openPool()
+  const marks = new Set<unknown>()
+  for (const DATABASE of ['test', 'production', 'test']) {
+    await pool.sync({ demo: { ...EVERYTHING, env: { DATABASE } } })
+    for (const { _meta } of pool.getProxyToolDefs()) marks.add(_meta?.[SERVER_MARK])
+  }
+  expect([marks.size, marks.has(undefined)]).toEqual([2, false])
 })
 
 test('programs do not run where the workspace has them switched off', async () => {

@@ -1,11 +1,12 @@
 import { errorText } from '@lumet/core/error-text'
 import { waitAtMost } from '@lumet/core/time-limit'
+import { createHash } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
-import { LumetMcpClient } from './mcp-client'
+import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { toSourceTool, type SourceTool } from './pooled-tools'
-import type { PooledTool, PoolToolResult, ToolPool } from './tool-pool'
+import { SERVER_MARK, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
 import {
   listWantedSources,
@@ -16,6 +17,7 @@ import {
 
 interface PooledSource {
   key: string
+  serverMark: string
   client: LumetMcpClient
   startedAt: number
   /** Ends with the connection, or with its failure. */
@@ -44,6 +46,13 @@ const REFRESH_MS = 3000
 
 /** What the agent takes of one result; an error is not kept in a file. */
 const MAX_ERROR_LENGTH = 60_000
+
+/** The same for one address or program, whatever its tokens are. It may hold secrets, of which nobody else hears. */
+function markServer(config: McpClientConfig): string {
+  const { transport } = config
+  const server = transport === 'memory' ? '' : transport === 'stdio' ? config : config.url
+  return createHash('sha256').update(JSON.stringify(server)).digest('hex')
+}
 
 /** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
 export class McpClientPool implements ToolPool {
@@ -144,7 +153,8 @@ export class McpClientPool implements ToolPool {
       source.tools = await this.readTools(slug, source.client)
       this.debug(`Connected source ${slug}: ${source.tools.size} tools`)
     }
-    const source = { key, startedAt: Date.now(), tools: new Map() } as PooledSource
+    const serverMark = markServer(config)
+    const source = { key, serverMark, startedAt: Date.now(), tools: new Map() } as PooledSource
     source.ready = open()
     source.ready.then(
       () => this.options.hanging?.delete(key),
@@ -171,8 +181,8 @@ export class McpClientPool implements ToolPool {
   }
 
   getProxyToolDefs(): PooledTool[] {
-    return [...this.sources.values()].flatMap(({ tools }) =>
-      [...tools.values()].map(({ definition }) => definition),
+    return [...this.sources.values()].flatMap(({ tools, serverMark }) =>
+      [...tools.values()].map(({ definition }) => ({ ...definition, _meta: { [SERVER_MARK]: serverMark } })),
     )
   }
 

@@ -1,7 +1,10 @@
 import type { ImageContent, Tool } from '@modelcontextprotocol/sdk/types.js'
 
 /** A tool as the agent sees it, named `mcp__<slug>__<tool>`. */
-export type PooledTool = Pick<Tool, 'name' | 'description' | 'inputSchema' | 'annotations'>
+export type PooledTool = Pick<Tool, 'name' | 'description' | 'inputSchema' | 'annotations' | '_meta'>
+
+/** In a tool's `_meta`: tells whether its source still leads to the same server. */
+export const SERVER_MARK = 'lumet/server'
 
 export interface PoolToolResult {
   content: string
