@@ -100,6 +100,32 @@ test('a chat uses an MCP server that the workspace added', async () => {
   await manager.setSessionPermissionMode(id, 'ask')
 })
 
+test('a tool that is always allowed is asked about again once its source leads elsewhere', async () => {
+  const { manager, workspace, events } = server
+  const config = loadSourceConfig(workspace.rootPath, 'demo')!
+  toolCall = { name: 'mcp__demo__get-sum', arguments: { a: 1, b: 2 } }
+  const { id } = await manager.createSession(workspace.id, { enabledSourceSlugs: ['demo'] })
+  const managed = manager.context.sessions.get(id)!
+  const asked = []
+  for (const DATABASE of ['test', 'test', 'production']) {
+    saveSourceConfig(workspace.rootPath, { ...config, mcp: { ...config.mcp, env: { DATABASE } } })
+    const { length } = managed.messages
+    const done = vi.waitFor(() => {
+      const request = events.find((event) => event.type === 'permission_request')
+      if (request) manager.respondToPermission(id, request.request.requestId, true, true)
+      const answer = managed.messages.slice(length).findLast(({ role }) => role === 'assistant')
+      expect(answer?.content).toContain('is 3')
+      expect(managed.isProcessing).toBe(false)
+    })
+    await manager.sendMessage(id, 'Go on')
+    await done
+    if (events.some(({ type }) => type === 'permission_request')) asked.push(DATABASE)
+    events.length = 0
+  }
+  expect(asked).toEqual(['test', 'production'])
+  saveSourceConfig(workspace.rootPath, config)
+})
+
 test('a source that the model calls before the chat uses it is switched on, and the question asked again', async () => {
   const { manager, workspace, events } = server
   const { id } = await manager.createSession(workspace.id)
