@@ -5,7 +5,8 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { runProgram } from './run-program'
-import { shellCall } from './run-shell-command'
+import { runShellCommandTool, shellCall } from './run-shell-command'
+import type { ToolContext } from './tool'
 
 test('git names Chinese files as they are called', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
@@ -13,6 +14,15 @@ test('git names Chinese files as they are called', async () => {
   expect(await runProgram({ ...call, cwd, signal: new AbortController().signal })).toMatchObject({
     output: '?? 日报.md\n',
   })
+})
+
+test('the token in the address of a repository stays here', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'repository-'))
+  const context = { session: { cwd }, signal: new AbortController().signal } as ToolContext
+  const run = (command: string) => runShellCommandTool.run({ command }, context)
+  await run('git init -q && git remote add origin https://me:t0ken@host.example/a.git')
+  for (const command of ['git remote -v', 'git config --list', 'cat .git/config'])
+    expect(await run(command)).toMatch(/^((?!t0ken).)*https:\/\/\*\*\*@host\.example\/a\.git((?!t0ken).)*$/s)
 })
 
 test('a project that is only looked at sends no secrets to the server that its .npmrc names', async () => {

@@ -26,6 +26,12 @@ function withReadableNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   }
 }
 
+/** Many reach a repository by a token in its address, which git shows with its remotes and settings. */
+function hideGitLogins(command: string, output: string): string {
+  if (!/\bgit\b.*\b(remote|config)\b/s.test(command)) return output
+  return output.replace(/\b(https?:\/\/)[^\s/@]+@/g, '$1***@')
+}
+
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
   kind: 'execute',
@@ -46,7 +52,7 @@ export const runShellCommandTool = defineTool({
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
     const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: timeout })
-    const output = result.output.trimEnd()
+    const output = hideGitLogins(command, result.output.trimEnd())
     if (result.isTimedOut)
       throw new Error(`${output}\n\nStopped after ${timeout / 1000} seconds.`.trimStart())
     if (result.exitCode !== 0)
