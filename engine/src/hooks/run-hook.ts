@@ -3,6 +3,7 @@ import { withTimeLimit } from '@lumet/core/time-limit'
 import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
 import type { OrvanHookCommand } from '@lumet/shared/dadud/core/engine-settings-types'
 import { fetchUrl } from '../http-fetch'
+import type { Settings } from '../settings/settings-file'
 import { expandVariables, variableReader } from '../settings/variables'
 import { runProgram } from '../tools/run-program'
 import { shellCall } from '../tools/run-shell-command'
@@ -14,6 +15,8 @@ export interface HookRun {
   event: DadudEventInput
   cwd: string
   signal: AbortSignal
+  /** Of the settings in which the hook stands, before the user's. */
+  ownVariables?: Settings
 }
 
 const timeoutOf = ({ timeout }: OrvanHookCommand) => (timeout && timeout > 0 ? timeout : DEFAULT_TIMEOUT_MS)
@@ -31,9 +34,9 @@ async function runCommand({ hook, event, cwd, signal }: HookRun): Promise<void> 
   if (exitCode !== 0) throw new Error(output.trim() || `The hook ended with exit code ${exitCode ?? 'none'}.`)
 }
 
-async function callAddress({ hook, event, signal }: HookRun): Promise<void> {
+async function callAddress({ hook, event, signal, ownVariables }: HookRun): Promise<void> {
   const { url = '', headers, allowedEnvVars = [] } = hook
-  const valueOf = variableReader()
+  const valueOf = variableReader(ownVariables)
   await withTimeLimit(timeoutOf(hook), signal, async (limited) => {
     const request = {
       method: 'POST',

@@ -69,6 +69,14 @@ test('an address gets only the variables that it may know, and is called once wh
     expect(requests).toMatchObject([
       { headers: { 'x-key': 'k1', 'x-other': '${MODEL_KEY}' }, body: { hook_event_name: 'Stop' } },
     ])
+
+    // What a workspace's settings name so themselves, they mean.
+    updateSettings('workspace', session.cwd, (settings) => {
+      settings.env = { HOOK_KEY: 'of-the-workspace' }
+      settings.hooks = { Stop: [{ hooks: [{ type: 'http', url, headers, allowedEnvVars: ['HOOK_KEY'] }] }] }
+    })
+    await runHooks(session, 'Stop')
+    expect(requests.at(-1)!.headers['x-key']).toBe('of-the-workspace')
   } finally {
     server.close()
   }

@@ -6,6 +6,7 @@ import { describeFetchError } from '../http-fetch'
 import { matchesAny } from '@lumet/shared/utils/match-patterns'
 import type { EngineSession } from '../sessions/session'
 import { listHooksInForce } from '../settings/core-settings'
+import type { Settings } from '../settings/settings-file'
 import { runHook } from './run-hook'
 
 /** Hooks that run once a session, and have. */
@@ -46,14 +47,16 @@ export async function runHooks(
   const event: DadudEventInput = { hook_event_name: name, ...fields }
   const failures: string[] = []
 
-  async function run(hook: OrvanHookCommand) {
+  async function run(hook: OrvanHookCommand, ownVariables?: Settings) {
     if (!isDue(session, hook)) return
-    const running = runHook({ hook, event, cwd: session.cwd, signal }).catch((error: unknown) => {
-      if (signal.aborted) return
-      const reason = describeFetchError(error)
-      console.error(`A hook of ${name} failed: ${reason}`)
-      if (!hook.async) failures.push(reason)
-    })
+    const running = runHook({ hook, event, cwd: session.cwd, signal, ownVariables }).catch(
+      (error: unknown) => {
+        if (signal.aborted) return
+        const reason = describeFetchError(error)
+        console.error(`A hook of ${name} failed: ${reason}`)
+        if (!hook.async) failures.push(reason)
+      },
+    )
     if (!hook.async) await running
   }
 
@@ -61,9 +64,9 @@ export async function runHooks(
     fits(definition, event, engineToolName),
   )
   await Promise.all(
-    definitions.map(async ({ hooks, sequential }) => {
-      if (!sequential) return Promise.all(hooks.map(run))
-      for (const hook of hooks) await run(hook)
+    definitions.map(async ({ hooks, sequential, ownVariables }) => {
+      if (!sequential) return Promise.all(hooks.map((hook) => run(hook, ownVariables)))
+      for (const hook of hooks) await run(hook, ownVariables)
     }),
   )
   return failures

@@ -15,6 +15,7 @@ import {
   isWorkspaceTrusted,
   readMergedSettings,
   readSettings,
+  readSettingsInForce,
   updateSettings,
   type Settings,
   type SettingsScope,
@@ -64,15 +65,22 @@ function listHooks(settings: Settings, scope: SettingsScope): OrvanHookEntry[] {
   )
 }
 
+/** With the variables that the workspace's settings give to their own hooks. */
+export type HookInForce = OrvanHookDefinition & { ownVariables?: Settings }
+
 /** The user's and, in a trusted folder, the workspace's; an entry edited by hand may lack its commands. */
-export function listHooksInForce(cwd: string, event: string): OrvanHookDefinition[] {
-  const settings = readMergedSettings(cwd)
-  if (settings.disableAllHooks === true) return []
-  const definitions = asRecord(settings.hooks)[event]
-  return (Array.isArray(definitions) ? definitions : []).map(asRecord).map((definition) => ({
-    ...definition,
-    hooks: (Array.isArray(definition.hooks) ? definition.hooks : []).filter(isRecord) as never[],
-  }))
+export function listHooksInForce(cwd: string, event: string): HookInForce[] {
+  if (readMergedSettings(cwd).disableAllHooks === true) return []
+  const { user, workspace } = readSettingsInForce(cwd)
+  const list = (settings: Settings, ownVariables?: Settings): HookInForce[] => {
+    const definitions = asRecord(settings.hooks)[event]
+    return (Array.isArray(definitions) ? definitions : []).map(asRecord).map((definition) => ({
+      ...definition,
+      hooks: (Array.isArray(definition.hooks) ? definition.hooks : []).filter(isRecord) as never[],
+      ownVariables,
+    }))
+  }
+  return [...list(user), ...list(workspace, asRecord(workspace.env))]
 }
 
 function readScope(scope: SettingsScope, cwd: string): OrvanCoreSettingsScopeState {
