@@ -2,9 +2,12 @@ import { decodeText } from '@lumet/core/decode-text'
 import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
 
-const OLD_ENCODINGS = ['utf-16le', 'utf-16be', 'gb18030', 'windows-1252']
+const OLD_ENCODINGS = [
+  ...['utf-16le', 'utf-16be', 'gb18030', 'windows-1252'],
+  ...['shift_jis', 'euc-jp', 'euc-kr', 'big5', 'windows-1251', 'koi8-r'],
+]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
-const WESTERN_LETTERS = /(?![×÷])[\u00c0-\u052f]/
+const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
 
 const encode = (text: string, encoding: string) =>
   iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })
@@ -19,7 +22,7 @@ export function encodeLike(path: string, before: Uint8Array, text: string): stri
   const encoding = OLD_ENCODINGS.find((encoding) => encode(old, encoding).equals(before))
   const bytes = encoding && encode(text, encoding)
   const isKept = bytes && iconv.decode(bytes, encoding) === text
-  if (isKept && !(encoding === 'gb18030' && WESTERN_LETTERS.test(text) && !WESTERN_LETTERS.test(old)))
+  if (isKept && !(encoding === 'gb18030' && FOREIGN_LETTERS.test(text) && !FOREIGN_LETTERS.test(old)))
     return bytes
   throw new Error(
     `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,

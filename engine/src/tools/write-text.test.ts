@@ -53,6 +53,7 @@ test('a file keeps its encoding, and is left alone where that is not known or la
   for (const [encoding, old, added] of [
     ['gb18030', 'total,数据\n', '姓名😀 3×25°C'],
     ['utf-16le', 'total,数据\n', 'Zoë'],
+    ['shift_jis', 'total,商品名\nりんごとみかんのジュース,120\n送料込みの売上合計,200\n', '追加'],
     ['windows-1252', 'total;München;5 €\n', 'Zoë'],
   ] as const) {
     writeFileSync(join(cwd, path), iconv.encode(old, encoding, { addBOM: encoding === 'utf-16le' }))
@@ -65,6 +66,9 @@ test('a file keeps its encoding, and is left alone where that is not known or la
   writeFileSync(join(cwd, path), Buffer.from('cff0e8e2e5f2', 'hex'))
   await expect(write('Привет, мир')).rejects.toThrow('not encoded in UTF-8')
   expect(bytes().toString('hex')).toBe('cff0e8e2e5f2')
+  // Japanese, too short to tell.
+  writeFileSync(join(cwd, path), iconv.encode('売上', 'shift_jis'))
+  await expect(write('売上のまとめ')).rejects.toThrow('not encoded in UTF-8')
 })
 
 test('an edit over several lines fits a file from Windows, which keeps its line ends', async () => {

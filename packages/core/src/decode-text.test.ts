@@ -34,3 +34,25 @@ test('reads what a program prints in several encodings, wherever it is cut', () 
     expect(text + decoder.end()).toBe('中文\n中文,1\n文:中文\n好\uFFFD\nfin 中文')
   }
 })
+
+const pairs = Array.from({ length: 0x8000 }, (_, i) => Uint8Array.of(0x80 + (i >> 8), i & 0xff))
+const singles = Array.from({ length: 0x100 }, (_, i) => Uint8Array.of(i))
+
+function encode(text: string, encoding: string): Buffer {
+  const decoder = new TextDecoder(encoding)
+  const bytesOf = new Map([...pairs, ...singles].map((bytes) => [decoder.decode(bytes), bytes]))
+  return join(...[...text].map((sign) => Buffer.from(bytesOf.get(sign)!)))
+}
+
+test.each([
+  ['shift_jis', '商品名,売上\nりんご,120\nみかんジュース,80\n送料込みの合計,200\n'],
+  ['euc-jp', '商品名,売上\nりんご,120\nみかんジュース,80\n送料込みの合計,200\n'],
+  ['euc-kr', '상품명,매출\n사과 주스,120\n배송비 포함 합계,200\n서울 강남구 지점,80\n취소된 주문은 제외,5\n'],
+  ['big5', '說明,金額\n這是今年所有的訂單,120\n我們可以在下個月看到新的結果,200\n不包括已經取消的,5\n'],
+  ['windows-1251', 'Товар;Выручка\nЯблочный сок;120\nИтого с доставкой;200\nОтменённые заказы не входят;5\n'],
+  ['koi8-r', 'Товар;Выручка\nЯблочный сок;120\nИтого с доставкой;200\nОтменённые заказы не входят;5\n'],
+  ['gb18030', '商品名称,销售额\n苹果汁,120\n含运费的总计,200\n北京市海淀区门店,80\n不包括已取消的订单,5\n'],
+  ['gb18030', '商品名稱,銷售額\n蘋果汁,120\n含運費的總計,200\n臺北市信義區門市,80\n不包括已取消的訂單,5\n'],
+])('reads a table of an older program in %s', (encoding, table) => {
+  expect(decodeText(encode(table, encoding))).toBe(table)
+})

@@ -1,8 +1,12 @@
+import { detectCharset } from './detect-charset'
+
 export interface TextSource {
   /** As the sender of the bytes names it. */
   charset?: string
   /** The bytes go on, so that the last character may be cut in two; it is left out then. */
   isCut?: boolean
+  /** Too little to look closely at, and one of many. */
+  isLine?: boolean
 }
 
 export const findCharset = (contentType: string | null): string | undefined =>
@@ -48,8 +52,12 @@ const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’�
  * itself or as older programs write. A text in UTF-8 may well speak of a page in another encoding. What fits none of them
  * is read as UTF-8 with gaps.
  */
-export function decodeText(bytes: Uint8Array, { charset, isCut = false }: TextSource = {}): string {
-  for (const find of [findMark, () => charset, () => 'utf-8', findMetaCharset, guessOldCharset]) {
+export function decodeText(
+  bytes: Uint8Array,
+  { charset, isCut = false, isLine = false }: TextSource = {},
+): string {
+  const detect = isLine ? () => undefined : detectCharset
+  for (const find of [findMark, () => charset, () => 'utf-8', findMetaCharset, detect, guessOldCharset]) {
     const encoding = find(bytes)
     if (!encoding) continue
     try {
@@ -99,8 +107,8 @@ function decodeNamedLine(bytes: Uint8Array): string {
   const end = bytes.findIndex((byte) => byte === 0 || byte === 0x3a) + 1
   const name = decodeLossy(bytes.subarray(0, end))
   return /^[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*$/.test(name)
-    ? name + decodeText(bytes.subarray(end))
-    : decodeText(bytes)
+    ? name + decodeText(bytes.subarray(end), { isLine: true })
+    : decodeText(bytes, { isLine: true })
 }
 
 function decodeLines(bytes: Uint8Array): string {
