@@ -465,6 +465,20 @@ test('knowledge is found by its words, within what the data source may see', asy
     expect.objectContaining({ id: document_id, title: '字段字典', tags: '["字典"]' }),
   )
   await call('kb_delete_document', { document_id })
+  // Japanese, as older programs write it.
+  const note = join(homedir(), 'note.md')
+  writeFileSync(
+    note,
+    Buffer.from(
+      '232320919797bf8d9e82dd82cc8d878c760a834c83838393835a838b82b382ea82bd928d95b682cd8f9c82ab8141834d8374836782e08adc82df82c882a20a',
+      'hex',
+    ),
+  )
+  const japanese = await call('kb_add_document_from_file', { base_id, path: note })
+  expect(await call('kb_list_chunks', { document_id: japanese.document_id })).toMatchObject([
+    { heading_path: '送料込みの合計', content: 'キャンセルされた注文は除き、ギフトも含めない' },
+  ])
+  await call('kb_delete_document', { document_id: japanese.document_id })
   // Another file of one name and one source is no new version of the first.
   const ofWiki = new Set<string>()
   for (const folder of ['orders', 'customers']) {

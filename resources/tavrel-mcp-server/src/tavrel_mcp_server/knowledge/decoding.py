@@ -8,8 +8,34 @@ _META = re.compile(rb"<meta[^>]*\bcharset\s*=\s*[\"']?([\w-]+)", re.IGNORECASE)
 _PAIR_OR_ALONE = re.compile(rb"[\x80-\xff]{1,2}")
 
 
+# Other encodings whose texts can be read as Chinese, with what these hold much of, and its least share.
+_CYRILLIC = "[А-ЯЁІЇЄ]?[а-яёіїє]{2,}"
+_OTHERS = [
+    ("cp932", "[\u3041-\u30fe]", 0.3),
+    ("euc_jp", "[\u3041-\u30fe]", 0.3),
+    ("euc_kr", "[\uac00-\ud7a3]", 0.9),
+    ("cp1251", _CYRILLIC, 0.8),
+    ("koi8_r", _CYRILLIC, 0.8),
+]
+# Of fewer different letters, chance says as much as the language.
+_LEAST_LETTERS = 16
+_SAMPLE_BYTES = 64 * 1024
+
+
+def _holds(content: bytes, name: str, letters: str, share: float) -> bool:
+    try:
+        # The sample may end within a letter.
+        text = codecs.getincrementaldecoder(name)().decode(content[:_SAMPLE_BYTES])
+    except UnicodeDecodeError:
+        return False
+    found = "".join(re.findall(letters, text))
+    return len(set(found)) >= _LEAST_LETTERS and len(found) >= share * sum(sign > "\x7f" for sign in text)
+
+
 def _guess_old_charset(content: bytes) -> str:
     """Chinese characters are pairs of high bytes there; Western letters mostly stand alone between plain ones."""
+    if other := next((name for name, *about in _OTHERS if _holds(content, name, *about)), None):
+        return other
     found = _PAIR_OR_ALONE.findall(content)
     return "cp1252" if sum(len(each) == 1 for each in found) * 2 > len(found) else "gb18030"
 
