@@ -6,7 +6,7 @@ import { getCredentialManager } from '../credentials/credential-manager'
 import { removeWithCopy } from '../utils/good-copy'
 import { createSource, generateSourceSlug, type NewSource } from './create-source'
 import { deleteSource, markSourceAuthenticated, markSourceNeedsReauth } from './save-source'
-import { getApiCredential, getSourceToken, saveSourceCredential } from './source-credentials'
+import { getApiCredential, getCredentialId, getSourceToken, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
 import { getSourcesBySlugs, isSourceUsable } from './source-lookup'
 
@@ -104,6 +104,12 @@ test('a secret goes to no address that only begins like one of its own', async (
   ])
     expect(await getSourceToken(leadTo(config))).toBeNull()
   expect(await getSourceToken(leadTo({ api: { ...api, renewEndpoint: { path: 'renew' } } }))).toBe('key')
+
+  // Earlier versions noted no addresses.
+  await getCredentialManager().set(getCredentialId(source), { value: 'old' })
+  expect(await getSourceToken(leadTo({ isAuthenticated: true }))).toBe('old')
+  const moved = { isAuthenticated: true, api: { ...api, baseUrl: 'https://other.example' } }
+  expect(await getSourceToken(leadTo(moved))).toBeNull()
 })
 
 test('a remote MCP server takes the token of either kind, the configured one first', async () => {

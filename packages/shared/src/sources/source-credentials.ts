@@ -1,4 +1,5 @@
 import { debug } from '@lumet/core/scoped-logger'
+import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { getCredentialManager } from '../credentials/credential-manager'
 import {
@@ -78,9 +79,22 @@ export async function loadSourceCredential(source: SourceRef): Promise<StoredCre
     const credential = await getCredentialManager().get(id)
     if (!credential?.value) continue
     const { origins: known = origins } = credential
-    if (origins.every((origin) => known.includes(origin))) return credential
+    if (!origins.every((origin) => known.includes(origin))) continue
+    if (!credential.origins && source.config.isAuthenticated) await noteOrigins(id, credential, origins)
+    return credential
   }
   return null
+}
+
+/** Whoever signed in with an earlier version did so to the servers that the source has now, and to none that come later. */
+async function noteOrigins(id: CredentialId, credential: StoredCredential, origins: string[]): Promise<void> {
+  // It soon gets another token, which says so; meanwhile, this one must not take that one's place.
+  if (credential.refreshToken) return
+  try {
+    await getCredentialManager().set(id, { ...credential, origins })
+  } catch (error) {
+    debug(`[Sources] The servers of ${id.type} can't be noted now: ${errorText(error)}`)
+  }
 }
 
 /** Whether the user has to sign in for want of a secret, and not just because the store can't be read now. */
