@@ -133,11 +133,12 @@ export async function updateDataSource(
 }
 
 export async function deleteDataSource(id: string): Promise<void> {
+  // First: no password may outlive its data source, which can be deleted again when that fails.
+  await getCredentialManager().delete(passwordId(id))
+  await getCredentialManager().delete(keySecretId(id))
   changeDataSources((records) => {
     records.splice(0, records.length, ...records.filter((record) => record.id !== id))
   })
-  await getCredentialManager().delete(passwordId(id))
-  await getCredentialManager().delete(keySecretId(id))
 }
 
 /** For this process only; no page ever receives it. */

@@ -60,6 +60,12 @@ test('deletes the credentials of one workspace or connection alone', async () =>
   expect(left.map((id) => id.workspaceId ?? id.connectionSlug)).toEqual(['v', 'v', 'v', 'c'])
 })
 
+test('says when a secret could not be deleted', async () => {
+  const backend = new SecureStorageBackend()
+  backend.delete = () => Promise.reject(new Error('The disk is full'))
+  await expect(new CredentialManager([backend]).deleteLlmApiKey('c')).rejects.toThrow('The disk is full')
+})
+
 const MINUTE = 60_000
 test.each<[{ expiresAt?: number; refreshToken?: string }, boolean, boolean]>([
   [{ expiresAt: 4 * MINUTE }, true, false],

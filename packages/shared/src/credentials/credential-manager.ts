@@ -114,15 +114,13 @@ export class CredentialManager {
     debug(`[CredentialManager] Saved ${id.type} to ${backend.name}`)
   }
 
+  /** Fails when a backend does: who signs out must not believe that the secret is gone. */
   async delete(id: CredentialId): Promise<boolean> {
     await this.initialize()
-    let deleted = false
-    for (const backend of this.backends) {
-      if (!(await this.attempt('deleting from', backend, () => backend.delete(id)))) continue
-      debug(`[CredentialManager] Deleted ${id.type} from ${backend.name}`)
-      deleted = true
-    }
-    return deleted
+    const results = await Promise.allSettled(this.backends.map((backend) => backend.delete(id)))
+    const failure = results.find(({ status }) => status === 'rejected')
+    if (failure) throw (failure as PromiseRejectedResult).reason
+    return results.some((result) => result.status === 'fulfilled' && result.value)
   }
 
   async list(filter?: CredentialFilter): Promise<CredentialId[]> {

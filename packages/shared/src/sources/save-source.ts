@@ -92,6 +92,7 @@ export function markSourceNeedsReauth(workspaceRoot: string, slug: string, reaso
 
 /** With its secrets, which a later source of that name must not find. */
 export async function deleteSource(workspaceRoot: string, slug: string): Promise<void> {
-  rmSync(getSourcePath(workspaceRoot, slug), { recursive: true, force: true })
+  // First: while the source is still there, its user can try again.
   await clearSourceCredentials(findWorkspaceSlug(workspaceRoot), slug)
+  rmSync(getSourcePath(workspaceRoot, slug), { recursive: true, force: true })
 }

@@ -182,10 +182,10 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
     }
   })
   if (!removed) return false
+  deleteDataFolder(workspaceId)
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId)
   // Sources keep theirs under it.
   await getCredentialManager().deleteWorkspaceCredentials(slug)
-  deleteDataFolder(workspaceId)
   return true
 }
 
