@@ -25,7 +25,7 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
       entryPoints: {
         cli: source('main.ts'),
         'stall-watcher': source('stall-watch/stall-watcher.ts'),
-        'pdf-worker': source('tools/pdf-worker.ts'),
+        'read-worker': source('tools/read-worker.ts'),
       },
       // It brings files of its own.
       external: ['pdfjs-dist'],

@@ -638,7 +638,7 @@ test('the model sees the last pictures that tools gave, now and in later turns',
   )
 })
 
-test('the model reads the text of a PDF', async () => {
+test('the model reads the text of a PDF, and a large file from where it wants', async () => {
   const text = 'BT /F 9 Tf (Revenue: 4711) Tj ET'
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
@@ -649,12 +649,15 @@ test('the model reads the text of a PDF', async () => {
   ]
   const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
   writeFileSync(join(cwd, 'report.pdf'), `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`)
-  model.answers = [
-    { toolCalls: [{ name: 'read_file', arguments: { path: 'report.pdf' } }] },
-    { text: 'Read.' },
-  ]
+  writeFileSync(join(cwd, 'sales.csv'), `上海,1\n`.repeat(2_000_000))
+  const paths = [{ path: 'report.pdf' }, { path: 'sales.csv', offset: 1_999_999, limit: 1 }]
+  model.answers = [{ toolCalls: paths.map((args) => ({ name: 'read_file', arguments: args })) }]
   await say(engine, await openSession(engine), 'What was the revenue?')
-  expect(model.requests.at(-1)!.messages.at(-1)!.content).toBe('[Page 1]\nRevenue: 4711')
+  const results = model.requests.at(-1)!.messages.slice(-2)
+  expect(results.map(({ content }) => content)).toEqual([
+    '[Page 1]\nRevenue: 4711',
+    '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
+  ])
 })
 
 // The engine remembers it of the model, so that it stands last.

@@ -1,24 +1,25 @@
-import { cutText } from '@lumet/core/cut-text'
 import { decodeText } from '@lumet/core/decode-text'
 import { askWorker } from '@lumet/shared/utils/ask-worker'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import * as z from 'zod'
-import { MAX_RESULT_LENGTH } from '../shorten-text'
-import type { PdfAnswer } from './pdf-worker'
+import type { ReadAnswer, ReadRequest } from './read-worker'
 import { noteFile } from './seen-files'
+import { MAX_LINES, showPassage } from './show-passage'
 import { defineTool } from './tool'
 
-const MAX_LINES = 2000
-const PDF_LIMITS = { timeLimitMs: 60_000, memoryLimitMb: 1024 }
+/** To decode a larger file takes seconds, in which no other session could go on. */
+const LARGE_FILE_BYTES = 10 * 1024 * 1024
+/** No text of this program can be longer. */
+const MAX_FILE_BYTES = 500 * 1024 * 1024
+const WORKER_LIMITS = { timeLimitMs: 60_000, memoryLimitMb: 1024 }
 
-async function readText(path: string): Promise<string> {
-  const bytes = await readRegularFile(path)
-  if (!bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))) return decodeText(bytes)
-  const program = join(dirname(process.argv[1] ?? ''), 'pdf-worker.js')
-  const answer = await askWorker<PdfAnswer>(program, path, PDF_LIMITS)
-  if ('error' in answer) throw new Error(`The PDF can't be read: ${answer.error}`)
+async function readAside(request: ReadRequest): Promise<string> {
+  const program = join(dirname(process.argv[1] ?? ''), 'read-worker.js')
+  const answer = await askWorker<ReadAnswer>(program, request, WORKER_LIMITS)
+  if ('error' in answer) throw new Error(answer.error)
   return answer.text
 }
 
@@ -34,26 +35,15 @@ export const readFileTool = defineTool({
   }),
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
-  async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
-    const fullPath = expandPath(path, session.cwd)
+  async run(passage, { session }) {
+    const fullPath = expandPath(passage.path, session.cwd)
     noteFile(session, fullPath)
-    const content = await readText(fullPath)
-    if (content.includes('\0')) throw new Error(`${path} is not a text file`)
-    const lines = content.split('\n')
-    if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)
-
-    let end = Math.min(offset - 1 + Math.min(limit, MAX_LINES), lines.length)
-    let text = lines.slice(offset - 1, end).join('\n')
-    while (text.length > MAX_RESULT_LENGTH && end > offset) {
-      end = offset + Math.floor((end - offset) / 2)
-      text = lines.slice(offset - 1, end).join('\n')
-    }
-    if (text.length > MAX_RESULT_LENGTH) {
-      // As it stands in the file: a list of records would be cut like the answer of a server.
-      const shown = cutText(text, MAX_RESULT_LENGTH - 200)
-      return `${shown}\n\n[Line ${offset} of ${lines.length}: ${shown.length} of its ${text.length} characters]`
-    }
-    if (offset === 1 && end === lines.length) return text
-    return `${text}\n\n[Lines ${offset} to ${end} of ${lines.length}]`
+    const { size } = await stat(fullPath)
+    if (size > MAX_FILE_BYTES)
+      throw new Error(`${passage.path} is too large. Take the part that you need with a command.`)
+    if (size > LARGE_FILE_BYTES) return readAside({ fullPath, passage })
+    const bytes = await readRegularFile(fullPath)
+    const isPdf = bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))
+    return isPdf ? readAside({ fullPath, passage }) : showPassage(decodeText(bytes), passage)
   },
 })

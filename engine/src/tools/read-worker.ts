@@ -1,21 +1,27 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
+import { showPassage, type Passage } from './show-passage'
 
-export type PdfAnswer = { text: string } | { error: string }
+export interface ReadRequest {
+  fullPath: string
+  passage: Passage
+}
+export type ReadAnswer = { text: string } | { error: string }
 
-const answer = (message: PdfAnswer) => parentPort?.postMessage(message)
+const answer = (message: ReadAnswer) => parentPort?.postMessage(message)
 
 // Standard output belongs to the engine's protocol.
 console.log = console.info = console.warn = console.error
 
-async function readPdf(path: string): Promise<string> {
+async function readPdf(bytes: Uint8Array): Promise<string> {
   const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   // Many Chinese texts can't be read without.
   const cMapUrl = join(dirname(createRequire(process.argv[1]!).resolve('pdfjs-dist/package.json')), 'cmaps/')
-  const data = new Uint8Array(await readRegularFile(path))
+  const data = new Uint8Array(bytes)
   const pdf = await getDocument({ data, cMapUrl, verbosity: 0 }).promise
   const pages: string[] = []
   for (let number = 1; number <= pdf.numPages; number++) {
@@ -26,7 +32,16 @@ async function readPdf(path: string): Promise<string> {
   return pages.join('\n\n')
 }
 
-readPdf(workerData as string).then(
+async function read({ fullPath, passage }: ReadRequest): Promise<string> {
+  const bytes = await readRegularFile(fullPath)
+  if (!bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))) return showPassage(decodeText(bytes), passage)
+  const text = await readPdf(bytes).catch((error: unknown) => {
+    throw new Error(`The PDF can't be read: ${errorText(error)}`, { cause: error })
+  })
+  return showPassage(text, passage)
+}
+
+read(workerData as ReadRequest).then(
   (text) => answer({ text }),
   (error: unknown) => answer({ error: errorText(error) }),
 )
