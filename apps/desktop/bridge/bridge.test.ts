@@ -83,10 +83,12 @@ test('a server elsewhere can ask the user, and open web pages, but nothing on th
     error: 'This lies on the machine of the server',
   })
   expect(app.outsideLinks).toEqual(['https://a.example/'])
-  // The user's own click opens a window.
-  const newWindow = `${DEEP_LINK_SCHEME}://allSessions?window=full`
-  await app.page.evaluate((url) => window.desktopApi.openUrl(url), newWindow)
-  expect(app.outsideLinks.at(-1)).toBe(newWindow)
+  // The user's own click opens a window, or goes to that of another workspace, and not to a colleague's.
+  for (const link of ['allSessions?window=full', 'workspace/other/allSessions']) {
+    const url = `${DEEP_LINK_SCHEME}://${link}`
+    await app.page.evaluate((url) => window.desktopApi.openUrl(url), url)
+    expect(app.outsideLinks.at(-1)).toBe(url)
+  }
 })
 
 test('a picked file has its path', async () => {

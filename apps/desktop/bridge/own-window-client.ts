@@ -24,8 +24,8 @@ export function withOwnWindow(client: TransportClient, main: MainProcess): Trans
   return {
     async invoke(channel, ...args) {
       if (OWN_CHANNELS.has(channel)) return main.call('window:invoke', channel, ...args)
-      // The server elsewhere may not open windows here.
-      if (channel === SYSTEM.openUrl.channel && opensWindow(String(args[0])))
+      // The server elsewhere may not open windows here, and would lead those of colleagues to the workspace's page.
+      if (channel === SYSTEM.openUrl.channel && isForWindows(String(args[0])))
         return main.call('shell:openExternal', String(args[0]))
       const result = await client.invoke(channel, ...args)
       if (channel === WORKSPACES.switchWorkspace.channel) main.tell('window:showsWorkspace', String(args[0]))
@@ -48,4 +48,7 @@ export function withOwnWindow(client: TransportClient, main: MainProcess): Trans
   }
 }
 
-const opensWindow = (url: string) => parseDeepLink(url)?.windowMode !== undefined
+function isForWindows(url: string): boolean {
+  const { windowMode, workspaceId } = parseDeepLink(url) ?? {}
+  return windowMode !== undefined || workspaceId !== undefined
+}
