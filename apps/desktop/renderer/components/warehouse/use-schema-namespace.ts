@@ -1,13 +1,16 @@
+import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { loadSchemaNamespace, type SchemaNamespace } from '@/lib/warehouse/schema-namespace'
 import type { SqlTarget } from '@/lib/warehouse/sql-target'
 
-/** The tables to complete, asked for each time the console opens. */
+/** The tables to complete, asked for each time the console opens, and when data sources were changed. */
 export function useSchemaNamespace(
   { workspaceId, dataSourceId, database }: SqlTarget,
   isOpen: boolean,
 ): SchemaNamespace | undefined {
-  const key = `${workspaceId} ${dataSourceId} ${database}`
+  const changes = useAtomValue(dataSourceRefreshAtom)
+  const key = `${changes} ${workspaceId} ${dataSourceId} ${database}`
   const [loaded, setLoaded] = useState<{ key: string; schema?: SchemaNamespace }>()
   useEffect(() => {
     if (!isOpen) return
