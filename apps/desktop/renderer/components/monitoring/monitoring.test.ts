@@ -83,6 +83,8 @@ test('a user watches an instance, and sees it go and come back', async () => {
 
   await page.getByRole('radio', { name: '节点监控' }).click()
   await chart('存储使用量').locator('canvas').waitFor()
+  const timeZone = await page.context().newCDPSession(page)
+  await timeZone.send('Emulation.setTimezoneOverride', { timezoneId: 'America/Los_Angeles' })
   await page.getByRole('radio', { name: '自选' }).click()
   await page.getByRole('button', { name: 'Last 24 hours' }).first().click()
   await chart('存储使用量').locator('canvas').waitFor()

@@ -11,6 +11,8 @@ const FRESHNESS_MS = 30_000
 const cacheKeyFor = (tab: MetricTab, { minutes, custom }: TimeRange): string =>
   custom ? `${tab}:custom:${custom.start}:${custom.end}` : `${tab}:${minutes}`
 
+const toMoment = (localTime: string) => new Date(localTime).toISOString()
+
 /** The measurements of one instance, for the charts of one tab. */
 export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: TimeRange) {
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
@@ -32,7 +34,8 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
       const { data, error } = await callCloudTool<unknown>('get_instance_metrics', {
         instance_id: instanceId,
         key: METRICS[tab].map((metric) => metric.key).join(','),
-        ...(start && end ? { start_time: start, end_time: end } : { minutes }),
+        // With its zone: the server may be in another than this window.
+        ...(start && end ? { start_time: toMoment(start), end_time: toMoment(end) } : { minutes }),
       })
       if (error === undefined) cache.current.set(key, { data, at: Date.now() })
       if (isWanted) setShown({ data, error, wanted, span: getSpan() })
