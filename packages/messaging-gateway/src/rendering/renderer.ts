@@ -50,6 +50,10 @@ export class Renderer {
           chat.state.answer ? sendAnswer(chat) : removeStatus(chat),
           outbox.add(() => showPlan(chat, event.message, this.planTokens)),
         )
+      case 'auth_request': {
+        const text = `🔑 ${event.message.content}\nSign in with the desktop app to continue.`
+        return outbox.add(() => sendText(chat, text))
+      }
       case 'user_message':
         chat.state.isWaiting = true
         return outbox.add(() => withdrawPlan(chat, this.planTokens))
