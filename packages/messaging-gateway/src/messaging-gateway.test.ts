@@ -205,6 +205,13 @@ test('a photo comes with its caption, and its downloaded copy goes', async () =>
   const [file] = files as { path: string; name: string; text?: string }[]
   expect(file!.name).toMatch(/^photo-\d+\.bin$|^photo-\d+\.jpg$/)
   await expect.poll(() => existsSync(file!.path)).toBe(false)
+
+  telegram.delay = 100
+  telegram.write({ caption: 'delete all', photo: [{ file_id: 'large' }] })
+  telegram.write({ text: 'and this' })
+  telegram.write({ text: '/stop' })
+  await expect.poll(() => texts().filter((text) => text.startsWith('You said stop')).length).toBe(2)
+  expect(sessions.deliverMessage).toHaveBeenCalledTimes(2)
 })
 
 test('a chat that comes to a session sees what its agent waits for', async () => {
@@ -222,6 +229,13 @@ test('a chat that comes to a session sees what its agent waits for', async () =>
     .poll(() => texts().slice(2))
     .toEqual(['Bound to "Returns"', 'Bound to "Orders"', `⚡ ${asked}`])
   sessions.listOpenRequests.mockImplementation(() => [])
+})
+
+test('a chat hears that its session waits for a sign-in', async () => {
+  bind()
+  const message = { content: 'Authentication required for CRM' }
+  tell({ type: 'auth_request', message } as SessionEventBody)
+  await expect.poll(texts).toEqual([expect.stringMatching(/ for CRM\nSign in/)])
 })
 
 test('a permission is answered once, by a button of the chat', async () => {

@@ -7,6 +7,7 @@ import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-se
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message, Update } from 'grammy/types'
+import { rm } from 'node:fs/promises'
 import type {
   AdapterCapabilities,
   ButtonPress,
@@ -26,6 +27,7 @@ const START_TIMEOUT_MS = 10_000
 /** Longer than the platform holds a poll open. */
 const CALL_TIMEOUT_S = 60
 const POLL_AGAIN_MS = 3000
+const STOP = /^\s*\/stop\b/i
 
 export interface TelegramOptions {
   token: string
@@ -56,6 +58,8 @@ export class TelegramAdapter implements MessagingAdapter {
   private readonly end = new AbortController()
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
   private isKnown: (channelId: string) => boolean = () => false
+  /** By chat: the last message that stopped its session. */
+  private readonly stops = new Map<number, number>()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
@@ -219,10 +223,19 @@ export class TelegramAdapter implements MessagingAdapter {
     const offered = findOfferedFile(message)
     if (!handle || (!offered && message.text === undefined)) return
     if (!this.isPrivate(message.chat, `message:${offered?.type ?? 'text'}`)) return
-    const isFetched = offered && this.isKnown(String(message.chat.id))
+    const { chat, message_id, from, text, caption, date } = message
+    if (STOP.test(text ?? '')) this.stops.set(chat.id, message_id)
+    const isFetched = offered && this.isKnown(String(chat.id))
     const file = isFetched && (await this.fetchFile(message, offered))
     if (isFetched && !file) return
-    const { chat, message_id, from, text, caption, date } = message
+    // Its file took longer than the user's patience, or it waited behind one.
+    if (message_id < (this.stops.get(chat.id) ?? 0)) {
+      if (file && file.localPath) await rm(file.localPath, { force: true })
+      return void (await this.sendText(
+        String(chat.id),
+        'You said stop before this had arrived. Not forwarded.',
+      ))
+    }
     await handle({
       platform: 'telegram',
       channelId: String(chat.id),
