@@ -2,7 +2,7 @@ import { mkdtempSync, renameSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { lockInstance } from './instance-lock'
 
 test('an app of an earlier version, which takes arguments without an answer, stays the only one', async () => {
@@ -39,3 +39,13 @@ test.skipIf(process.platform !== 'linux' || process.getuid?.() !== 0)(
     lock!.release()
   },
 )
+
+test.skipIf(!process.getuid)('another user who listens in the temporary folder hears nothing', async () => {
+  const folder = join(homedir(), 'long'.repeat(25))
+  const heard: string[][] = []
+  const theirs = await lockInstance(folder, [], (argv) => heard.push(argv) > 0)
+  vi.spyOn(process, 'getuid').mockReturnValueOnce(process.getuid!() + 1)
+  await expect(lockInstance(folder, ['link'], () => true)).rejects.toThrow('belongs to another user')
+  expect(heard).toEqual([])
+  theirs!.release()
+})

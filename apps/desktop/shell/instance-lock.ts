@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { renameSync, rmSync } from 'node:fs'
+import { lstatSync, renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -43,6 +43,7 @@ export async function lockInstance(
   let path = socketPath(folder)
   const patienceEnd = Date.now() + ENDING_LIMIT_MS
   for (;;) {
+    if (path === temporaryPath(folder)) refuseOthersSocket(path)
     const told = await handOver(path, argv)
     // An app of an earlier version takes them without a word. One that has ended just now listens no more.
     if (told === '' && (await isListening(path))) return undefined
@@ -68,6 +69,15 @@ export async function lockInstance(
 const nameOf = (folder: string) => createHash('sha256').update(folder).digest('hex').slice(0, 16)
 
 const temporaryPath = (folder: string) => join(tmpdir(), `lumet-${nameOf(folder)}.sock`)
+
+/** Anybody can write there: whoever listens would hear our links, which may hold the answer to a sign-in. */
+function refuseOthersSocket(path: string): void {
+  const owner = lstatSync(path, { throwIfNoEntry: false })?.uid
+  if (owner === undefined || !process.getuid || owner === process.getuid()) return
+  throw new ShellError(
+    `${path} belongs to another user of this machine. The app can't start while it is there.`,
+  )
+}
 
 function socketPath(folder: string): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\lumet-${nameOf(folder)}`
