@@ -376,7 +376,7 @@ class People {
       await this.untilQuiet(client)
       const list = (await client.invoke('sessions:get')) as Session[]
       for (const id of this.ledger.said.keys()) {
-        const chat = (await client.invoke('sessions:getMessages', id)) as Session | null
+        const chat = await this.readNamed(client, id)
         if (!chat) {
           this.report(`${id} is gone`)
           continue
@@ -418,6 +418,18 @@ class People {
       }
     } finally {
       client.destroy()
+    }
+  }
+
+  /** The engine keeps the names, and may only be starting. */
+  private async readNamed(client: Client, id: string): Promise<Session | null> {
+    const end = Date.now() + QUIET_TIMEOUT_MS
+    for (;;) {
+      const chat = (await client.invoke('sessions:getMessages', id)) as Session | null
+      const isNamed = !chat || Boolean(chat.name) || this.ledger.check(`${id} name`, chat.name).length === 0
+      if (isNamed || Date.now() > end) return chat
+      await sleep(500)
+      await client.invoke('sessions:get')
     }
   }
 
