@@ -18,10 +18,10 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
   const [refreshes, setRefreshes] = useState(0)
   const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan }>()
-  // It may lead to another server from then on.
+  // It may lead to another server from then on. What is shown stays until that one has answered.
   const changes = useAtomValue(dataSourceRefreshAtom)
   const key = `${changes} ${cacheKeyFor(tab, range)}`
-  const wanted = `${refreshes} ${key}`
+  const wanted = `${refreshes} ${cacheKeyFor(tab, range)}`
   const { minutes } = range
   const { start, end } = range.custom ?? {}
   useEffect(() => {
