@@ -68,8 +68,8 @@ export function updateSettings(
     const settings = readFile(path)
     const isTrusted = scope === 'workspace' && (isNew || isContentTrusted(cwd, settings))
     change(settings)
-    // The user's file holds keys.
-    const mode = isNew && scope === 'user' ? 0o600 : undefined
+    // The user's file holds keys, also where it was begun by hand, for everybody to read.
+    const mode = scope === 'user' ? 0o600 : undefined
     const text = `${JSON.stringify(settings, null, 2)}\n`
     atomicWriteFileSync(path, text, { mode })
     if (scope === 'user') keepGoodCopy(path, text)

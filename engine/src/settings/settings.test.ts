@@ -114,8 +114,10 @@ test('a connected provider takes the place of its former models, and its key is 
   ])
   const params = { providerId: 'tavrel-ai-gateway', baseUrl: 'https://gate.example/v1/', apiKey: 'sk-1' }
   expect(connectProvider(cwd, { ...params, baseUrl: 'gate' })).toMatchObject({ success: false })
+  // Begun by hand, for everybody to read.
+  writeJson(userFile, {})
   connectProvider(cwd, { ...params, modelIds: ['old'] })
-  expect(statSync(userFile).mode & 0o077).toBe(0)
+  for (const file of [userFile, `${userFile}.last-good`]) expect(statSync(file).mode & 0o077).toBe(0)
   expect(
     connectProvider(cwd, { ...params, modelIds: ['a', 'b'], advancedConfig: { contextWindowSize: 9000 } }),
   ).toMatchObject({ success: true, modelId: 'a' })

@@ -17,15 +17,16 @@ export function keepGoodCopy(path: string, content: string | Uint8Array): void {
   const copy = getGoodCopyPath(path)
   try {
     // Nobody may read the copy who may not read the file.
-    if (!holds(copy, content)) atomicWriteFileSync(copy, content, { mode: statSync(path).mode & 0o777 })
+    const mode = statSync(path).mode & 0o777
+    if (!holds(copy, content, mode)) atomicWriteFileSync(copy, content, { mode })
   } catch (error) {
     log.warn(`The copy of ${path} could not be renewed:`, errorText(error))
   }
 }
 
-function holds(path: string, content: string | Uint8Array): boolean {
+function holds(path: string, content: string | Uint8Array, mode: number): boolean {
   try {
-    return readFileSync(path).equals(Buffer.from(content as string))
+    return (statSync(path).mode & 0o777) === mode && readFileSync(path).equals(Buffer.from(content as string))
   } catch {
     return false
   }
