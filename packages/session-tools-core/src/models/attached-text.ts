@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { existsSync, statSync } from 'node:fs'
 import { basename, extname, resolve } from 'node:path'
 import * as z from 'zod'
@@ -95,7 +96,7 @@ export async function processAttachment(
 async function readText(path: string, name: string): Promise<string> {
   let text: string
   try {
-    text = (await readRegularFile(path)).toString()
+    text = decodeText(await readRegularFile(path))
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     if (code === 'EACCES') {

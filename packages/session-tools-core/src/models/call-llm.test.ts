@@ -35,6 +35,10 @@ test('files stand before the prompt; the model and the form of the answer can be
     model: 'acme/big-1',
     outputSchema: expect.objectContaining({ required: ['similarities', 'differences', 'verdict'] }),
   })
+  // As older Chinese programs write it.
+  writeFileSync(join(folder, 'old.csv'), Buffer.from('d6d0cec4', 'hex'))
+  await ask({ prompt: 'Read', attachments: ['old.csv'] })
+  expect(queryFn.mock.lastCall![0].prompt).toContain('中文')
   await ask({ prompt: 'Quick' })
   expect(queryFn.mock.lastCall![0].model).toBe('acme/flash-1')
 })
