@@ -6,6 +6,7 @@ import {
   type SetKbCitationsResult,
 } from '@lumet/shared/protocol/contracts/knowledge-base'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { basename } from 'node:path'
 import {
   composeCitationBlock,
   getSessionCitations,
@@ -65,7 +66,11 @@ export function registerTavrelKnowledgeBaseHandlers(
   const readingsOf = (sessionId: string) =>
     [...readings].filter((each) => folderOf(each.sessionId) === folderOf(sessionId))
 
-  async function pin(sessionId: string, refs: KbCitationRef[]): Promise<SetKbCitationsResult> {
+  async function pin(
+    { clientId }: RequestContext,
+    sessionId: string,
+    refs: KbCitationRef[],
+  ): Promise<SetKbCitationsResult> {
     const home = folderOf(sessionId)
     if (!home) return { success: false, error: `Session not found: ${sessionId}` }
     for (const earlier of readingsOf(sessionId)) earlier.isReplaced = true
@@ -80,6 +85,8 @@ export function registerTavrelKnowledgeBaseHandlers(
       const folder = folderOf(sessionId)
       if (reading.isReplaced || !folder) return { ...answer, applied: false }
       setSessionCitations(folder, citations)
+      const others = { to: 'all', exclude: clientId } as const
+      server.push(KNOWLEDGE_BASE.onTavrelKbSessionCitationsChanged, others, basename(folder))
       return { ...answer, applied: sessionManager.applyTavrelSessionContext(sessionId) }
     } catch (error) {
       return { success: false, error: errorText(error) }
@@ -104,9 +111,9 @@ export function registerTavrelKnowledgeBaseHandlers(
       }
       return (ADDING_TOOLS.has(tool) ? add : change)(ctx, tool, args ?? {})
     },
-    setTavrelKbSessionCitations: (_ctx, sessionId, refs) =>
+    setTavrelKbSessionCitations: (ctx, sessionId, refs) =>
       sessionId
-        ? pin(sessionId, Array.isArray(refs) ? refs : [])
+        ? pin(ctx, sessionId, Array.isArray(refs) ? refs : [])
         : { success: false, error: 'sessionId is required' },
     getTavrelKbSessionCitations: async (_ctx, sessionId) => {
       // Else a chat that opens now would show the list before.

@@ -42,6 +42,8 @@ export const KNOWLEDGE_BASE = {
   getTavrelKbSessionCitations: call<
     (sessionId: string) => Promise<{ success: true; citations: KbCitationSummary[] }>
   >('tavrel:kb:getSessionCitations'),
+  /** Another window has changed what is pinned to a session. */
+  onTavrelKbSessionCitationsChanged: push<[sessionId: string]>('tavrel:kb:sessionCitationsChanged'),
   /** Another window has changed a knowledge base. */
   onTavrelKbChanged: push<[]>('tavrel:kb:changed'),
 }

@@ -15,7 +15,12 @@ export function KbCitationChips() {
   const store = useStore()
   const { sessionId } = useChat()
   const citations = useAtomValue(kbCitationsAtomFamily(sessionId))
-  useEffect(() => void loadKbCitations(store, sessionId), [store, sessionId])
+  useEffect(() => {
+    void loadKbCitations(store, sessionId)
+    return window.desktopApi.onTavrelKbSessionCitationsChanged((changedId) => {
+      if (changedId === sessionId) void loadKbCitations(store, sessionId)
+    })
+  }, [store, sessionId])
   if (citations.length === 0) return null
 
   const change = (next: KbCitationSummary[]) => {

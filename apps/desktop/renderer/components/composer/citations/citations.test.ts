@@ -57,6 +57,13 @@ test('a passage pinned before the first message is known to the first answer, an
   await page.reload()
   await send('And on Monday?')
   expect(sentTo()).toContain('Margin is revenue less freight.')
+  // Another window unpins it, and pins it again.
+  const { id } = ((await client.invoke('sessions:get')) as { id: string }[])[0]!
+  const shown = () => page.getByRole('button', { name: 'Remove the pin: Margin' }).count()
+  await client.invoke('tavrel:kb:setSessionCitations', id, [])
+  await expect.poll(shown).toBe(0)
+  await client.invoke('tavrel:kb:setSessionCitations', id, [{ documentId, chunkHeading: 'Margin' }])
+  await expect.poll(shown).toBe(1)
   await page.getByRole('button', { name: 'Remove the pin: Margin' }).click()
   await expect.poll(() => pins.textContent()).toBe('')
   await send('And now?')
