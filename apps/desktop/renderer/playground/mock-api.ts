@@ -60,7 +60,7 @@ export const mockDesktopApi = {
   getHomeDir: async () => '/home/me',
   getGitBranch: async () => 'main',
   getTavrelKbSessionCitations: async () => ({ success: true, citations: [] }),
-  onTavrelKbSessionCitationsChanged: silentListener,
+  onTavrelKbSessionCitationsChanged: silentListener('onTavrelKbSessionCitationsChanged'),
   async searchFiles(folder: string, query: string) {
     log('searchFiles', folder, query)
     return mockFiles
