@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ChatTooLong, streamAnswer, type ChatMessage, type ModelAnswer } from './model-client'
 
-let answers: { status?: number; body: string; staysOpen?: boolean }[] = []
+let answers: { status?: number; body: string; staysOpen?: boolean; isHangUp?: boolean }[] = []
 const requests: { messages: Record<string, unknown>[] }[] = []
 const endpoint = createServer((request, response) => {
   let body = ''
@@ -11,6 +11,7 @@ const endpoint = createServer((request, response) => {
   request.on('end', () => {
     requests.push(JSON.parse(body) as (typeof requests)[number])
     const answer = answers.shift()!
+    if (answer.isHangUp) return request.socket.destroy()
     response.writeHead(answer.status ?? 200).write(answer.body)
     if (!answer.staysOpen) response.end()
   })
@@ -131,9 +132,9 @@ test.each([
   await expect(ask()).rejects.toThrow(ChatTooLong)
 })
 
-test('an endpoint that says only in its answer that it is busy is asked again', async () => {
+test('an endpoint that hangs up, or says only in its answer that it is busy, is asked again', async () => {
   const busy = { body: 'data: {"error":{"code":429,"message":"Exceeded 40000 tokens per minute"}}\n\n' }
-  answers = [busy, stream({ content: 'Yes' })]
+  answers = [busy, { body: '', isHangUp: true }, stream({ content: 'Yes' })]
   expect((await ask()).parts).toEqual([{ text: 'Yes' }])
   const { body } = stream({ content: 'We' }, {})
   answers = [{ body: `${body.split('\n\n')[0]}\n\n${busy.body}` }]

@@ -211,6 +211,9 @@ function addChunk(
   }
 }
 
+/** A connection that was kept from the last request may end just when it is used again. */
+const IS_HANG_UP = /EPIPE|ECONNRESET|other side closed/
+
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
   let response: Response
@@ -238,7 +241,9 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
     })
   } catch (error) {
     signal.throwIfAborted()
-    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
+    const reason = describeFetchError(error)
+    const text = `The model endpoint ${model.baseUrl} can't be reached: ${reason}`
+    throw IS_HANG_UP.test(reason) ? new EndpointBusy(text) : new Error(text)
   }
   return response.ok ? response : readRefusal(response, signal)
 }
