@@ -46,7 +46,7 @@ export const editTool = defineTool({
   }),
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
-  preview: (edit, cwd) => {
+  preview: (edit, { cwd }) => {
     const { fullPath, before, after } = applyEdit(edit, cwd)
     return [{ type: 'diff', path: fullPath, oldText: before, newText: after }]
   },

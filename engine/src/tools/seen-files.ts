@@ -13,6 +13,8 @@ export function noteFile({ seenFiles }: EngineSession, path: string): void {
   seenFiles.set(followLinks(path), stampOf(path))
 }
 
+export const isFileKnown = ({ seenFiles }: EngineSession, path: string) => seenFiles.has(followLinks(path))
+
 /** False when somebody else has changed the file since the agent last read or wrote it. */
 export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
   const place = followLinks(path)

@@ -49,7 +49,7 @@ export interface Tool {
   title(args: ToolArguments): string
   /** What the call is about: the command, path or host that rules and "always" are held against. */
   target(args: ToolArguments, cwd: string): string | undefined
-  preview?(args: ToolArguments, cwd: string): PreviewItem[]
+  preview?(args: ToolArguments, session: EngineSession): PreviewItem[]
   /** Which server and data a call reaches: who agreed to a tool for one has not agreed to it for another. */
   reach?(args: ToolArguments, session: EngineSession): string
   /** The arguments as they are judged, shown to the user and run, where the session adds to the model's. */
@@ -72,7 +72,7 @@ interface ToolDefinition<Args> extends Omit<
   ruleNames?: string[]
   title: (args: Args) => string | undefined
   target?: (args: Args, cwd: string) => string
-  preview?: (args: Args, cwd: string) => PreviewItem[]
+  preview?: (args: Args, session: EngineSession) => PreviewItem[]
   run: (args: Args, context: ToolContext) => Promise<string>
 }
 
@@ -92,7 +92,7 @@ export function defineTool<Args>(definition: ToolDefinition<Args>): Tool {
     // The call is shown even when its arguments are wrong; running it then says what is wrong.
     title: (args) => title(args as Args) || definition.name,
     target: (args, cwd) => target?.(parse(args), cwd),
-    ...(preview && { preview: (args, cwd) => preview(parse(args), cwd) }),
+    ...(preview && { preview: (args, session) => preview(parse(args), session) }),
     // Whoever judges the call must not take a path that the tool doesn't know for the one that it writes to.
     complete: (args) => parse(args) as ToolArguments,
     run: async (args, context) => run(parse(args), context),

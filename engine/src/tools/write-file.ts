@@ -1,6 +1,6 @@
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
-import { isAsSeen, noteFile } from './seen-files'
+import { isAsSeen, isFileKnown, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 
@@ -16,8 +16,10 @@ export const writeFileTool = defineTool({
   }),
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
-  preview: ({ path, content }, cwd) => {
-    const fullPath = expandPath(path, cwd)
+  preview: ({ path, content }, session) => {
+    const fullPath = expandPath(path, session.cwd)
+    // The user agrees to replace what is shown, and nothing that others write until then.
+    if (!isFileKnown(session, fullPath)) noteFile(session, fullPath)
     return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
   },
   async run({ path, content }, { session }) {

@@ -101,5 +101,10 @@ test('what somebody else wrote into a file is not replaced unseen', async () => 
   await expect(write('first\nsecond')).rejects.toThrow('Read it again')
   expect(await readFileTool.run({ path }, context)).toBe('first\ntwo\nthree\nby hand')
   await write('first\nsecond\nby hand')
+  // Also not while the user looks at what would be replaced.
+  const [other, args] = [contextOf(cwd), { path, content: 'new' }]
+  writeFileTool.preview!(args, other.session)
+  writeFileSync(join(cwd, path), 'first\nsecond\nby hand')
+  await expect(writeFileTool.run(args, other)).rejects.toThrow('Read it again')
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('first\nsecond\nby hand')
 })
