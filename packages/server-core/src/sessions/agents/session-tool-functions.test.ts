@@ -58,6 +58,13 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
 })
 
+test('what an automation’s chat sets off counts as the automation’s work', async () => {
+  const spawned = context.addSession('new')
+  managed.triggeredBy = { timestamp: 1, automationIds: ['a'] }
+  await spawnSession(context, managed, { prompt: 'Look' })
+  expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
+})
+
 test('an agent finds sessions, a page at a time', () => {
   for (let n = 0; n < 120; n++) {
     context.addSession(`s${n}`, {
