@@ -1,8 +1,10 @@
 import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
+import { useStore } from 'jotai'
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { routes } from '@/navigation/navigate'
@@ -10,6 +12,7 @@ import { routes } from '@/navigation/navigate'
 /** Copies sessions to a workspace of another server, one after the other, and says how it went. */
 export function useSendSessions() {
   const { onSelectWorkspace } = useAppShellContext()
+  const store = useStore()
   const [progress, setProgress] = useState(0)
   /** A second try must not copy again what the first one did. */
   const arrived = useRef(new Set<string>())
@@ -27,6 +30,8 @@ export function useSendSessions() {
     )
     try {
       for (const [index, sessionId] of sessionIds.entries()) {
+        if (store.get(sessionMetaMapAtom).get(sessionId)?.isProcessing)
+          throw new Error(i18n.t('sendToWorkspace.stillAtWork'))
         const copy = await api.transferSessionToWorkspace(sessionId, id, index, sessionIds.length)
         arrived.current.add(`${id} ${sessionId}`)
         sent.push(copy.sessionId)
