@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { startSpeechService } from '../../../tests/speech-service'
 import { startWholeApp } from '../../../tests/whole-app'
 import { findBrowser } from '../shell/find-browser'
@@ -32,7 +32,7 @@ test('what one says ends up in the composer', async () => {
   // The second time, it is a word of its own.
   for (const text of ['A whole recording.', 'recording. A whole recording.']) {
     await press('Dictate')
-    await vi.waitFor(() => app.evaluate(window, `document.querySelector('[role=status]').textContent`))
+    await app.until(window, `document.body.innerText.includes('Listening')`)
     await new Promise((resolve) => setTimeout(resolve, 1000))
     app.press('Return')
     await app.until(window, `document.body.innerText.includes('${text}')`)

@@ -10,8 +10,11 @@ export interface Dictation {
 
 const STOP: VoiceControlMessage = { type: 'stop' }
 
-/** Records until it is stopped. `onInterim` gets the whole text so far, from models that give it. */
-export function dictate(url: string, onInterim: (text: string) => void): Dictation {
+/**
+ * Records until it is stopped. `onSound` is called with each piece that is heard: a microphone takes a while to start.
+ * `onInterim` gets the whole text so far, from models that give it.
+ */
+export function dictate(url: string, onSound: () => void, onInterim: (text: string) => void): Dictation {
   const socket = new WebSocket(url)
   let isDiscarded = false
   const waiting: (ArrayBuffer | string)[] = []
@@ -21,7 +24,10 @@ export function dictate(url: string, onInterim: (text: string) => void): Dictati
   }
   socket.onopen = () => waiting.forEach((frame) => socket.send(frame))
 
-  const recording = recordSpeech(send)
+  const recording = recordSpeech((pcm) => {
+    onSound()
+    send(pcm)
+  })
   const endRecording = () =>
     recording.then(
       (stop) => stop(),

@@ -8,12 +8,18 @@ import { addToDraft, useChat } from '@/contexts/chat-context'
 import { dictate, type Dictation } from '@/lib/dictation/dictate'
 import { dispatchPageEvent } from '@/lib/page-events'
 
+const STATUS_TEXTS = {
+  starting: 'common.loading',
+  recording: 'voice.listening',
+  finishing: 'voice.writing',
+}
+
 /** Writes what one says into the chat's field. */
 export function DictationButton() {
   const { t } = useTranslation()
   const { sessionId, isDisabled, draft } = useChat()
   const isOffered = useVoiceEnabled()
-  const [state, setState] = useState<'off' | 'recording' | 'finishing'>('off')
+  const [state, setState] = useState<'off' | 'starting' | 'recording' | 'finishing'>('off')
   const [interim, setInterim] = useState('')
   const running = useRef<Dictation>(undefined)
   const bar = useRef<HTMLDivElement>(null)
@@ -42,8 +48,10 @@ export function DictationButton() {
       else addToDraft(draft, text)
     }
     show('')
-    setState('recording')
-    const dictation = (running.current = dictate(url, show))
+    setState('starting')
+    // What is said before would be lost.
+    const noteSound = () => setState((now) => (now === 'starting' ? 'recording' : now))
+    const dictation = (running.current = dictate(url, noteSound, show))
     try {
       insert(await dictation.text)
     } catch (error) {
@@ -83,12 +91,10 @@ export function DictationButton() {
       )}
       {/* The newest words stay in sight. */}
       <div role="status" className="flex min-w-0 flex-1 justify-end overflow-hidden whitespace-nowrap">
-        <span className="mr-auto text-foreground/70">
-          {interim || t(state === 'recording' ? 'voice.listening' : 'voice.writing')}
-        </span>
+        <span className="mr-auto text-foreground/70">{interim || t(STATUS_TEXTS[state])}</span>
       </div>
       <IconButton icon={X} label={t('voice.discard')} onClick={() => running.current?.discard()} />
-      {state === 'recording' ? (
+      {state !== 'finishing' ? (
         <IconButton icon={Check} label={t('voice.stop')} onClick={stop} autoFocus />
       ) : (
         <LoaderCircle className="mx-2 size-4 animate-spin text-foreground/60" />
