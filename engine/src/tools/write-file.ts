@@ -1,4 +1,5 @@
 import { expandPath } from '@lumet/shared/utils/paths'
+import { existsSync } from 'node:fs'
 import * as z from 'zod'
 import { isAsSeen, isFileKnown, noteFile } from './seen-files'
 import { defineTool } from './tool'
@@ -26,8 +27,9 @@ export const writeFileTool = defineTool({
     const fullPath = expandPath(path, session.cwd)
     if (!isAsSeen(session, fullPath))
       throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
+    const isNew = !existsSync(fullPath)
     writeText(fullPath, content, session.cwd)
     noteFile(session, fullPath)
-    return `Wrote ${fullPath}`
+    return `${isNew ? 'Created' : 'Replaced'} ${fullPath}`
   },
 })

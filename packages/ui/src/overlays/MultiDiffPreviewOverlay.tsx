@@ -49,7 +49,7 @@ export function MultiDiffPreviewOverlay({
   }
 
   if (!file) return null
-  const isNew = file.changes.every(isNewFile)
+  const isNew = file.changes.every(isWhole) && !file.changes[0]?.replacesFile
   return (
     <PreviewFrame
       {...frame}
@@ -115,7 +115,7 @@ export function MultiDiffPreviewOverlay({
   )
 }
 
-const isNewFile = ({ toolType, original, unifiedDiff }: FileChange) =>
+const isWhole = ({ toolType, original, unifiedDiff }: FileChange) =>
   toolType === 'Write' && !original && !unifiedDiff
 
 const diffOf = ({ original, modified, unifiedDiff }: FileChange): Diff =>
@@ -137,7 +137,7 @@ function ChangeView({ change, layout, theme, className }: ChangeViewProps) {
       <DiffView
         diff={diff}
         // An old side that is empty only takes half of the room.
-        layout={isNewFile(change) ? 'unified' : layout}
+        layout={isWhole(change) ? 'unified' : layout}
         language={getLanguageFromPath(change.filePath)}
         theme={theme}
         className={cn(change.error && 'mt-4')}

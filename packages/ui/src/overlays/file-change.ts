@@ -7,6 +7,8 @@ export interface FileChange {
   /** Empty for a new file. */
   original: string
   modified: string
+  /** There was a file before, of which nobody knows the text. */
+  replacesFile?: boolean
   /** A ready diff in place of the two texts. */
   unifiedDiff?: string
   error?: string

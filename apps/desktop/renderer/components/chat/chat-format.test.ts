@@ -52,4 +52,6 @@ test('the changes of a turn are read in each form that tools give them', () => {
     'C',
     undefined,
   ])
+  const replacing = { ...activity('G', 'Write', { content: 'new' }), content: 'Replaced /g' }
+  expect(collectFileChangesFromActivities([replacing])).toMatchObject([{ replacesFile: true }])
 })

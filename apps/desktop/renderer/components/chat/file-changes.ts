@@ -13,11 +13,13 @@ const recordsOf = (value: unknown): Input[] =>
 /** What the steps of a turn changed in files, in the order in which it happened. */
 export function collectFileChangesFromActivities(activities: readonly ActivityItem[]): FileChange[] {
   return activities.flatMap((activity) => {
-    const { id, toolName, toolInput: input, error } = activity
+    const { id, toolName, toolInput: input, content, error } = activity
     if (!input || (toolName !== 'Edit' && toolName !== 'Write')) return []
     const filePath = textOf(input.file_path, input.path) || 'unknown'
     const shared = { id, filePath, toolType: toolName, original: '', modified: '', ...(error && { error }) }
-    return toolName === 'Write' ? [{ ...shared, modified: textOf(input.content) }] : readEdits(input, shared)
+    if (toolName === 'Edit') return readEdits(input, shared)
+    const replacesFile = content?.startsWith('Replaced ')
+    return [{ ...shared, modified: textOf(input.content), ...(replacesFile && { replacesFile }) }]
   })
 }
 
