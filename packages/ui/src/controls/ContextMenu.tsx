@@ -15,6 +15,7 @@ import {
   type ItemLook,
 } from './menu-looks'
 import { MenuShortcutsContext, createMenuShortcuts, useMenuShortcut } from './menu-shortcuts'
+import { useOpeningPress } from './opening-press'
 
 export const ContextMenu = Primitive.Root
 
@@ -37,9 +38,11 @@ export function ContextMenuContent({
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
   const [shortcuts] = useState(createMenuShortcuts)
+  const openingPress = useOpeningPress()
   return (
     <Primitive.Portal>
       <Primitive.Content
+        {...openingPress}
         data-slot="context-menu-content"
         collisionPadding={8}
         className={cn(PANEL, SCROLLING_PANEL, className)}

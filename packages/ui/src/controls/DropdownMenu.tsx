@@ -16,6 +16,7 @@ import {
   type ItemLook,
 } from './menu-looks'
 import { mirrorHoverToOpen } from './mirror-hover'
+import { useOpeningPress } from './opening-press'
 
 export const DropdownMenu = Primitive.Root
 
@@ -66,9 +67,11 @@ export function DropdownMenuContent({
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
   const returnFocus = useFocusReturn(onCloseAutoFocus)
+  const openingPress = useOpeningPress()
   return (
     <Primitive.Portal>
       <Primitive.Content
+        {...openingPress}
         data-slot="dropdown-menu-content"
         sideOffset={sideOffset}
         collisionPadding={8}
