@@ -425,8 +425,29 @@ test('what changed in the database and in its file is lost in neither', async ()
   await shop.db.exec("UPDATE semantic.views SET view_name = 'staff' WHERE view_name = 'hr'")
   const about = (action: string) => expect.objectContaining({ view: 'hr', action }) as unknown
   expect(await sync()).toContainEqual(about('skipped'))
+  expect(await sync('pull')).toContainEqual(about('removed'))
+  expect(existsSync(file)).toBe(false)
+  expect(readFileSync(`${file}.replaced-2`, 'utf8')).toBe('note: 3')
+  writeFileSync(file, 'note: 3')
   await shop.db.exec('DELETE FROM semantic.views')
   expect(await sync()).toContainEqual(about('created'))
+
+  // Nor by an edit of somebody who doesn't know.
+  await shop.db.exec("UPDATE semantic.views SET view_name = 'team' WHERE view_name = 'hr'")
+  writeFileSync(file, 'note: 4')
+  expect(await sync()).toContainEqual(about('error'))
+  expect(await sync()).toContainEqual(about('created'))
+
+  // A database that was restored from an old copy gets its models back from the files.
+  const restore = () =>
+    shop.db.exec("UPDATE semantic.views SET yaml_source = 'note: old', updated_at = '2020-01-01'")
+  await restore()
+  await sync()
+  expect(await readRow()).toEqual([{ text: 'note: 4' }])
+  await restore()
+  expect(await sync('pull')).toContainEqual(
+    expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-3' }),
+  )
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -77,33 +77,43 @@ def digest_of(text: str) -> str:
 
 
 @dataclass(frozen=True)
+class Synced:
+    """What a file held when it last was as in the database: by that, a renamed model is known, and who changed one since."""
+
+    model: str
+    digest: str | None = None
+    # By the database's clock.
+    changed_at: int | None = None
+
+
+@dataclass(frozen=True)
 class ModelFile:
     path: Path
+    name: str
     text: str = ""
     model: dict[str, Any] = field(default_factory=dict)
     error: str | None = None
-
-    @property
-    def name(self) -> str:
-        return str(self.model.get("name") or self.path.stem)
 
     @property
     def digest(self) -> str:
         return digest_of(self.text)
 
 
-def _read_file(path: Path) -> ModelFile:
+def _read_file(path: Path, last: Synced | None) -> ModelFile:
+    # A pulled file may have another name than its model.
+    name = last.model if last else path.stem
     try:
         text = path.read_text(encoding="utf-8")
-        return ModelFile(path, text, read_model(text))
+        model = read_model(text)
+        return ModelFile(path, str(model.get("name") or name), text, model)
     except (ToolError, OSError, ValueError, yaml.YAMLError) as error:
-        return ModelFile(path, error=str(error))
+        return ModelFile(path, name, error=str(error))
 
 
-def read_folder(folder: Path) -> tuple[list[ModelFile], dict[str, ModelFile]]:
+def read_folder(folder: Path, synced: dict[str, Synced]) -> tuple[list[ModelFile], dict[str, ModelFile]]:
     """All files, and by each model's name the one that holds it: of several the one that was changed last."""
     paths = sorted(folder.iterdir()) if folder.is_dir() else []
-    files = [_read_file(path) for path in paths if path.suffix in ENDINGS and path.name != NOT_A_MODEL]
+    files = [_read_file(path, synced.get(path.name)) for path in paths if path.suffix in ENDINGS and path.name != NOT_A_MODEL]
     readable = [file for file in files if not file.error]
     return files, {file.name: file for file in sorted(readable, key=lambda file: file.path.stat().st_mtime_ns)}
 
@@ -112,14 +122,6 @@ def replace_file(target: Path, text: str, line_end: str = "\n") -> None:
     part = target.with_suffix(".part")
     part.write_text(text, encoding="utf-8", newline=line_end)
     part.replace(target)
-
-
-@dataclass(frozen=True)
-class Synced:
-    """What a file held when it last was as in the database: by that, a renamed model is known, and who changed one since."""
-
-    model: str
-    digest: str | None = None
 
 
 def read_synced(folder: Path) -> dict[str, Synced]:
@@ -133,5 +135,5 @@ def read_synced(folder: Path) -> dict[str, Synced]:
 
 def keep_synced(folder: Path, synced: dict[str, Synced]) -> None:
     if synced:
-        kept = {file: [each.model, each.digest] for file, each in synced.items()}
+        kept = {file: [each.model, each.digest, each.changed_at] for file, each in synced.items()}
         replace_file(folder / SYNCED, json.dumps(kept, ensure_ascii=False))
