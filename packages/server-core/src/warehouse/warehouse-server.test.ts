@@ -260,6 +260,7 @@ test('tables of one name in two schemas are two nodes, each with its own columns
     { owner: 'orders', name: 'status' },
   ])
   await shop.db.exec('DROP SCHEMA archive CASCADE')
+  expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ tables: [], joins: [] })
 })
 
 test('what is missing is known by the app’s words too when the database speaks another language', async () => {

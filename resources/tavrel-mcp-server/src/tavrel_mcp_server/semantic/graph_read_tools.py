@@ -1,5 +1,6 @@
 """Tools that read the ontology."""
 
+import json
 from typing import Any
 
 from ..call_context import CallContext
@@ -111,26 +112,42 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
     return {name: rows for name, rows in found.items() if rows}
 
 
+THERE = """
+SELECT coalesce(json_agg(name), '[]') AS names FROM json_to_recordset($1::json) AS t(name text, schema text)
+WHERE EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relkind IN ('r', 'p', 'v', 'm', 'f')
+  AND nspname = coalesce(t.schema, nspname) AND t.name IN (relname, nspname || '.' || relname))
+"""
+
+
+def _existing(run: GraphQuery, tables: list[dict[str, Any]]) -> set[str]:
+    """The graph keeps tables that were dropped, renamed or moved since its last build."""
+    return set(json.loads(run.rows(THERE, json.dumps(tables))[0]["names"]))
+
+
 @tool("查看一个业务域的表、指标、概念、关联、口径和过滤条件", domain=TEXT)
 def get_domain_overview(context: CallContext, domain: str) -> dict:
     with ontology_graph(context) as run:
         if not run("MATCH (d:Domain) WHERE d.name = $domain RETURN d.name", "name", domain=domain):
             raise ToolError(f"Domain {domain} does not exist; list_domains shows what there is.")
+        tables = run(
+            "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN t.name, t.schema, t.ap_layer ORDER BY t.name",
+            "name", "schema", "ap_layer", domain=domain,
+        )
+        joins = run(
+            "MATCH (a:Table)-[j:JOINS]->(b:Table) WHERE a.domain = $domain OR b.domain = $domain"
+            " RETURN a.name, j.left_column, b.name, j.right_column, j.join_type, a.schema, b.schema ORDER BY a.name, b.name",
+            "left_table", "left_column", "right_table", "right_column", "join_type", "left_schema", "right_schema", domain=domain,
+        )
+        ends = [{"name": join[f"{side}_table"], "schema": join.pop(f"{side}_schema")} for join in joins for side in ("left", "right")]
+        there = _existing(run, [*tables, *ends])
         return {
             "domain": domain,
-            "tables": run(
-                "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN t.name, t.schema, t.ap_layer ORDER BY t.name",
-                "name", "schema", "ap_layer", domain=domain,
-            ),
+            "tables": [table for table in tables if table["name"] in there],
             "metrics": _metrics(run, domain),
             "concepts": run(
                 "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
                 "name", "description", domain=domain,
             ),
-            "joins": run(
-                "MATCH (a:Table)-[j:JOINS]->(b:Table) WHERE a.domain = $domain OR b.domain = $domain"
-                " RETURN a.name, j.left_column, b.name, j.right_column, j.join_type ORDER BY a.name, b.name",
-                "left_table", "left_column", "right_table", "right_column", "join_type", domain=domain,
-            ),
+            "joins": [join for join in joins if {join["left_table"], join["right_table"]} <= there],
             **_rules(run, domain),
         }
