@@ -36,9 +36,9 @@ export interface OntologySyncYamlPanelProps extends YamlFolder {
 }
 
 /** The semantic models of a database: to read, to edit, and to carry between files and the database. */
-export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: OntologySyncYamlPanelProps) {
+export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: OntologySyncYamlPanelProps) {
   const { t } = useTranslation()
-  const yaml = useYamlFiles({ host, database })
+  const yaml = useYamlFiles(folder)
   const { files, selected, busy, error, message } = yaml
   const [asked, setAsked] = useState<keyof typeof QUESTIONS>()
   const isLoading = busy === 'loading'
@@ -166,7 +166,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
           {...QUESTIONS[asked]}
           action={t(QUESTIONS[asked].action)}
           question={t(QUESTIONS[asked].question, {
-            place: `${sourceName} / ${database}`,
+            place: `${sourceName} / ${folder.database}`,
             files: yaml.edited.join(', '),
           })}
           onCancel={() => setAsked(undefined)}

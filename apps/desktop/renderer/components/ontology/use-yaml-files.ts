@@ -11,6 +11,8 @@ export interface YamlFile {
 }
 
 export interface YamlFolder {
+  /** The workspace may have got another one a moment ago. */
+  dataSourceId: string
   host: string
   database: string
 }
@@ -33,7 +35,7 @@ interface StoredEdit extends YamlFile {
 
 const NOT_BOUND = 'No data source bound. Please bind a data source first.'
 
-async function readFolder({ host, database }: YamlFolder): Promise<YamlFile[]> {
+async function readFolder({ host, database }: Omit<YamlFolder, 'dataSourceId'>): Promise<YamlFile[]> {
   const api = window.desktopApi
   const folder = `${await api.getServerHomeDir()}/.orvan/ontology/${host}/${database}`
   const found = await api.searchFiles(folder, '.yaml')
@@ -65,7 +67,7 @@ export function describeSync(result: unknown): { error?: string; note?: string }
   const setAside = entries.flatMap(({ former_text: file }) => (typeof file === 'string' ? [file] : []))
   const notes = [
     ...(skipped.length > 0 ? [`${skipped.length} file(s) skipped: ${skipped.join('; ')}`] : []),
-    ...(setAside.length > 0 ? [`Texts that were never synced are kept as ${setAside.join(', ')}`] : []),
+    ...(setAside.length > 0 ? [`Former texts are kept as ${setAside.join(', ')}`] : []),
   ]
   return notes.length > 0 ? { note: notes.join('. ') } : {}
 }
@@ -74,7 +76,7 @@ export function describeSync(result: unknown): { error?: string; note?: string }
  * The semantic models of a database, as files of the workspace's server and as rows of the database. Who comes back to
  * unsaved edits finds all as it was, also the texts that they change. Mounted anew for another folder.
  */
-export function useYamlFiles({ host, database }: YamlFolder) {
+export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
   const form = `semantic models ${host}/${database}`
   const [begun] = useState(() => readBegunForm<Begun>(form))
   const [stored] = useState(() => (begun ? [] : get<StoredEdit[]>(KEYS.yamlEdits, [], form)))
@@ -143,7 +145,7 @@ export function useYamlFiles({ host, database }: YamlFolder) {
   const sync = (direction: SyncDirection) =>
     work('syncing', async () => {
       setMessage(undefined)
-      const answer = await window.desktopApi.syncOntologyYaml(database || undefined, direction)
+      const answer = await window.desktopApi.syncOntologyYaml(database || undefined, direction, dataSourceId)
       if (!answer.success) throw new Error(answer.error)
       const { error: failure, note } = describeSync(answer.result)
       if (failure) throw new Error(failure)
@@ -160,7 +162,12 @@ export function useYamlFiles({ host, database }: YamlFolder) {
       if (!loaded || !isDirty(loaded)) return
       setMessage(undefined)
       const { filename } = loaded
-      const answer = await window.desktopApi.saveOntologyYaml(loaded.content, content, database || undefined)
+      const answer = await window.desktopApi.saveOntologyYaml(
+        loaded.content,
+        content,
+        database || undefined,
+        dataSourceId,
+      )
       if (!answer.success) throw new Error(answer.error)
       if (answer.matched === 0) {
         throw new Error(

@@ -84,7 +84,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const panel = useNextStepFocus(step, changes > 0 && state.state !== 'loading')
   const isBusy = building.isWorking || isPreparing
   const hasProgress = progress.rows.length > 0 || progress.log.length > 0 || progress.error
-  const folder = { host: source?.modelFolder ?? '', database }
+  const folder = { dataSourceId, host: source?.modelFolder ?? '', database }
   return (
     <div ref={panel} className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />
@@ -130,7 +130,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       {hasProgress && <ProgressPanel {...progress} isBusy={isBusy} />}
       {step === 2 && (
         <Step title={t('ontology.generateTitle')} about={t('ontology.generateAbout')}>
-          <OntologyGenerateYamlModal {...folder} dataSourceId={dataSourceId} onDone={onChange} />
+          <OntologyGenerateYamlModal {...folder} onDone={onChange} />
         </Step>
       )}
       {step === 3 && (

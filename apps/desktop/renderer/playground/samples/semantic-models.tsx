@@ -40,12 +40,12 @@ Object.assign(window.desktopApi, {
   saveOntologyYaml: () => Promise.resolve({ success: true, matched: 0 }),
 })
 
-const FOLDER = { host: 'localhost', database: 'shop' }
+const FOLDER = { dataSourceId: 'shop', host: 'localhost', database: 'shop' }
 
 export default function SemanticModels() {
   return (
     <div className="grid h-screen grid-cols-2 gap-4 bg-background p-4">
-      <OntologyGenerateYamlModal {...FOLDER} dataSourceId="shop" onDone={() => log('onDone')} />
+      <OntologyGenerateYamlModal {...FOLDER} onDone={() => log('onDone')} />
       <OntologySyncYamlPanel {...FOLDER} sourceName="Shop" onDone={() => log('onDone')} />
     </div>
   )

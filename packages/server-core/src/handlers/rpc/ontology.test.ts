@@ -122,6 +122,8 @@ test('a database is prepared, described and built, and each step tells what come
   // Preparing it again keeps the models. Another window may just have given the workspace another data source.
   await useDatabase(1)
   expect(await invoke(client, ONTOLOGY.initOntology, database, id)).toMatchObject({ errors: 0 })
+  const synced = invoke(client, ONTOLOGY.syncOntologyYaml, database, 'push', id)
+  expect(await synced).toMatchObject({ result: { synced: [{ action: 'unchanged' }] } })
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   expect(await readState()).toMatchObject({ state: 'ok' })
 })

@@ -73,16 +73,17 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
       initOntology(targetOf(ctx, database, dataSourceId), progress(ONTOLOGY.onOntologyInitProgress, ctx)),
     buildOntology: (ctx, database) =>
       buildOntology(targetOf(ctx, database), progress(ONTOLOGY.onOntologyBuildProgress, ctx)),
-    syncOntologyYaml: (ctx, database, wanted) =>
+    syncOntologyYaml: (ctx, database, wanted, dataSourceId) =>
       answerFailure(logger, 'Failed to sync semantic models', async () => {
         const direction = wanted === 'pull' ? 'pull' : 'push'
-        const result = await callTool(targetOf(ctx, database), 'sync_semantic_models', { direction })
+        const target = targetOf(ctx, database, dataSourceId)
+        const result = await callTool(target, 'sync_semantic_models', { direction })
         return { success: true, result } as const
       }),
-    saveOntologyYaml: (ctx, loadedText, text, database) =>
+    saveOntologyYaml: (ctx, loadedText, text, database, dataSourceId) =>
       answerFailure(logger, 'Failed to save a semantic model', async () => {
         const texts = { loaded_text: loadedText, text }
-        const answer = await callTool(targetOf(ctx, database), 'save_semantic_model', texts)
+        const answer = await callTool(targetOf(ctx, database, dataSourceId), 'save_semantic_model', texts)
         return { success: true, matched: Number((answer as { matched?: number }).matched ?? 0) } as const
       }),
     listOntologyDbTables: (ctx, database) =>

@@ -112,9 +112,13 @@ export const ONTOLOGY = {
     call<(database?: string, dataSourceId?: string) => Promise<OntologyInitResult>>('ontology:init'),
   buildOntology: call<(database?: string) => Promise<OntologyBuildResult>>('ontology:build'),
   syncOntologyYaml:
-    call<(database?: string, direction?: string) => Promise<{ success: true; result: unknown } | Failure>>(
-      'ontology:syncYaml',
-    ),
+    call<
+      (
+        database?: string,
+        direction?: string,
+        dataSourceId?: string,
+      ) => Promise<{ success: true; result: unknown } | Failure>
+    >('ontology:syncYaml'),
   /** Stores an edited model in the rows that hold the text as it was loaded, and tells how many there were. */
   saveOntologyYaml:
     call<
@@ -122,6 +126,7 @@ export const ONTOLOGY = {
         loadedText: string,
         text: string,
         database?: string,
+        dataSourceId?: string,
       ) => Promise<{ success: true; matched: number } | Failure>
     >('ontology:saveYaml'),
   listOntologyDbTables:
