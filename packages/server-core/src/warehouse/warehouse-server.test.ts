@@ -259,6 +259,9 @@ test('tables of one name in two schemas are two nodes, each with its own columns
     { owner: 'archive.orders', name: 'order_no' },
     { owner: 'orders', name: 'status' },
   ])
+  await shop.db.exec('ALTER TABLE archive.orders RENAME order_no TO number')
+  await call('write_table_node', { table_name: 'orders', schema: 'archive' })
+  expect(await select(columns)).toEqual([{ owner: 'orders', name: 'status' }])
   await shop.db.exec('DROP SCHEMA archive CASCADE')
   expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ tables: [], joins: [] })
 })

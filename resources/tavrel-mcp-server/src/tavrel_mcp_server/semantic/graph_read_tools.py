@@ -67,12 +67,13 @@ def _real_table(display_name: str) -> str:
 
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
+    has_models = _has_models(run) and run.rows("SELECT EXISTS (SELECT FROM semantic.views) AS any")[0]["any"]
     modelled = run.rows(
         f"SELECT metric_name AS name, CASE WHEN table_name <> '' THEN coalesce({_real_table('table_display_name')}, table_name) END"
         " AS table, description, sql_expression, ai_hints FROM semantic.list_metrics m"
         f" WHERE business_domain = $1 OR table_name IS NULL AND view_name IN ({VIEWS_OF_DOMAIN}) ORDER BY 1, 2",
         domain,
-    ) if _has_models(run) else []
+    ) if has_models else []
     names = {metric["name"] for metric in modelled}
     others = run(
         "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
@@ -80,7 +81,7 @@ def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
         "name", "description", "sql_expression", "ai_hints", domain=domain,
     )
     # The graph keeps what was renamed or deleted in the models, and also what only an agent wrote there.
-    doubt = {"note": "In no semantic model of this domain; may be out of date."} if modelled else {}
+    doubt = {"note": "In no semantic model of this domain; may be out of date."} if has_models else {}
     return [*modelled, *(metric | doubt for metric in others if metric["name"] not in names)]
 
 

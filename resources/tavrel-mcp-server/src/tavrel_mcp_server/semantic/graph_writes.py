@@ -69,6 +69,10 @@ def put_columns(run: GraphQuery, owner: str, columns: list[dict[str, Any]]) -> N
     """The columns of one table all at once: each query reads every column of the ontology."""
     of_table = "MATCH (c:Column) WHERE c.table_name = $owner"
     known = {row["name"] for row in run(f"{of_table} RETURN c.name", "name", owner=owner)}
+    names = {column["name"] for column in columns}
+    # A table that isn't there has none, and may come back.
+    if columns and (gone := sorted(known - names)):
+        run("UNWIND $names AS name MATCH (c:Column) WHERE c.table_name = $owner AND c.name = name DETACH DELETE c", owner=owner, names=gone)
     missing = [column["name"] for column in columns if column["name"] not in known]
     if missing:
         run("UNWIND $names AS name CREATE (:Column {table_name: $owner, name: name})", owner=owner, names=missing)
