@@ -342,6 +342,15 @@ test('an edited semantic model is saved to the rows with its text, with all that
   expect(await select(`${rows} FROM semantic.views`)).toEqual([
     { text, hash, description: "O'Neil $$ $& \\", tables: '[]' },
   ])
+
+  // Of two with the same text, only that of the file.
+  await shop.db.exec(`INSERT INTO semantic.views (view_name, definition, yaml_source)
+    VALUES ('one', '{}', 'note: 1'), ('two', '{}', 'note: 1')`)
+  const edit = { loaded_text: 'note: 1', text: 'note: 2', file_name: 'two.yaml' }
+  expect(await save(edit)).toMatchObject({ matched: 1 })
+  expect(await select("SELECT view_name AS name FROM semantic.views WHERE yaml_source = 'note: 2'")).toEqual([
+    { name: 'two' },
+  ])
 })
 
 test('a renamed semantic model takes its row along, and what an earlier version read of it is read anew', async () => {

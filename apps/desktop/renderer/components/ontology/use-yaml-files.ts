@@ -167,6 +167,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
         content,
         database || undefined,
         dataSourceId,
+        filename,
       )
       if (!answer.success) throw new Error(answer.error)
       if (answer.matched === 0) {

@@ -80,9 +80,9 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
         const result = await callTool(target, 'sync_semantic_models', { direction })
         return { success: true, result } as const
       }),
-    saveOntologyYaml: (ctx, loadedText, text, database, dataSourceId) =>
+    saveOntologyYaml: (ctx, loadedText, text, database, dataSourceId, fileName) =>
       answerFailure(logger, 'Failed to save a semantic model', async () => {
-        const texts = { loaded_text: loadedText, text }
+        const texts = { loaded_text: loadedText, text, file_name: fileName }
         const answer = await callTool(targetOf(ctx, database, dataSourceId), 'save_semantic_model', texts)
         return { success: true, matched: Number((answer as { matched?: number }).matched ?? 0) } as const
       }),

@@ -120,15 +120,16 @@ export const ONTOLOGY = {
       ) => Promise<{ success: true; result: unknown } | Failure>
     >('ontology:syncYaml'),
   /** Stores an edited model in the rows that hold the text as it was loaded, and tells how many there were. */
-  saveOntologyYaml:
-    call<
-      (
-        loadedText: string,
-        text: string,
-        database?: string,
-        dataSourceId?: string,
-      ) => Promise<{ success: true; matched: number } | Failure>
-    >('ontology:saveYaml'),
+  saveOntologyYaml: call<
+    (
+      loadedText: string,
+      text: string,
+      database?: string,
+      dataSourceId?: string,
+      /** Of several models with one text, the edit is meant for this file's. */
+      fileName?: string,
+    ) => Promise<{ success: true; matched: number } | Failure>
+  >('ontology:saveYaml'),
   listOntologyDbTables:
     call<(database?: string) => Promise<{ success: true; result: DbTable[] } | Failure>>(
       'ontology:listDbTables',
