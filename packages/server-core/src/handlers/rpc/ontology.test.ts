@@ -175,7 +175,7 @@ test('the graph is drawn in outline and by domain, whatever a domain is called',
 
 test('the agent reads each metric with its table, as the models have it now', async () => {
   const table = (name: string, metric: string) =>
-    `  - {name: My ${name}, business_domain: People, base_table: {schema: public, table: ${name}}, metrics: [${metric}]}`
+    `  - {name: Same, business_domain: People, base_table: {schema: public, table: ${name}}, metrics: [${metric}]}`
   const tables = [
     table('customers', '{name: Amount, expr: count(*)}'),
     table('products', '{name: Amount, expr: sum(price)}'),

@@ -53,6 +53,22 @@ def list_all_concepts(context: CallContext, domain: str = "") -> list:
 VIEWS_OF_DOMAIN = "SELECT view_name FROM semantic.list_tables WHERE business_domain = $1"
 
 
+def _elements(holder: str, name: str) -> str:
+    """A list that a model leaves empty is no list in its JSON."""
+    return f"jsonb_array_elements(CASE jsonb_typeof({holder}->'{name}') WHEN 'array' THEN {holder}->'{name}' END)"
+
+
+# From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
+METRICS = f"""
+SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints FROM (
+  SELECT nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '') AS "table", m
+  FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE t->>'business_domain' = $1
+  UNION ALL SELECT NULL, m FROM semantic.views, {_elements("definition", "metrics")} m
+  WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
+ORDER BY 1, 2
+"""
+
+
 def _has_models(run: GraphQuery) -> bool:
     return run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]
 
@@ -68,12 +84,7 @@ def _real_table(display_name: str) -> str:
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
     has_models = _has_models(run) and run.rows("SELECT EXISTS (SELECT FROM semantic.views) AS any")[0]["any"]
-    modelled = run.rows(
-        f"SELECT metric_name AS name, CASE WHEN table_name <> '' THEN coalesce({_real_table('table_display_name')}, table_name) END"
-        " AS table, description, sql_expression, ai_hints FROM semantic.list_metrics m"
-        f" WHERE business_domain = $1 OR table_name IS NULL AND view_name IN ({VIEWS_OF_DOMAIN}) ORDER BY 1, 2",
-        domain,
-    ) if has_models else []
+    modelled = run.rows(METRICS, domain) if has_models else []
     names = {metric["name"] for metric in modelled}
     others = run(
         "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
