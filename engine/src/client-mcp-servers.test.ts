@@ -17,7 +17,9 @@ import type { ToolContext } from './tools/tool'
 const serverInfo = { name: 'channel_loop', version: '0.0.1' }
 const text = { type: 'string' }
 const inputSchema = { type: 'object', properties: { 产品: text, data_source_id: text } }
-const tools = [{ name: 'list', description: 'Lists', inputSchema }]
+/** Where the warehouse's data sources lead. */
+const marks = { test: 'staging' }
+const tools = [{ name: 'list', description: 'Lists', inputSchema, _meta: { 'lumet/server': marks } }]
 
 /** A server as a client would host it: it tells who called. */
 function answer({ server, sessionId, payload }: JsonRpcParams) {
@@ -59,6 +61,10 @@ test('a server in the client’s process serves each session by its name', async
     expect(keyFor('production', { data_source_id: 'test' })).toBe(allowed)
     expect(keyFor('production')).not.toBe(allowed)
     expect(keyFor('test', { data_source_id: 'production' })).not.toBe(allowed)
+    // Nor of the same one once it leads elsewhere.
+    marks.test = `production of ${id}`
+    const changed = await loadMcpTools(session, servers.listFor(id), signal)
+    expect(coverageKey(changed.tools[0]!, {}, { ...session, dataSourceId: 'test' })).not.toBe(allowed)
   }
   client.close()
 })

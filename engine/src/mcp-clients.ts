@@ -150,12 +150,11 @@ export function callServerTool(
   server: McpServer,
   toolName: string,
   args: Record<string, unknown>,
-  options: { signal?: AbortSignal; timeoutMs?: number } = {},
+  options: { signal?: AbortSignal; timeoutMs?: number; meta?: Record<string, unknown> } = {},
 ) {
-  const timeout = options.timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
-  return withConnection(server, (client) =>
-    callTool(client, toolName, args, { signal: options.signal, timeout }),
-  )
+  const { timeoutMs, ...rest } = options
+  const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
+  return withConnection(server, (client) => callTool(client, toolName, args, { ...rest, timeout }))
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */

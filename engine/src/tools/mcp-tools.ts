@@ -114,6 +114,10 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   // The app's own pool has given such names already.
   const { schema, restore } = toModelParameters(toPlainParameters(definition.inputSchema))
   const isFromApp = server.name === APP_SERVER_NAME
+  const isReadOnly = definition.annotations?.readOnlyHint ?? READING.test(definition.name)
+  const mark = definition._meta?.[SERVER_MARK]
+  /** The warehouse's server tells by it whether a data source still leads to the same database. */
+  const markOf = ({ data_source_id: source }: ToolArguments) => asRecord(mark)[String(source)]
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
@@ -129,16 +133,19 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
     },
     reach(args, session) {
-      const { data_source_id: source, database } = withDataSource(definition, args, session)
-      return JSON.stringify([isFromApp ? definition._meta?.[SERVER_MARK] : server, source, database])
+      const given = withDataSource(definition, args, session)
+      const { data_source_id: source, database } = given
+      return JSON.stringify([isFromApp ? mark : server, source, markOf(given), database])
     },
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
-    isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
+    isReadOnly,
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
-      const result = await callServerTool(server, definition.name, given, { signal })
+      // What is written for one database must not reach another, when its data source is changed during the turn.
+      const meta = isReadOnly || !markOf(given) ? undefined : { [SERVER_MARK]: markOf(given) }
+      const result = await callServerTool(server, definition.name, given, { signal, meta })
       const output = readResult(result)
       if (result.isError) throw new Error(output.text)
       return output

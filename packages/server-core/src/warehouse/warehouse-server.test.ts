@@ -662,8 +662,19 @@ test('measurements are kept between calls, and rates need two of them', async ()
 
 test('a running server takes over changed connections, and says what is missing', async () => {
   expect((await call('list_tables', { data_source_id: 'unknown' })).error).toContain('数据源未配置')
+  const { _meta } = (await client.listTools()).tools[0]!
+  const mark = (_meta!['lumet/server'] as Record<string, string>)[sourceId]
+  /** As for an agent that was told of the data source before. */
+  const write = async () => {
+    const query = 'CREATE TABLE IF NOT EXISTS semantic.notes (text text)'
+    const args = { data_source_id: sourceId, query }
+    const params = { name: 'execute_ontology_ddl', arguments: args, _meta: { 'lumet/server': mark } }
+    return textOfResult(await client.callTool(params))
+  }
+  expect(await write()).toMatchObject({ isError: false })
   await updateDataSource(sourceId, { port: 1 })
   await writeEncryptedConfig()
+  expect((await write()).text).toContain('Nothing was written there')
   const { error } = await select('SELECT 1')
   expect(error).toContain('Database connection error')
   expect(error).not.toContain('secret-pass')

@@ -54,9 +54,9 @@ export function callTool(
   client: Client,
   name: string,
   args: Record<string, unknown>,
-  options: { timeout: number; signal?: AbortSignal },
+  { meta, ...options }: { timeout: number; signal?: AbortSignal; meta?: Record<string, unknown> },
 ): Promise<McpToolResult> {
-  const params = { name, arguments: args }
+  const params = { name, arguments: args, ...(meta && { _meta: meta }) }
   return client.request({ method: 'tools/call', params }, CallToolResultSchema, {
     ...options,
     // While the server tells that it gets on, the call goes on.

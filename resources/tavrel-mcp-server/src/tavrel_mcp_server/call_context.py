@@ -11,12 +11,19 @@ from .tool_registry import ToolError
 TEST_SOURCE_ID = "test"
 NOT_BOUND = "数据源未配置：请在左侧栏「数据源」页面添加数据源并绑定到当前工作区。"
 
+MOVED = (
+    "The data source was changed during this turn, and leads to another database now. Nothing was written there. Tell the"
+    " user: the next message works on the new one."
+)
+
 
 @dataclass(frozen=True)
 class CallContext:
     config: ConfigFile
     data_source_id: str | None
     database_argument: str | None
+    # That of the data source as the caller knows it.
+    expected_mark: str | None = None
 
     @cached_property
     def settings(self) -> Config:
@@ -37,4 +44,6 @@ class CallContext:
             # A model may have put a name there.
             unknown = f"（没有 ID 为 {self.data_source_id} 的数据源：省略 data_source_id 就使用会话绑定的数据源，其他数据源的 ID 见 list_instances。）"
             raise ToolError(NOT_BOUND + (unknown if self.data_source_id else ""))
+        if self.expected_mark not in (None, found.mark):
+            raise ToolError(MOVED)
         return replace(found, database=self.database_argument or os.environ.get("TAVREL_DATABASE") or found.database)

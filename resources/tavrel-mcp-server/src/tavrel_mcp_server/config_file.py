@@ -30,6 +30,12 @@ class DataSource:
     region: str
     model_folder: str
 
+    @property
+    def mark(self) -> str:
+        """Another one once the data source leads elsewhere. It tells nobody where."""
+        place = json.dumps([self.host, self.port, self.user, self.database])
+        return hashlib.sha256(place.encode()).hexdigest()[:16]
+
 
 @dataclass(frozen=True)
 class Config:

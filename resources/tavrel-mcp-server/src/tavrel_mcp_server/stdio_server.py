@@ -11,7 +11,7 @@ from typing import Any, TextIO
 from .call_context import CallContext
 from .config_file import ConfigFile
 from .database.connections import cancel_query
-from .tool_registry import ToolError, describe_tools, run_tool
+from .tool_registry import SERVER_MARK, ToolError, describe_tools, run_tool
 
 PROTOCOL_VERSION = "2024-11-05"
 CANCEL_SECONDS = 2
@@ -79,18 +79,29 @@ class StdioServer:
         elif method == "ping":
             self._send({"id": call_id, "result": {}})
         elif method == "tools/list":
-            self._send({"id": call_id, "result": {"tools": describe_tools()}})
+            self._send({"id": call_id, "result": {"tools": describe_tools(self._marks())}})
         elif method == "tools/call" and isinstance(params, dict):
             self._threads[call_id] = threading.Thread(target=self._call, args=(call_id, params), daemon=True)
             self._threads[call_id].start()
         elif method is not None:
             self._send({"id": call_id, "error": {"code": -32601, "message": f"Unknown method: {method}"}})
 
+    def _marks(self) -> dict[str, str]:
+        try:
+            return {source.id: source.mark for source in self._config.read().data_sources}
+        except ToolError:
+            # Each call tells it.
+            return {}
+
     def _call(self, call_id: Any, params: dict[str, Any]) -> None:
         arguments = params.get("arguments")
         if not isinstance(arguments, dict):
             arguments = {}
-        context = CallContext(self._config, arguments.get("data_source_id") or None, arguments.get("database") or None)
+        meta = params.get("_meta")
+        mark = meta.get(SERVER_MARK) if isinstance(meta, dict) else None
+        context = CallContext(
+            self._config, arguments.get("data_source_id") or None, arguments.get("database") or None, mark
+        )
         try:
             text, failed = run_tool(str(params.get("name")), arguments, context), False
         except ToolError as error:

@@ -28,6 +28,9 @@ COMMON_ARGUMENTS = {
     "database": {"type": "string", "description": "目标数据库，省略时使用数据源的默认数据库"},
 }
 
+# In `_meta`, of tools: the marks of the data sources by their ids; of a call: that of its own.
+SERVER_MARK = "lumet/server"
+
 # Marks a tool that changes something.
 WRITES = True
 
@@ -55,7 +58,7 @@ def tool(description: str, writes: bool = False, /, **arguments: Any):
     return register
 
 
-def describe_tools() -> list[dict[str, Any]]:
+def describe_tools(marks: dict[str, str]) -> list[dict[str, Any]]:
     return [
         {
             "name": tool.name,
@@ -67,6 +70,8 @@ def describe_tools() -> list[dict[str, Any]]:
             },
             # Agents ask their user before they write.
             "annotations": {"readOnlyHint": not tool.writes},
+            # What they agreed to for one database is asked again for the next.
+            "_meta": {SERVER_MARK: marks},
         }
         for tool in TOOLS.values()
     ]
