@@ -1,6 +1,7 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
-import { ChatTooLong, type ChatMessage } from './model/model-client'
+import type { ChatMessage } from './model/chat-types'
+import { ChatTooLong } from './model/request-errors'
 import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'

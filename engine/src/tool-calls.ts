@@ -1,6 +1,6 @@
 import { findStringEnd } from '@lumet/core/json-text'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
-import type { ModelAnswer } from './model/model-client'
+import type { ModelAnswer } from './model/chat-types'
 import { promptParts } from './prompt-blocks'
 import { describeStop, runTool, type ToolOutcome } from './run-tool'
 import { buildHistoryUpdates, toolCallUpdate, toolResultUpdate } from './sessions/history-updates'

@@ -1,5 +1,6 @@
 import type { MemoryIntentClassifier } from '@lumet/engine-channels/memory/channel-memory'
-import { streamAnswer, type ModelAnswer } from '../model/model-client'
+import type { ModelAnswer } from '../model/chat-types'
+import { streamAnswer } from '../model/model-client'
 import { chooseModel } from '../model/model-entries'
 import { asRecord } from '../settings/settings-file'
 

@@ -1,4 +1,4 @@
-import type { ChatMessage } from './model-client'
+import type { ChatMessage } from './chat-types'
 
 const hasPictures = ({ content }: ChatMessage) =>
   Array.isArray(content) && content.some(({ type }) => type === 'image_url')

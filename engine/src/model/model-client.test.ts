@@ -1,7 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ChatTooLong, streamAnswer, type ChatMessage, type ModelAnswer } from './model-client'
+import type { ChatMessage, ModelAnswer } from './chat-types'
+import { streamAnswer } from './model-client'
+import { ChatTooLong } from './request-errors'
 
 let answers: { status?: number; body: string; staysOpen?: boolean; isHangUp?: boolean }[] = []
 const requests: { messages: Record<string, unknown>[] }[] = []

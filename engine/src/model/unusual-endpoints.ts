@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { ChatContent, ChatMessage } from './model-client'
+import type { ChatContent, ChatMessage } from './chat-types'
 
 /** In what endpoints differ, by the words of those that refuse what suits the others. */
 const DIFFERENCES = {

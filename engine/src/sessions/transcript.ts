@@ -22,7 +22,7 @@ import {
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { isMissingFileError, readTextIfPresent } from '@lumet/shared/utils/stored-json'
-import type { TokenCounts } from '../model/model-client'
+import type { TokenCounts } from '../model/chat-types'
 
 /** A line as the engine itself writes it. */
 export type EngineRecord = TranscriptRecord & { usage?: TokenCounts }

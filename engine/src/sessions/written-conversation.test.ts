@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ChatMessage } from '../model/model-client'
+import type { ChatMessage } from '../model/chat-types'
 import { buildChatMessages } from './chat-messages'
 import { countTokens, writeConversation } from './written-conversation'
 

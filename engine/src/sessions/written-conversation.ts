@@ -1,4 +1,4 @@
-import type { ChatContent, ChatMessage } from '../model/model-client'
+import type { ChatContent, ChatMessage } from '../model/chat-types'
 import { shortenText } from '../shorten-text'
 import { isSummary } from './chat-messages'
 
