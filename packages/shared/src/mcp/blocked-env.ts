@@ -1,4 +1,5 @@
-import { WEBHOOK_VARIABLE_PREFIX } from '../automations/matching/event-variables'
+/** Set by the user for webhooks, which see no other variables of the process. They hold secrets. */
+export const WEBHOOK_VARIABLE_PREFIX = 'LUMET_WH_'
 
 const SECRETS_OF_APP: readonly string[] = [
   // With it, a program could answer the agent's own requests for permission.

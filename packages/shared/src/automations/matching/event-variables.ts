@@ -1,8 +1,6 @@
+import { isSecretOfApp } from '../../mcp/blocked-env'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
 import type { DadudEventInput } from './dadud-event-input'
-
-/** Set by the user for webhooks, which see no other variables of the process. They hold secrets. */
-export const WEBHOOK_VARIABLE_PREFIX = 'LUMET_WH_'
 
 /** These are under names of their own. */
 const PAYLOAD_SKIP_KEYS = ['sessionId', 'sessionName', 'workspaceId', 'timestamp']
@@ -51,8 +49,8 @@ function listPayloadVariables(payload: AutomationEventPayload): [name: string, v
 }
 
 /**
- * For prompts and labels: all that the process has but the webhooks' secrets, which a conversation would keep, and the
- * event's variables with their texts escaped, since people put them into commands.
+ * For prompts and labels: all that the process has but the app's secrets, which a conversation would keep, and the event's
+ * variables with their texts escaped, since people put them into commands.
  */
 export function buildEnvFromPayload(
   event: AppEvent,
@@ -67,11 +65,9 @@ export function buildEnvFromPayload(
   return env
 }
 
-/** What the process has, but for the webhooks' secrets. */
-export function cleanEnv(): Map<string, string> {
+function cleanEnv(): Map<string, string> {
   const entries = Object.entries(process.env).filter(
-    (entry): entry is [string, string] =>
-      entry[1] !== undefined && !entry[0].startsWith(WEBHOOK_VARIABLE_PREFIX),
+    (entry): entry is [string, string] => entry[1] !== undefined && !isSecretOfApp(entry[0]),
   )
   return new Map(entries)
 }

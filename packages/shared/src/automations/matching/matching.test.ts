@@ -88,9 +88,10 @@ test.each<[AutomationCondition, boolean]>([
   expect(fires('SessionStatusChange', matcher, payload)).toBe(expected)
 })
 
-test('a prompt names variables of the event, escaped, and of the process, but no secrets of webhooks', () => {
+test('a prompt names variables of the event, escaped, and of the process, but no secrets', () => {
   vi.stubEnv('CITY', 'Győr')
   vi.stubEnv('LUMET_WH_TOKEN', 'secret')
+  vi.stubEnv('LUMET_SERVER_TOKEN', 'secret')
   const payload = { ...base, sessionName: 'A "b" $CITY', newState: 'done', isFlagged: true }
   const env = buildEnvFromPayload('SessionStatusChange', payload)
   const expand = (text: string): string => expandEnvVars(text, env)
@@ -98,7 +99,7 @@ test('a prompt names variables of the event, escaped, and of the process, but no
     'SessionStatusChange done, urgent,due::1. $5 $ ${}',
   )
   expect(expand('$LUMET_SESSION_NAME in $CITY$UNSET')).toBe('A \\"b\\" \\$CITY in Győr')
-  expect(expand('$LUMET_IS_FLAGGED$LUMET_WH_TOKEN')).toBe('true')
+  expect(expand('$LUMET_IS_FLAGGED$LUMET_WH_TOKEN$LUMET_SERVER_TOKEN')).toBe('true')
   expect(JSON.parse(expand('$LUMET_EVENT_DATA'))).toEqual(payload)
 
   const call = { hook_event_name: 'PreToolUse', tool_name: 'Bash', tool_input: { command: 'ls' } } as const

@@ -1,5 +1,5 @@
+import { WEBHOOK_VARIABLE_PREFIX } from '../../mcp/blocked-env'
 import { hideSecrets } from '../../utils/hide-secrets'
-import { WEBHOOK_VARIABLE_PREFIX } from '../matching/event-variables'
 import { replaceReferences } from '../matching/expand-variables'
 
 /**
