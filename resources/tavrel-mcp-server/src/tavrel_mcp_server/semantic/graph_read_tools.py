@@ -58,27 +58,25 @@ def _elements(holder: str, name: str) -> str:
     return f"jsonb_array_elements(CASE jsonb_typeof({holder}->'{name}') WHEN 'array' THEN {holder}->'{name}' END)"
 
 
+TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '')"""
+
 # From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
 METRICS = f"""
 SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints FROM (
-  SELECT nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '') AS "table", m
+  SELECT {TABLE} AS "table", m
   FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE t->>'business_domain' = $1
   UNION ALL SELECT NULL, m FROM semantic.views, {_elements("definition", "metrics")} m
   WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
 ORDER BY 1, 2
 """
+FILTERS = f"""
+SELECT coalesce({TABLE}, t->>'name') AS "table", f->>'name' AS name, f->>'expr' AS expr, f->>'description' AS description
+FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "filters")} f WHERE view_name IN ({VIEWS_OF_DOMAIN})
+"""
 
 
 def _has_models(run: GraphQuery) -> bool:
     return run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]
-
-
-def _real_table(display_name: str) -> str:
-    """With its schema, the table that a model calls by another name."""
-    return (
-        "(SELECT min(concat_ws('.', t.base_schema, t.table_name)) FROM semantic.list_tables t"
-        f" WHERE t.view_name = m.view_name AND t.display_name = m.{display_name})"
-    )
 
 
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
@@ -116,8 +114,7 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
     if _has_models(run):
         of_domain = f"WHERE view_name IN ({VIEWS_OF_DOMAIN})"
         for name, query in {
-            "filters": f"SELECT coalesce({_real_table('table_name')}, table_name) AS table, filter_name AS name, expr, description"
-            f" FROM semantic.list_filters m {of_domain}",
+            "filters": FILTERS,
             "verified_queries": f"SELECT question, sql FROM semantic.list_verified_queries {of_domain}",
         }.items():
             found[name] = run.rows(f"{query} ORDER BY 1, 2", domain)
