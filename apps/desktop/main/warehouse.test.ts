@@ -114,6 +114,10 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toMatchObject({ success: false })
   await call('tavrel:dataSources:update', record.id, { port: shop.port })
   expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toEqual(byWorkspace)
+  expect(JSON.stringify(model.requests)).not.toContain('may come from another database')
+  answers.push({ text: 'Two thousand.' })
+  await ask('How many were there?')
+  expect(JSON.stringify(model.requests.at(-1))).toContain('after the answer to \\"Export it to 订单.csv')
   await call('tavrel:dataSources:unbind', workspaceId)
   expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toEqual(unbound)
 

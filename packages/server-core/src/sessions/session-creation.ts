@@ -50,6 +50,7 @@ export async function createSession(
     extraSystemPrompt,
     instructionsId: extraSystemPrompt && context.instructions.keep(extraSystemPrompt),
     database: options.database ?? warehouse?.database,
+    formerDataSources: warehouse?.formerDataSources,
     dataSourceId: options.dataSourceId ?? warehouse?.dataSourceId ?? getBoundDataSource(workspace.id),
     enabledSourceSlugs: options.enabledSourceSlugs ?? defaults.enabledSourceSlugs,
     model,

@@ -85,6 +85,9 @@ const FIELDS = Object.keys({
   regionId: true,
 } satisfies Record<Field, true>) as Field[]
 
+/** With another user, a database may show other rows. */
+const PLACE = ['host', 'port', 'user', 'database'] satisfies Field[]
+
 function pickFields<Input extends Partial<TavrelDataSourceConfig>>(
   input: Input,
 ): Pick<Input, Field & keyof Input> {
@@ -123,6 +126,7 @@ export async function updateDataSource(
     if (!record) return null
     const former = { ...record }
     Object.assign(record, given, { updatedAt: Date.now() })
+    if (PLACE.some((key) => record[key] !== former[key])) record.movedAt = record.updatedAt
     if (record.host !== former.host || record.port !== former.port) {
       const others = records.filter((one) => one !== record)
       record.modelFolder = chooseModelFolder(record, others)

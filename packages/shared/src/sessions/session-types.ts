@@ -47,7 +47,7 @@ export interface PersistedSessionFields {
   enabledSourceSlugs?: string[]
   workingDirectory?: string
   dataSourceId?: string
-  /** Those that the session asked before, oldest first. */
+  /** Those that the session asked before, or of which it asked another database, oldest first. */
   formerDataSources?: { id: string; until: number }[]
   /** What sources call the arguments that models know by other names. */
   argumentNames?: Record<string, string>

@@ -14,6 +14,8 @@ export interface TavrelDataSourceRecord {
   modelFolder: string
   createdAt: number
   updatedAt: number
+  /** When it was last changed to lead elsewhere: what was asked before may come from another database. */
+  movedAt?: number
 }
 
 /** What a data source is created, changed and tested with. */

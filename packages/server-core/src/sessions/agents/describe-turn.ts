@@ -1,4 +1,6 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
+import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import type { ManagedSession } from '../managed-session'
 import { dataSourceOf } from './warehouse-context'
@@ -12,11 +14,30 @@ function findUnseenPlan({ messages, branchFromMessageId }: ManagedSession): stri
   return plan <= start ? messages[plan]?.planPath : undefined
 }
 
+/** What was said last before the session came to the data that it asks now. */
+function findOtherData({
+  messages,
+  dataSourceId,
+  formerDataSources = [],
+}: ManagedSession): string | undefined {
+  const movedAt = loadDataSources().find(({ id }) => id === dataSourceId)?.movedAt ?? 0
+  const since = Math.max(movedAt, formerDataSources.at(-1)?.until ?? 0)
+  const asked = messages.filter(({ role, isQueued }) => role === 'user' && !isQueued)
+  // The turn's own message may have been sent before the change.
+  const last = asked.slice(0, -1).findLast(({ timestamp }) => timestamp < since)
+  return last && cutText(last.content, 200)
+}
+
 /** What the model is told of one turn only: it may be otherwise in the next. */
 export function describeTurn(managed: ManagedSession): string {
   const lines: string[] = []
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
+    const otherData = findOtherData(managed)
+    if (otherData !== undefined)
+      lines.push(
+        `The data source was changed or replaced after the answer to ${JSON.stringify(otherData)}. Figures up to that answer may come from another database: ask this one anew rather than reuse them, and say so where you compare with them.`,
+      )
   } catch (error) {
     // Also without the data source's name, the agent can answer.
     lines.push(`<data_source>Not known: ${errorText(error)}</data_source>`)

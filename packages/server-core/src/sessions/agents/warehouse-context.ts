@@ -83,7 +83,10 @@ export async function setSessionDataSource(
   const { dataSourceId: former, formerDataSources = [] } = managed
   const isSwitch = former !== undefined && former !== dataSourceId
   const database = chosenDatabase ?? (isSwitch ? undefined : managed.database)
-  const change = isSwitch && { formerDataSources: [...formerDataSources, { id: former, until: Date.now() }] }
+  const isOtherData = isSwitch || (former !== undefined && database !== managed.database)
+  const change = isOtherData && {
+    formerDataSources: [...formerDataSources, { id: former, until: Date.now() }],
+  }
   const undo = changeFields(managed, { dataSourceId, database, ...change })
   await saveAndTell(context, managed, undo, { type: 'data_source_changed', dataSourceId, database })
   await Promise.all([

@@ -12,7 +12,7 @@ import { replaceFolder } from '../session-folder-paths'
 
 interface BranchPoint {
   /** The same question gets the same answer. */
-  warehouse: Pick<ManagedSession, 'dataSourceId' | 'database'>
+  warehouse: Pick<ManagedSession, 'dataSourceId' | 'database' | 'formerDataSources'>
   /** Nobody else shall read what was said to it. */
   model: string | undefined
   parentFolder: string
@@ -42,10 +42,10 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
-  const { dataSourceId, database, sdkSessionId, transferredSessionSummary } = parent
+  const { dataSourceId, database, formerDataSources, sdkSessionId, transferredSessionSummary } = parent
   const { timestamp } = parent.messages[index]!
   return {
-    warehouse: { dataSourceId, database },
+    warehouse: { dataSourceId, database, formerDataSources },
     model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     // What waits there for its turn will be said there alone.

@@ -124,6 +124,7 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
   const { name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, firstModel } = header
   const { enabledSourceSlugs, transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage } =
     header
+  const { dataSourceId, formerDataSources = [] } = header
   return {
     ...{
       name,
@@ -137,6 +138,10 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
       firstModel,
     },
     ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
+    // Here it gets the data source of its new workspace.
+    formerDataSources: dataSourceId
+      ? [...formerDataSources, { id: dataSourceId, until: Date.now() }]
+      : formerDataSources,
   }
 }
 
