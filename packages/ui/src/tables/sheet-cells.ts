@@ -1,6 +1,7 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import type { TableColumn, TableRow } from './table-types'
-import { asText, readMoment, sizeOf } from './table-values'
+import { asText } from './table-values'
+import { readMoment, sizeOf } from './value-sizes'
 
 /** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007. */
 const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})$/

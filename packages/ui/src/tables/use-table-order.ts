@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TableRow } from './table-types'
-import { sortRows, type TableOrder } from './table-values'
+import { sortRows, type TableOrder } from './sort-rows'
 
 export interface OrderedRows {
   rows: TableRow[]

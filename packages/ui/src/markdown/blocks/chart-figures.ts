@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { readWrittenFigure } from '../../tables/table-values'
+import { readWrittenFigure } from '../../tables/value-sizes'
 
 type Part = Record<string, unknown>
 

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { sortRows } from './sort-rows'
+
+it('orders by size and leaves empty cells at the end', () => {
+  const rows = ['10', null, '9007199254740993', '9', '9007199254740992.5'].map((id) => ({ id }))
+  const ids = (isDescending: boolean) => sortRows(rows, { key: 'id', isDescending }, 'en').map(({ id }) => id)
+  expect(ids(false)).toEqual(['9', '10', '9007199254740992.5', '9007199254740993', null])
+  expect(ids(true)).toEqual(['9007199254740993', '9007199254740992.5', '10', '9', null])
+  const odd = ['NaN', 5, 'Infinity', -5, '-Infinity'].map((id) => ({ id }))
+  expect(sortRows(odd, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual([
+    '-Infinity',
+    -5,
+    5,
+    'Infinity',
+    'NaN',
+  ])
+})
+
+it.each([
+  ['amounts', ['-$1,200.00', '-$5.00', '$900.50', '$1,000.00']],
+  ['shares', ['2.5%', '12%']],
+  ['versions', ['1.2', '1.9', '1.9.5', '1.10', '1.10.1']],
+  ['days without an end', ['-infinity', '2024-10-27', '294276-12-31', 'infinity']],
+  [
+    'spans of time',
+    ['-1 days +02:00:00', '00:30:00', '10:00:00', '1 day 02:00:00', '1 mon', '1 year 2 mons'],
+  ],
+  [
+    'moments',
+    [
+      '0044-03-15 BC',
+      '1883-11-18 12:57:26+00:53:28',
+      '2024-10-27',
+      '2024-10-27 02:30:00.25+02',
+      '2024-10-27 02:30:00.5+02',
+      '2024-10-27 02:15:00+01',
+      '2024-10-27T02:00:00Z',
+      'infinity',
+    ],
+  ],
+  ['numbers without an end', ['-Infinity', '9'.repeat(400), 'Infinity']],
+])('orders %s by what they say', (_what, values) => {
+  const rows = values.toReversed().map((id) => ({ id }))
+  expect(sortRows(rows, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual(values)
+})
