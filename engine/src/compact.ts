@@ -8,7 +8,7 @@ import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
-const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
+const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for, decided and forbade, what was done, which files, tables and other things matter and what is known of them, with figures also their data source and date, and what is still to do.`
 
 export const COMPACT_COMMAND = {
   name: 'compact',
@@ -23,7 +23,7 @@ export async function compactSession(
   messageId?: string,
 ): Promise<StopReason> {
   const { transcript, sendUpdate } = turn
-  const messages = buildChatMessages(transcript.records, { skills: [] })
+  const messages = buildChatMessages(transcript.records, { skills: [], isBrief: true })
   const invocation = transcript.append({
     type: 'system',
     subtype: 'slash_command',
@@ -33,7 +33,7 @@ export async function compactSession(
   return untilStopped(turn, async () => {
     let text = 'There is nothing to sum up yet.'
     if (messages.length > 0) {
-      await putSummaryInPlace(turn, messages)
+      await putSummaryInPlace(turn, messages, {}, rawCommand.replace(/^\s*\/compact\s*/, ''))
       text = 'The conversation was summed up. The agent goes on from the summary.'
     }
     transcript.append({
@@ -54,11 +54,12 @@ export async function compactSession(
 async function putSummaryInPlace(
   turn: Turn,
   messages: ChatMessage[],
-  kept: Omit<Compaction, 'summary'> = {},
+  kept: Omit<Compaction, 'summary'>,
+  wish = '',
 ): Promise<void> {
   turn.sendUpdate({ sessionUpdate: 'compaction_update', status: 'in_progress' })
   await runHooks(turn.session, 'PreCompact', {}, turn.signal)
-  const summary = await summarize(turn, messages)
+  const summary = await summarize(turn, messages, wish)
   turn.transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary, ...kept } })
 }
 
@@ -82,7 +83,7 @@ export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean
   // The model has not seen these yet, though results of its last calls may stand behind them.
   const firstNew = records.findIndex(({ type }, index) => type === 'user' && index > lastAnswer)
   const old = firstNew < 0 ? records : records.filter(({ type }, i) => i < firstNew || type !== 'user')
-  const messages = buildChatMessages(old, { skills: [] })
+  const messages = buildChatMessages(old, { skills: [], isBrief: true })
   if (messages.length === 0) return false
   await putSummaryInPlace(turn, messages, {
     ...(old.some(({ uuid }) => uuid === messageUuid) && { workedOn: messageUuid }),
@@ -101,15 +102,16 @@ function roomForConversation({ cwd, modelId }: Turn['session']): number {
 const MAX_SUMMARY_LENGTH = 100_000
 
 /** The summary is no message of the conversation: it is neither shown nor recorded as one. */
-async function summarize(turn: Turn, messages: ChatMessage[]): Promise<string> {
+async function summarize(turn: Turn, messages: ChatMessage[], wish: string): Promise<string> {
   const silent: Turn = {
     ...turn,
     transcript: openMemoryTranscript(turn.session.id),
     sendUpdate: () => {},
   }
+  const request = wish ? `${COMPACT_REQUEST}\n\nThe user adds: ${wish}` : COMPACT_REQUEST
   const ask = async (room: number): Promise<string> => {
     const conversation = writeConversation(messages, room)
-    const content = `<conversation>\n${conversation}\n</conversation>\n\n${COMPACT_REQUEST}`
+    const content = `<conversation>\n${conversation}\n</conversation>\n\n${request}`
     const asked: ChatMessage[] = [{ role: 'user', content }]
     for (let summary = ''; summary.length < MAX_SUMMARY_LENGTH;) {
       const answer = await askModel(silent, asked, [])

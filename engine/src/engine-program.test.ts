@@ -548,6 +548,25 @@ test('a second message leaves the start of the request as it was', async () => {
   expect(second.at(-1)!.content).toBe('Go on\n\nIt is two.')
 })
 
+test('what was told beside a message stays with it over restarts, and a summary knows it', async () => {
+  const first = startEngine()
+  const sessionId = await openSession(first)
+  const ask = async ({ peer }: Engine, text: string, source: string) => {
+    const told = { type: 'resource', resource: { text: `A warehouse.\nData source: ${source}` } }
+    await peer.request('session/prompt', { sessionId, prompt: [{ type: 'text', text }, told] })
+  }
+  model.answers = [{ text: '42' }]
+  await ask(first, 'Revenue?', 'Shop')
+  await endEngine(first)
+  await engine.peer.request('session/load', { sessionId, cwd, mcpServers: [] })
+  await ask(engine, 'And here?', 'Stock')
+  const read = () => JSON.stringify(model.requests.at(-1)!.messages)
+  expect(read()).toMatch(/Revenue\?.*Data source: Shop.*42.*And here\?.*Data source: Stock/s)
+  await say(engine, sessionId, '/compact and keep in mind: never ask Stock')
+  expect(read()).toMatch(/A warehouse.*Data source: Shop.*42.*Data source: Stock.*never ask Stock/s)
+  expect(read().match(/A warehouse/g)).toHaveLength(1)
+})
+
 test('hooks hear of a session from its start to its end, and can refuse a call', async () => {
   const log = join(cwd, 'events.jsonl')
   const note = [{ hooks: [{ type: 'command', command: `(cat; echo) >> '${log}'` }] }]

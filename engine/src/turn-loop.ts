@@ -5,7 +5,7 @@ import type { ChatTool, ModelAnswer } from './model/chat-types'
 import { ChatTooLong } from './model/request-errors'
 import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
-import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
+import { buildChatMessages, contextRecord, type ChatExtras } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
@@ -117,12 +117,10 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     signal.throwIfAborted()
     const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
     session.lastingContext = lastingContext
-    session.turnContexts.set(
-      uuid,
-      turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`),
-    )
+    const context = turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`)
+    if (context) transcript.append(contextRecord(uuid, context))
     try {
-      const reason = await converse(turn, uuid, { skills, turnContexts: session.turnContexts })
+      const reason = await converse(turn, uuid, { skills })
       await runHooks(session, 'Stop', {}, signal)
       return reason
     } finally {

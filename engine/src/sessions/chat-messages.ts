@@ -5,12 +5,39 @@ import { toModelName } from '../mcp-clients'
 import type { ChatContent, ChatMessage } from '../model/chat-types'
 import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
-import { isInterruption, readImage, textOfRecord, type EngineRecord } from './transcript'
+import { isInterruption, readImage, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
 
 export interface ChatExtras {
   skills: LoadedSkill[]
-  /** What the client told the model beside single messages, by their records' ids. */
-  turnContexts?: Map<string, string>
+  /** Of what the client told beside each message, only what it had not told just before. */
+  isBrief?: boolean
+}
+
+/**
+ * What the client told the model beside a message, such as the time and the data source. It stays: a figure means little
+ * without them, and endpoints can go on from their cache.
+ */
+export const contextRecord = (messageUuid: string, text: string): NewRecord => ({
+  type: 'system',
+  subtype: 'turn_context',
+  parentUuid: messageUuid,
+  systemPayload: { text },
+})
+
+/** Gives the context of a message, by its record's id. */
+function readContexts(records: EngineRecord[], isBrief = false): (messageUuid: string) => string {
+  const contexts = new Map<string | undefined, string>()
+  for (const { subtype, parentUuid, systemPayload } of records)
+    if (subtype === 'turn_context') contexts.set(parentUuid, String(systemPayload?.text))
+  let told: string[] = []
+  return (uuid) => {
+    const text = contexts.get(uuid)
+    if (!text || !isBrief) return text ?? ''
+    const lines = text.split('\n')
+    const news = lines.filter((line) => !told.includes(line))
+    told = lines
+    return news.join('\n')
+  }
 }
 
 /** What stands in place of all that was said before it. */
@@ -57,13 +84,12 @@ function findShownPictures(records: EngineRecord[]): EngineRecord[] {
     .slice(-MAX_SHOWN_RESULTS_WITH_PICTURES)
 }
 
-function userMessage(record: EngineRecord, { skills, turnContexts }: ChatExtras): ChatMessage {
+function userMessage(record: EngineRecord, context: string, skills: LoadedSkill[]): ChatMessage {
   const text = textOfRecord(record)
   const instructions = findMentionedSkills(text, skills).map(
     (skill) =>
       `<skill name="${skill.slug}" folder="${skill.path}">\n${shortenFile(skill.content.trim(), join(skill.path, 'SKILL.md'))}\n</skill>`,
   )
-  const context = turnContexts?.get(record.uuid) ?? ''
   const fullText = [text, ...instructions, context].filter(Boolean).join('\n\n')
   const images = imagesOf(record)
   if (images.length === 0) return { role: 'user', content: fullText }
@@ -101,8 +127,10 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
 }
 
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
-export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): ChatMessage[] {
+export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
   const messages: ChatMessage[] = []
+  const contextOf = readContexts(records, isBrief)
+  const showUser = (record: EngineRecord) => userMessage(record, contextOf(record.uuid), skills)
   const openCalls = new Set<string>()
   let held: ChatMessage[] = []
 
@@ -121,7 +149,7 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
   if (start >= 0) {
     const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
     const task = workedOn && records.find(({ uuid }) => uuid === workedOn)
-    if (task) messages.push(userMessage(task, extras))
+    if (task) messages.push(showUser(task))
     const title = `${SUMMARY_TITLE}${task ? '; go on with your work on the message above' : ''}`
     messages.push({ role: 'user', content: `${title}:\n\n${summary}` })
     const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
@@ -147,7 +175,7 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
       }
       if (openCalls.size === 0) closeCalls()
     } else if (record.type === 'user') {
-      held.push(userMessage(record, extras))
+      held.push(showUser(record))
       if (openCalls.size === 0) closeCalls()
     } else if (isInterruption(record)) {
       closeCalls()

@@ -31,8 +31,6 @@ export interface EngineSession {
   seenFiles: Map<string, string | undefined>
   /** What the client tells the model in each turn alike. */
   lastingContext: string
-  /** What it told of single turns, by message; it stays, so that endpoints can go on from their cache. */
-  turnContexts: Map<string, string>
   /** The prompts that run or wait, and the end of the last of them. */
   prompts: Set<AbortController>
   lastPrompt: Promise<unknown>
@@ -65,7 +63,6 @@ export function createSession(
     loadedTools: new Set(),
     seenFiles: new Map(),
     lastingContext: '',
-    turnContexts: new Map(),
     prompts: new Set(),
     lastPrompt: Promise.resolve(),
   }
