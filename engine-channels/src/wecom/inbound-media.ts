@@ -1,6 +1,6 @@
 import { decryptFile } from '@wecom/aibot-node-sdk'
 import type { EnvelopeAttachment } from '../envelope'
-import { detectImageMime } from '../media/image-mime'
+import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { saveInboundFile } from '../media/inbound-files'
 import { guardedHttpsDownload, isSafeInboundMediaUrl, type DownloadedMedia } from './guarded-download'
 import { sanitizeFileName, type InboundMediaRef, type MediaKind } from './message-body'

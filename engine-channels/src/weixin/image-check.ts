@@ -2,7 +2,7 @@ import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { open, realpath, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, resolve } from 'node:path'
-import { detectImageMime } from '../media/image-mime'
+import { detectImageMime } from '@lumet/shared/utils/image-mime'
 
 const TYPE_OF_EXTENSION: Record<string, string> = {
   '.png': 'image/png',

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
+import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { toModelName } from '../mcp-clients'
 import type { ChatContent, ChatMessage } from '../model/chat-types'
 import { shortenFile } from '../shorten-text'
@@ -56,19 +57,12 @@ export const isSummary = ({ role, content }: ChatMessage): boolean =>
 /** For the sake of any other, endpoints refuse the whole conversation. */
 const SEEN_TYPES = /^image\/(png|jpe?g|gif|webp)$/
 
-/** How the data of these begin in Base64. Many tools call all their pictures PNG, which endpoints refuse as well. */
-const BEGINNINGS: [start: string, mimeType: string][] = [
-  ['iVBORw0KGgo', 'image/png'],
-  ['/9j/', 'image/jpeg'],
-  ['R0lGOD', 'image/gif'],
-  ['UklGR', 'image/webp'],
-]
-
 function imagesOf(record: EngineRecord): Exclude<ChatContent, string> {
   return (record.message?.parts ?? []).flatMap(({ image }): Exclude<ChatContent, string> => {
     const data = image && readImage(record.sessionId, image.file)
     if (!data) return []
-    const mimeType = BEGINNINGS.find(([start]) => data.startsWith(start))?.[1] ?? image.mimeType
+    // Many tools call all their pictures PNG, which endpoints refuse as well.
+    const mimeType = detectImageMime(data) ?? image.mimeType
     if (!SEEN_TYPES.test(mimeType))
       return [{ type: 'text', text: `[A picture of type ${mimeType}, which models can not see]` }]
     return [{ type: 'image_url', image_url: { url: `data:${mimeType};base64,${data}` } }]

@@ -1,5 +1,6 @@
 import type { PromptAttachment } from '@lumet/shared/dadud/core/agent-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { basename } from 'node:path'
 
@@ -14,13 +15,8 @@ export function rehydrateStoredAttachments(
     const name = stored.name || basename(storedPath)
     const attachment = { ...file, type, name, mimeType, size, storedPath, markdownPath }
     if (!resizedBase64 || !mimeType.startsWith('image/')) return [attachment]
-    return [{ ...attachment, base64: resizedBase64, mimeType: getImageType(resizedBase64) ?? mimeType }]
+    // It may be of another format than its original, and models refuse an image of a wrong type.
+    return [{ ...attachment, base64: resizedBase64, mimeType: detectImageMime(resizedBase64) ?? mimeType }]
   })
   return read.length > 0 ? read : undefined
-}
-
-/** A resized copy may be of another format than its original, and models refuse an image of a wrong type. */
-function getImageType(base64: string): string | undefined {
-  if (base64.startsWith('iVBORw0KGgo')) return 'image/png'
-  return base64.startsWith('/9j/') ? 'image/jpeg' : undefined
 }
