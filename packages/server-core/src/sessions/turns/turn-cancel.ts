@@ -66,6 +66,10 @@ export async function cancelProcessing(
     ({ messageId = '' }) => !managed.recordedMessageIds.has(messageId),
   )
   if (isRepeated && managed.messageQueue.length === 0) return
+  // An approval has the same id each time, and its plan waits for an answer again.
+  for (const { options, optimisticMessageId = '' } of queue) {
+    if (options?.planId) managed.takenMessageIds.delete(optimisticMessageId)
+  }
   const turn = managed.processingGeneration
   managed.messageQueue = []
   managed.stopRequested = true

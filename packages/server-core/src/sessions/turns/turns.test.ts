@@ -348,6 +348,24 @@ test('a stop drops the plan that waits for the compaction, and gives back what w
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
+test('an approval that a stop gives back can be given again', async () => {
+  const { manager } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
+  server.model.answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void manager.sendMessage(managed.id, '/compact')
+  await vi.waitFor(() => expect(server.model.requests.at(-1)!.messages.length).toBeGreaterThan(1))
+  await manager.acceptPlan(managed.id)
+  await manager.cancelProcessing(managed.id)
+  await isOver()
+  server.events.length = 0
+  await manager.acceptPlan(managed.id)
+  await isOver()
+  expect(textsOf(managed).slice(-2)).toEqual(['user: Plan approved, please execute.', 'assistant: Fine.'])
+})
+
 test('a plan that waits for a compaction goes on when that succeeds at the second try', async () => {
   const { manager, model } = server
   const managed = await open()
