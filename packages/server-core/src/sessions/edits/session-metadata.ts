@@ -82,18 +82,15 @@ export async function renameSession(context: SessionContext, sessionId: string, 
   notifyWatcher(context, managed)
 }
 
-/** Which change of a field was the last. */
-const lastChanges = new WeakMap<ManagedSession, Record<string, object>>()
-
 /** Gives the undo, which leaves alone what was changed again since. */
 export function changeFields(managed: ManagedSession, changes: Partial<ManagedSession>): () => void {
-  const before = Object.keys(changes).map((name) => [name, managed[name as 'id']] as const)
-  const last = lastChanges.get(managed) ?? {}
-  lastChanges.set(managed, last)
-  for (const [name] of before) last[name] = changes
+  const before = { ...managed }
   Object.assign(managed, changes)
-  return () =>
-    void Object.assign(managed, Object.fromEntries(before.filter(([name]) => last[name] === changes)))
+  return () => {
+    for (const name of Object.keys(changes) as 'id'[]) {
+      if (managed[name] === changes[name]) managed[name] = before[name]
+    }
+  }
 }
 
 /** Whoever reads the session's file on the event finds the change there. Raises when it can't be stored. */
