@@ -8,6 +8,7 @@ import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createSession as createStoredSession } from '@lumet/shared/sessions/session-store'
+import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { refreshTavrelGuideContext } from '../warehouse/guide-files'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
@@ -36,7 +37,9 @@ export async function createSession(
   if (options.permissionMode) await context.operations.setGlobalPermissionMode(options.permissionMode)
 
   const defaults: Partial<WorkspaceDefaults> = loadWorkspaceConfig(rootPath)?.defaults ?? {}
-  const { name, slugHint, hidden, sessionStatus, labels, isFlagged } = options
+  const { name, slugHint, hidden, labels, isFlagged } = options
+  // It may come from another workspace, and a status that is gone stands in none of the lists by status.
+  const sessionStatus = options.sessionStatus && validateSessionStatus(rootPath, options.sessionStatus)
   const { llmConnection, systemPromptPreset, extraSystemPrompt } = options
   const { warehouse } = branchPoint ?? {}
   const workingDirectory = chooseWorkingDirectory(options.workingDirectory, defaults)

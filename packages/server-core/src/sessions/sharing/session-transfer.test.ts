@@ -59,7 +59,7 @@ test('a copied session has the messages and files of the first, and hands over w
   expect(transfer).toMatchObject({ name: 'Sales', summary: 'They talked of sales.' })
   Object.assign(bundle.session.header, {
     ...{ transferredSessionSummary: transfer!.summary, transferredSessionSummaryApplied: false },
-    enabledSourceSlugs: ['gone'],
+    ...{ enabledSourceSlugs: ['gone'], sessionStatus: 'unknown-here' },
   })
   bundle.branchInfo = { sdkSessionId: 'engine-1', sdkTurnId: 'turn-1' }
 
@@ -68,6 +68,7 @@ test('a copied session has the messages and files of the first, and hands over w
   expect(sessionId).not.toBe(bundle.session.header.id)
   const copy = (await manager.getSession(sessionId))!
   expect(copy).toMatchObject({ name: 'Sales', workspaceId: other.id, model: 'scripted-model' })
+  expect(copy.sessionStatus).toBe('todo')
   expect(copy.sdkSessionId).toBeUndefined()
   expect(manager.context.sessions.get(sessionId)).toMatchObject({
     branchFromSdkSessionId: 'engine-1',

@@ -11,6 +11,7 @@ import { generateSessionId } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
 import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { existsSync } from 'node:fs'
@@ -91,6 +92,7 @@ export async function importSession(
     ...pickSharedFields(header),
     ...(mode === 'move' ? pickMovedFields(header) : pickForkPoint(bundle)),
     id,
+    sessionStatus: validateSessionStatus(rootPath, header.sessionStatus),
   }
   const managed = createManagedSession({ sdkCwd: folder, ...source, lastUsedAt: Date.now() }, workspace, {
     // What waited there was meant for the agent there: nobody here has asked for it.
