@@ -1,5 +1,5 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
-import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
+import { findBreak } from '../text/find-break'
 
 const MAX_MESSAGE_LENGTH = 4096
 
@@ -59,17 +59,11 @@ export function splitHtml(html: string, limit = MAX_MESSAGE_LENGTH): string[] {
   return pieces
 }
 
-/** After a paragraph, a line or a word; else between two characters, of which a reference such as `&amp;` is one. */
+/** Without a better place, between two characters, of which a reference such as `&amp;` is one. */
 function findCut(text: string, room: number): { end: number; isForced: boolean } {
-  const start = text.slice(0, room)
-  for (const separator of ['\n\n', '\n']) {
-    const at = start.lastIndexOf(separator)
-    if (at > 0) return { end: at + separator.length, isForced: false }
-  }
-  const blank = start.lastIndexOf(' ')
-  const wordEnd = Math.max(blank > 0 ? blank + 1 : 0, findWideMarkEnd(start))
-  if (wordEnd > 0) return { end: wordEnd, isForced: false }
-  const reference = /&[#a-z0-9]{0,8}$/i.exec(start)
+  const found = findBreak(text, room)
+  if (found > 0) return { end: found, isForced: false }
+  const reference = /&[#a-z0-9]{0,8}$/i.exec(text.slice(0, room))
   const end = reference && reference.index > 0 ? reference.index : wholeCharacters(text, room)
   return { end: Math.max(end, 1), isForced: true }
 }

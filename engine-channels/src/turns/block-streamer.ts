@@ -1,5 +1,5 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
-import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
+import { findBreak } from '../text/find-break'
 
 export interface BlockStreamerOptions {
   /** No block is cut shorter than this, but by the end of the answer. */
@@ -25,7 +25,11 @@ export class BlockStreamer {
     const { minChars, maxChars, idleMs } = this.options
     clearTimeout(this.idleTimer)
     this.buffer += chunk
-    while (this.buffer.length >= maxChars) this.emit(findBreak(this.buffer, maxChars))
+    while (this.buffer.length >= maxChars) {
+      // At least one character goes out, however long it is.
+      const end = findBreak(this.buffer, maxChars) || wholeCharacters(this.buffer, maxChars) || maxChars + 1
+      this.emit(end)
+    }
     if (this.buffer.length >= minChars) {
       const paragraphEnd = this.buffer.lastIndexOf(PARAGRAPH)
       if (paragraphEnd >= minChars) this.emit(paragraphEnd + PARAGRAPH.length)
@@ -56,16 +60,4 @@ export class BlockStreamer {
     this.blockCount++
     this.lastSend = this.lastSend.then(() => this.options.send(block)).catch(() => {})
   }
-}
-
-function findBreak(text: string, maxChars: number): number {
-  const start = text.slice(0, maxChars)
-  for (const separator of [PARAGRAPH, '\n']) {
-    const at = start.lastIndexOf(separator)
-    if (at > 0) return at + separator.length
-  }
-  const blank = start.lastIndexOf(' ')
-  const end = Math.max(blank > 0 ? blank + 1 : 0, findWideMarkEnd(start))
-  // At least one character goes out, however long it is.
-  return end || wholeCharacters(text, maxChars) || maxChars + 1
 }

@@ -51,12 +51,9 @@ export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occa
   const buffer = waiting.filter(isNext)
   const last = buffer.at(-1)
   if (!last) return
-  if (buffer.length === waiting.length) channel.collectBuffers.delete(sessionId)
-  else
-    channel.collectBuffers.set(
-      sessionId,
-      waiting.filter((entry) => !buffer.includes(entry)),
-    )
+  const others = waiting.filter((entry) => !buffer.includes(entry))
+  if (others.length > 0) channel.collectBuffers.set(sessionId, others)
+  else channel.collectBuffers.delete(sessionId)
   const messageIds = messageIdsOf(buffer)
   if (messageIds.length > 0)
     callHook(

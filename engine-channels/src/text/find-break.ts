@@ -1,0 +1,12 @@
+import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
+
+/** Where a piece of at most `room` letters can end: after a paragraph, a line, a sentence or a word. 0 when nowhere. */
+export function findBreak(text: string, room: number): number {
+  const start = text.slice(0, room)
+  for (const separator of ['\n\n', '\n']) {
+    const at = start.lastIndexOf(separator)
+    if (at > 0) return at + separator.length
+  }
+  const blank = start.lastIndexOf(' ')
+  return Math.max(blank > 0 ? blank + 1 : 0, findWideMarkEnd(start))
+}
