@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import type { TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
+import { loadDataSources } from '../warehouse/data-source-store'
 import { parseJsonOrText } from '../warehouse/tool-results'
 import { callTavrelMcpTool, NOT_BOUND } from '../warehouse/warehouse-calls'
 
@@ -17,13 +18,21 @@ export interface WarehouseTarget {
   dataSourceId?: string
   /** Without one, the data source's own. */
   database?: string
+  /** That of the data source when the work began. */
+  movedAt?: number
 }
 
-export function askWarehouse(
-  { workspaceId, dataSourceId, database }: WarehouseTarget,
+export const findMovedAt = (dataSourceId: string | undefined) =>
+  loadDataSources().find(({ id }) => id === dataSourceId)?.movedAt
+
+/** What was begun on one database never goes on in another, to which its data source was changed meanwhile. */
+export async function askWarehouse(
+  { workspaceId, dataSourceId, database, movedAt }: WarehouseTarget,
   tool: string,
   args: Record<string, unknown> = {},
 ): Promise<TavrelToolResult> {
+  if (findMovedAt(dataSourceId) !== movedAt)
+    return { success: false, error: 'The data source was changed meanwhile. Begin again.' }
   const place = { ...(dataSourceId && { data_source_id: dataSourceId }), ...(database && { database }) }
   return callTavrelMcpTool(workspaceId, tool, { ...args, ...place })
 }

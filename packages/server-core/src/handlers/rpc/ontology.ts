@@ -12,7 +12,7 @@ import { readOntologyGraph } from '../../ontology/ontology-graph'
 import { initOntology } from '../../ontology/ontology-init'
 import { readOntologyState } from '../../ontology/ontology-state'
 import { checkCompleteness, listDbTables } from '../../ontology/table-lists'
-import { askWarehouse, callTool, type WarehouseTarget } from '../../ontology/warehouse-queries'
+import { askWarehouse, callTool, findMovedAt, type WarehouseTarget } from '../../ontology/warehouse-queries'
 import { composeBuildPrompt, composeYamlPrompt, type WorkflowPrompt } from '../../ontology/workflow-prompts'
 import { resolveWorkflowScript } from '../../ontology/workflow-scripts'
 import { TAVREL_SOURCE_SLUG } from '../../warehouse/server-launch'
@@ -47,9 +47,10 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
     (event: OntologyProgressEvent) =>
       server.push(push, { to: 'client', clientId }, event)
 
-  const targetOf = (ctx: RequestContext, database?: string, dataSourceId?: string): WarehouseTarget => {
+  const targetOf = (ctx: RequestContext, database?: string, chosenId?: string): WarehouseTarget => {
     const workspaceId = workspaceOf(ctx)
-    return { workspaceId, dataSourceId: dataSourceId ?? getBoundDataSource(workspaceId), database }
+    const dataSourceId = chosenId ?? getBoundDataSource(workspaceId)
+    return { workspaceId, dataSourceId, database, movedAt: findMovedAt(dataSourceId) }
   }
 
   const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
