@@ -39,11 +39,18 @@ def called_names(found: list[Token]) -> set[str]:
     return {token.text for token, after in zip(found, found[1:]) if token.kind == "word" and after == Token("sign", "(")}
 
 
-# A name may stand before its value, and a type behind it. Two texts that follow each other are one.
-_WHOLE_VALUES = re.compile(r"(?:w(?::=|=>)|::w|'(?!')|[0,\[\]-])*")
+_WHOLE_VALUES = re.compile(
+    r"""(?:
+        [0,\[\]-]         # numbers, and lists of them
+      | '(?!')            # a text; two that follow each other are one
+      | w:= | w=> | ::w   # the name before a value, and the type behind it
+    )*""",
+    re.VERBOSE,
+)
 
 
 def _shape(token: Token) -> str:
+    """One letter for each kind of value, for the pattern above."""
     if token.kind == "string":
         return "'"
     if token.kind == "word":
