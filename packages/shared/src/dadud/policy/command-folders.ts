@@ -1,5 +1,4 @@
 import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
-import { showsProcesses } from './process-secrets'
 import { isInSessionFolder, type SessionFolders } from './write-targets'
 
 export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
@@ -11,12 +10,15 @@ export interface CommandPlace extends SessionFolders {
   workingDirectory?: string
 }
 
-/** Each folder in which a line may run its commands; nothing where only the shell knows. */
+/** Each folder in which a line may run its commands. */
+export type Folders = ReadonlySet<string>
+
+/** Nothing where only the shell knows. */
 export function findFolders(
   commands: readonly string[][],
   directory: unknown,
   { workingDirectory }: CommandPlace,
-): Set<string> | undefined {
+): Folders | undefined {
   const visited = new Set([expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)])
   for (const words of commands) {
     const [program = '', ...others] = words
@@ -38,18 +40,6 @@ export function findFolders(
     if (visited.size > MOST_FOLDERS) return undefined
   }
   return visited
-}
-
-/** Whether a path that begins in one of the line's folders may show what other programs were given. */
-export function readsProcesses(
-  commands: readonly string[][],
-  directory: unknown,
-  place: CommandPlace,
-): boolean {
-  const words = commands.flatMap(([, ...others]) => others)
-  const folders = findFolders(commands, directory, place)
-  if (!folders) return true
-  return [...folders].some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
 }
 
 /** What a word may name: itself, or what stands behind its options. */
@@ -77,15 +67,8 @@ export function leavesFolder(
 }
 
 /** Whether the line runs its commands in the working folder or below: elsewhere, others may have written what they run. */
-export function staysInFolder(
-  commands: readonly string[][],
-  directory: unknown,
-  place: CommandPlace,
-): boolean {
-  const { workingDirectory = '.' } = place
-  const folders = findFolders(commands, directory, place)
-  return !!folders && [...folders].every((folder) => isPathInsideOrEqual(workingDirectory, folder))
-}
+export const staysInFolder = (folders: Folders, { workingDirectory = '.' }: CommandPlace): boolean =>
+  [...folders].every((folder) => isPathInsideOrEqual(workingDirectory, folder))
 
 /**
  * Whether a command of the line works in or on the session's own folders. There the agent writes without asking, also
@@ -93,11 +76,9 @@ export function staysInFolder(
  */
 export function usesSessionFolders(
   commands: readonly string[][],
-  directory: unknown,
+  folders: Folders,
   place: CommandPlace,
 ): boolean {
-  const folders = findFolders(commands, directory, place)
-  if (!folders) return true
   const named = commands.flatMap(([, ...words]) => words.flatMap(listNamed))
   return [...folders].some((folder) =>
     ['.', ...named].some((path) => isInSessionFolder(expandPath(path, folder), place)),

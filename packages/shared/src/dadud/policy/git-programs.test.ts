@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { findFolders } from './command-folders'
 import { mayRunGit } from './git-programs'
 
 const setting = (name: string) => (folder: string) => git(folder, 'config', name, 'touch started')
@@ -27,6 +28,11 @@ function makeRepository(): string {
   return folder
 }
 
+async function mayRun(commands: string[][], workingDirectory: string): Promise<boolean> {
+  const folders = findFolders(commands, '.', { workingDirectory })
+  return !!folders && mayRunGit(commands, folders, { workingDirectory })
+}
+
 test.each<[string, boolean, (folder: string) => void]>([
   ['nothing', true, () => {}],
   ['a filter of the user', true, (folder) => git(folder, 'config', '--global', 'filter.lfs.clean', 'cat')],
@@ -38,12 +44,9 @@ test.each<[string, boolean, (folder: string) => void]>([
 ])('git may read in a repository that brings %s: %s', async (_what, isAllowed, prepare) => {
   const folder = makeRepository()
   prepare(folder)
-  const mayDiff = (place: string, ...steps: string[][]) =>
-    mayRunGit([...steps, ['git', 'diff']], '.', { workingDirectory: place })
+  const mayDiff = (place: string, ...steps: string[][]) => mayRun([...steps, ['git', 'diff']], place)
   expect(await mayDiff(homedir(), ['cd', folder])).toBe(isAllowed)
-  expect(await mayRunGit([['git', '-C', folder, 'diff']], '.', { workingDirectory: homedir() })).toBe(
-    isAllowed,
-  )
+  expect(await mayRun([['git', '-C', folder, 'diff']], homedir())).toBe(isAllowed)
   // The first step fails, and the second begins where it began.
   expect(await mayDiff(dirname(folder), ['cd', 'missing'], ['cd', basename(folder)])).toBe(isAllowed)
 })
@@ -54,5 +57,5 @@ test('git does not read where only the shell knows which folder it enters', asyn
     ['cd', '-'],
     ['cd', 'a*'],
   ])
-    expect(await mayRunGit([step, ['git', 'diff']], '.', { workingDirectory: homedir() })).toBe(false)
+    expect(await mayRun([step, ['git', 'diff']], homedir())).toBe(false)
 })

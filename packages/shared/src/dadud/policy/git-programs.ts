@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync, realpathSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { findFolders, isGit, type CommandPlace } from './command-folders'
+import { isGit, type CommandPlace, type Folders } from './command-folders'
 import { isInSessionFolder } from './write-targets'
 
 /** Settings that name a program for a command that reads: to compare, convert or check, or to fetch what is missing. */
@@ -51,12 +51,10 @@ async function startsPrograms(folder: string, seen = new Set<string>()): Promise
  */
 export async function mayRunGit(
   commands: readonly string[][],
-  directory: unknown,
+  folders: Folders,
   place: CommandPlace,
 ): Promise<boolean> {
   if (!commands.some(isGit)) return true
-  const folders = findFolders(commands, directory, place)
-  if (!folders) return false
   for (const path of folders) {
     if (isInSessionFolder(path, place)) return false
     // What can't be looked at may hold anything.
@@ -65,14 +63,9 @@ export async function mayRunGit(
   return true
 }
 
-/** Whether a line of commands runs git in no other repository than that of the working folder. */
-export async function staysInRepository(
-  commands: readonly string[][],
-  directory: unknown,
-  place: CommandPlace,
-): Promise<boolean> {
-  const folders = findFolders(commands, directory, place)
-  if (!folders || [...folders].some((path) => isInSessionFolder(path, place))) return false
+/** Whether all of the folders lie in the repository of the working folder. */
+export async function staysInRepository(folders: Folders, place: CommandPlace): Promise<boolean> {
+  if ([...folders].some((path) => isInSessionFolder(path, place))) return false
   const { workingDirectory = '.' } = place
   const others = [...folders].filter((path) => path !== workingDirectory && existsSync(path))
   if (others.length === 0) return true

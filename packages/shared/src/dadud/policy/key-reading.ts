@@ -2,7 +2,7 @@ import { readdirSync, realpathSync, type Dirent } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute } from 'node:path'
 import { findKeyFiles, type KeyFiles } from '../../config/key-files'
-import { findFolders, isGit, listNamed, type CommandPlace } from './command-folders'
+import { listNamed, type Folders } from './command-folders'
 import type { ShellCommands } from './shell-validation'
 
 /** Nobody needs more in order to read, and each is looked at. */
@@ -10,24 +10,93 @@ const MOST_FILES = 5000
 
 const WILDCARD = /[*?[]/
 
-const nameOf = (program: string) => program.toLowerCase().replace(/^.*[\\/]/, '')
-
-/** Whether the program prints what lies below a folder, too; others tell no more than names. */
-function readsFolders([program = '', ...words]: readonly string[]): boolean {
-  const name = nameOf(program)
-  if (name === 'rg') return true
-  if (isGit([name])) return words.some((word) => word.startsWith('--no-i'))
-  return (
-    /^([ef]?grep|diff|select-string)$/.test(name) && words.some((word) => /^(-[^-]*[drR]|--[dr])/.test(word))
-  )
+/** The options by which a program prints what lies below a folder, too; others tell no more than names. */
+interface FolderReader {
+  reads: RegExp
+  /** It also goes where links below the folder lead. */
+  followsLinks?: RegExp
+  /** They take no value: behind others, the next word may not be the folder. Absent where one must be named. */
+  plainOptions?: RegExp
 }
 
-/** Whether a program that reads folders also goes where links below them lead. */
-function followsLinks([program = '', ...words]: readonly string[]): boolean {
-  const name = nameOf(program)
-  if (name === 'diff') return !words.some((word) => word.startsWith('--no-d'))
-  const follows = name === 'rg' ? /^(-[^-]*L|--fo)/ : /^(-[^-]*R|--de)/
-  return words.some((word) => follows.test(word))
+const ALWAYS = /(?:)/
+const isWindows = () => process.platform === 'win32'
+
+const GREP: FolderReader = {
+  reads: /^(-[^-]*[drR]|--[dr])/,
+  followsLinks: /^(-[^-]*R|--de)/,
+  plainOptions: /^(-[ivnlowcsFHPrREhIL]+|--\w.*=.*)$/,
+}
+
+/** PowerShell hands the files of such a list to what prints them. */
+const LISTING: FolderReader = { reads: /^-r/i, plainOptions: /^-r/i }
+
+const FOLDER_READERS = new Map<string, FolderReader>([
+  ['grep', GREP],
+  ['egrep', GREP],
+  ['fgrep', GREP],
+  ['rg', { reads: ALWAYS, followsLinks: /^(-[^-]*L|--fo)/, plainOptions: /^(-[ivnlowcsFHP]+|--\w.*=.*)$/ }],
+  ['diff', { reads: /^(-[^-]*r|--r)/, followsLinks: ALWAYS }],
+  ['git', { reads: /^--no-i/ }],
+  ['get-childitem', LISTING],
+])
+
+function findFolderReader([program = '', ...words]: readonly string[]): FolderReader | undefined {
+  const name = program.toLowerCase().replace(/^.*[\\/]|\.exe$/g, '')
+  const reader = isWindows() && name === 'ls' ? LISTING : FOLDER_READERS.get(name)
+  return reader && words.some((word) => reader.reads.test(word)) ? reader : undefined
+}
+
+/** Whether a search is surely told which folder it goes through; else it may be the one where it runs. */
+function namesFolder({ plainOptions }: FolderReader, [, ...words]: readonly string[]): boolean {
+  if (!plainOptions) return true
+  const options = words.filter((word) => word.startsWith('-'))
+  return words.length - options.length > 1 && options.every((option) => plainOptions.test(option))
+}
+
+/** Also the parts of a program's text. */
+const listPaths = (word: string) => [...listNamed(word), ...word.split(/["'\s=,;:(){}|<>]+/).filter(Boolean)]
+
+function listEntries(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
+
+/** As the system goes there: behind a link, `..` leads out of where the link leads. */
+function findRealPath(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return path
+  }
+}
+
+/** Gives the files that a path with wildcards stands for, and some more; nothing where there are too many. */
+function createExpansion(): (path: string) => string[] | undefined {
+  const known = new Map<string, string[]>()
+  const listNames = (folder: string) => {
+    const names = known.get(folder) ?? listEntries(folder).map(({ name }) => name)
+    known.set(folder, names)
+    return names
+  }
+  return (path) => {
+    let found = ['']
+    for (const segment of path.split('/').slice(1)) {
+      const [start = ''] = segment.split(WILDCARD, 1)
+      const end = /[^*?\]]*$/.exec(segment)![0]
+      const isMatch = (name: string) =>
+        name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
+      found = found.flatMap((folder) => {
+        const names = WILDCARD.test(segment) ? listNames(`${folder}/`).filter(isMatch) : [segment]
+        return names.map((name) => `${folder}/${name}`)
+      })
+      if (found.length > MOST_FILES) return undefined
+    }
+    return found
+  }
 }
 
 /** Gives whether links below a folder may lead to keys; they may where there is too much to look at. */
@@ -52,82 +121,39 @@ function createLinkSearch(keys: KeyFiles): (folder: string) => boolean {
   }
 }
 
-/** Whether a program that reads folders is surely told which; a search without any looks where it runs. */
-function isToldWhere([program = '', ...words]: readonly string[]): boolean {
-  const name = nameOf(program)
-  if (name === 'diff' || isGit([name])) return true
-  // Others may take the next word for their value.
-  const plainOption = name === 'rg' ? /^(-[ivnlowcsFHP]+|--\w.*=.*)$/ : /^(-[ivnlowcsFHPrREhIL]+|--\w.*=.*)$/
-  const options = words.filter((word) => word.startsWith('-'))
-  return words.length - options.length > 1 && options.every((option) => plainOption.test(option))
-}
-
-/** Also the parts of a program's text. */
-const listPaths = (word: string) => [...listNamed(word), ...word.split(/["'\s=,;:(){}|<>]+/).filter(Boolean)]
-
-/** The files that a path with wildcards stands for, and some more; nothing where there are too many. */
-function expandWildcards(path: string): string[] | undefined {
-  let found = ['']
-  for (const segment of path.split('/').slice(1)) {
-    const [start = ''] = segment.split(/[*?[]/, 1)
-    const end = /[^*?\]]*$/.exec(segment)![0]
-    const isMatch = (name: string) =>
-      name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
-    found = found.flatMap((folder) => {
-      const names = WILDCARD.test(segment)
-        ? listEntries(`${folder}/`).flatMap(({ name }) => (isMatch(name) ? [name] : []))
-        : [segment]
-      return names.map((name) => `${folder}/${name}`)
-    })
-    if (found.length > MOST_FILES) return undefined
-  }
-  return found
-}
-
-function listEntries(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
-  }
-}
-
-/** As the system goes there: behind a link, `..` leads out of where the link leads. */
-function findRealPath(path: string): string {
-  try {
-    return realpathSync.native(path)
-  } catch {
-    return path
-  }
-}
-
 /** Whether a line of commands may print keys or logins of the user's. */
-export function readsKeys(
-  { commands, inputs }: ShellCommands,
-  directory: unknown,
-  place: CommandPlace,
-): boolean {
-  const folders = findFolders(commands, directory, place)
-  if (!folders) return true
+export function readsKeys({ commands, inputs }: ShellCommands, folders: Folders): boolean {
   const keys = findKeyFiles()
   const leadsToKeys = createLinkSearch(keys)
-  const isKey = (path: string, isDeep: boolean, follows: boolean) => {
-    const found = process.platform !== 'win32' && WILDCARD.test(path) ? expandWildcards(path) : [path]
-    if (!found) return true
-    const isDeepKey = (file: string) => keys.mayLieIn(file) || (follows && leadsToKeys(file))
-    return found.map(findRealPath).some((file) => keys.include(file) || (isDeep && isDeepKey(file)))
+  const expandWildcards = createExpansion()
+  let looked = 0
+  const isKey = (path: string, reader?: FolderReader, follows = false) => {
+    const hasWildcard = WILDCARD.test(path)
+    if (hasWildcard && isWindows()) {
+      // Which files these are, PowerShell decides by rules of its own.
+      const folder = path.slice(0, path.search(WILDCARD)).replace(/[^\\/]*$/, '')
+      return keys.include(folder) || keys.mayLieIn(folder)
+    }
+    const found = hasWildcard ? expandWildcards(path) : [path]
+    if (!found || (looked += found.length) > MOST_FILES) return true
+    return found.map(findRealPath).some((file) => {
+      if (keys.include(file)) return true
+      return !!reader && (keys.mayLieIn(file) || (follows && leadsToKeys(file)))
+    })
   }
-  return [...commands, ['<', ...inputs]].some((words) => {
-    const isDeep = readsFolders(words)
-    const follows = isDeep && followsLinks(words)
+  return [...commands, ['<', ...inputs]].some((line) => {
+    const words = line.slice(1)
+    const reader = findFolderReader(line)
+    const follows = words.some((word) => reader?.followsLinks?.test(word))
     // The folders of other users, and those that the shell remembers.
-    if (words.slice(1).some((word) => listNamed(word).some((name) => /^~[^/\\]/.test(name)))) return true
-    if ([...folders].some((folder) => isKey(folder, isDeep && !isToldWhere(words), follows))) return true
-    const paths = new Set(words.slice(1).flatMap(listPaths))
+    if (words.some((word) => listNamed(word).some((name) => /^~[^/\\]/.test(name)))) return true
+    const isInside = reader && !namesFolder(reader, line)
+    if ([...folders].some((folder) => isKey(folder, isInside ? reader : undefined, follows))) return true
+    const paths = new Set(words.flatMap(listPaths))
     return [...paths].some((path) => {
-      if (isAbsolute(path)) return isKey(path, isDeep, follows)
-      if (path.startsWith('~')) return isKey(homedir() + path.slice(1), isDeep, follows)
-      return [...folders].some((folder) => isKey(`${folder}/${path}`, isDeep, follows))
+      if (isAbsolute(path)) return isKey(path, reader, follows)
+      if (path.startsWith('~')) return isKey(homedir() + path.slice(1), reader, follows)
+      return [...folders].some((folder) => isKey(`${folder}/${path}`, reader, follows))
     })
   })
 }

@@ -3,10 +3,11 @@ import { isBrowserToolNameOrAlias } from '../browser-tool-names'
 import type { PermissionMode } from '../permission-mode'
 import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-tools'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
-import { readsProcesses } from './command-folders'
+import { findFolders } from './command-folders'
 import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
 import { mayRunGit } from './git-programs'
 import { readsKeys } from './key-reading'
+import { readsProcesses } from './process-secrets'
 import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
@@ -85,9 +86,10 @@ async function checkBash(
   const { rejection, ...found } = await judgeShellCommand(command, config, mayWrite)
   if (!rejection) {
     const { commands } = found
-    if (readsProcesses(commands, input.directory, options)) return refuse(PROCESS_REFUSAL)
-    if (!(await mayRunGit(commands, input.directory, options))) return refuse(GIT_REFUSAL)
-    return readsKeys(found, input.directory, options) ? { allowed: true, isForUser: true } : ALLOWED
+    const folders = findFolders(commands, input.directory, options)
+    if (!folders || readsProcesses(commands, folders)) return refuse(PROCESS_REFUSAL)
+    if (!(await mayRunGit(commands, folders, options))) return refuse(GIT_REFUSAL)
+    return readsKeys(found, folders) ? { allowed: true, isForUser: true } : ALLOWED
   }
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(

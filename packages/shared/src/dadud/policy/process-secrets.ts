@@ -34,6 +34,12 @@ function liesInProcessFolder(name: string): boolean {
   return PROCESS_FOLDER.test(named)
 }
 
+/** Whether a path that begins in one of the line's folders may show what other programs were given. */
+export function readsProcesses(commands: readonly string[][], folders: ReadonlySet<string>): boolean {
+  const words = commands.flatMap(([, ...others]) => others)
+  return [...folders].some((folder) => ['.', ...words].some((word) => showsProcesses(`${folder}/${word}`)))
+}
+
 /** Options of `ps` that stand behind no dash, and the `e` among them shows the environment; on a Mac, `-E` does. */
 const SHOWS_ENVIRONMENT = /^([a-zA-Z]*e[a-zA-Z]*|-[a-zA-Z]*E[a-zA-Z]*)$/
 /** What follows is a name, of a user for instance, unless it stands in the same word. */

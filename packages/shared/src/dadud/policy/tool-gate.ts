@@ -14,7 +14,7 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, leavesFolder, readsProcesses, staysInFolder, usesSessionFolders } from './command-folders'
+import { findFolders, isGit, leavesFolder, staysInFolder, usesSessionFolders } from './command-folders'
 import { mayRunGit, staysInRepository } from './git-programs'
 import { readsKeys } from './key-reading'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
@@ -23,6 +23,7 @@ import { PermissionManager } from './permission-manager'
 import { permissionsConfigCache } from './permissions-config'
 import { shouldAllowToolInMode, type ModeCheckResult, type ToolInput } from './plan-mode-gate'
 import { PrerequisiteManager } from './prerequisite-manager'
+import { readsProcesses } from './process-secrets'
 import { isInSessionFolder, matchesAllowedWritePath, type SessionFolders } from './write-targets'
 
 export interface ToolCall {
@@ -140,24 +141,23 @@ export class ToolGate {
   private async isLineAllowed(line: string, directory: unknown, config: MergedPermissionsConfig) {
     const { rejection, ...found } = await judgeShellCommand(line, config)
     const { commands } = found
-    const { workingDirectory } = this.owner.getPlace()
-    const place = { ...this.getSessionFolders(), workingDirectory }
-    if (readsProcesses(commands, directory, place) || readsKeys(found, directory, place)) return false
+    const place = { ...this.getSessionFolders(), workingDirectory: this.owner.getPlace().workingDirectory }
+    const folders = findFolders(commands, directory, place)
+    if (!folders || readsProcesses(commands, folders) || readsKeys(found, folders)) return false
     const unknown = this.permissions.findUnknownCommands(line)
-    if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
+    if (!unknown) return !rejection && mayRunGit(commands, folders, place)
     // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
-    const git = commands.filter(isGit)
-    const isInFolder = staysInFolder(commands, directory, place)
-    const others = commands.filter((words) => !isGit(words))
-    unknown?.push(...others.filter((words) => !isInFolder || leavesFolder(words, directory, place)))
-    if (unknown && git.length > 0 && !(await staysInRepository(commands, directory, place)))
-      unknown.push(...git)
-    if (unknown?.length === 0) return true
+    const usesOwnFolders = usesSessionFolders(commands, folders, place)
+    const isInFolder = staysInFolder(folders, place)
+    const isInRepository = !commands.some(isGit) || (await staysInRepository(folders, place))
+    const isHere = (words: string[]) =>
+      isGit(words) ? isInRepository : isInFolder && !leavesFolder(words, directory, place)
+    unknown.push(...commands.filter((words) => usesOwnFolders || !isHere(words)))
+    if (unknown.length === 0) return true
     const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
-    const texts = (unknown ?? []).map((words) => words.join(' '))
-    if (rejection && !(unknown && matchPatterns(patterns, texts).every(Boolean))) return false
-    if (unknown && !unknown.some(isGit)) return true
-    return mayRunGit(commands, directory, place)
+    const texts = unknown.map((words) => words.join(' '))
+    if (rejection && !matchPatterns(patterns, texts).every(Boolean)) return false
+    return !unknown.some(isGit) || mayRunGit(commands, folders, place)
   }
 
   /** Whether the session's mode allows the call. */
