@@ -17,19 +17,22 @@ export function fromStoredDay(text: string): Date | undefined {
 function readChineseWeekday(phrase: string, now: Date): Date | undefined {
   const [, week = '', day] = /^([这本]|上+|下+)?个?(?:周|星期|礼拜)([一二三四五六日天])$/.exec(phrase) ?? []
   if (!day) return undefined
-  const today = (now.getDay() + 6) % 7
-  const days = '一二三四五六日'.indexOf(day.replace('天', '日')) - today
-  const weeks = week ? { 上: -week.length, 下: week.length }[week[0]!] : Number(days < 0)
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days + 7 * (weeks ?? 0))
+  const days = '一二三四五六日'.indexOf(day.replace('天', '日')) - ((now.getDay() + 6) % 7)
+  const weeks = week.startsWith('上') ? -week.length : week.startsWith('下') ? week.length : 0
+  // Without a word for the week, the next such day is meant.
+  const isOver = !week && days < 0
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days + 7 * (isOver ? 1 : weeks))
 }
+
+/** The parser passes over these. */
+const YEARS: Record<string, number> = { 去年: -1, 今年: 0, 明年: 1, 后年: 2 }
 
 /** Reads English and Chinese, "next friday" or "1月30日"; undefined when it names no date. */
 export function readDatePhrase(text: string, now = new Date()): Date | undefined {
   const phrase = text
     .normalize('NFKC')
     .trim()
-    // The parser passes over these.
-    .replace(/^[去今明后]年(?=.)/, ([year]) => `${now.getFullYear() + '去今明后'.indexOf(year!) - 1}年`)
+    .replace(/^[去今明后]年(?=.)/, (year) => `${now.getFullYear() + YEARS[year]!}年`)
   return readChineseWeekday(phrase, now) ?? parseDate(phrase, now) ?? hans.parseDate(phrase, now) ?? undefined
 }
 
