@@ -1,6 +1,7 @@
 import { Input } from '@lumet/ui/controls/Input'
 import { Textarea } from '@lumet/ui/controls/Textarea'
-import { useEffect, useRef, useState } from 'react'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
@@ -35,10 +36,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
   const [origin, setOrigin] = useState<DocumentOrigin>('text')
   const [document, setDocument] = useState(NO_DOCUMENT)
   const { isBusy, change } = changes
-  const latest = useRef(document)
-  useEffect(() => {
-    latest.current = document
-  }, [document])
+  const { getNewest } = useStableCallbacks({ getNewest: () => document })
 
   const fieldOf = (name: keyof NewDocument) => ({
     value: document[name],
@@ -51,7 +49,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
     const describe = (data: { chunks?: number }) => `已录入，切分为 ${data.chunks ?? 0} 个分段`
     if (!(await change(call.tool, call.args, describe))) return
     // The next one may be begun by then.
-    if (latest.current !== document) return
+    if (getNewest() !== document) return
     setDocument(NO_DOCUMENT)
     onClose()
   }

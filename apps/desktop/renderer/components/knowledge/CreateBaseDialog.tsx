@@ -1,6 +1,7 @@
 import { Input } from '@lumet/ui/controls/Input'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useSetAtom } from 'jotai'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { toast } from 'sonner'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
 import { FormDialog } from '@/components/warehouse/FormDialog'
@@ -19,10 +20,7 @@ export function CreateBaseDialog({ isOpen, onClose }: CreateBaseDialogProps) {
   const select = useSetAtom(selectedKbBaseIdAtom)
   const { isBusy, change } = useKbChange()
   const [typed, setTyped] = useState(NOTHING)
-  const latest = useRef(typed)
-  useEffect(() => {
-    latest.current = typed
-  }, [typed])
+  const { getNewest } = useStableCallbacks({ getNewest: () => typed })
 
   const create = async () => {
     const args = { name: typed.name.trim(), description: typed.description.trim() }
@@ -31,7 +29,7 @@ export function CreateBaseDialog({ isOpen, onClose }: CreateBaseDialogProps) {
     if (!made) return
     if (made.base_id) select(made.base_id)
     // The next one may be begun by then.
-    if (latest.current !== typed) return
+    if (getNewest() !== typed) return
     setTyped(NOTHING)
     onClose()
   }

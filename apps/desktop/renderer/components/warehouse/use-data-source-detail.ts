@@ -3,8 +3,9 @@ import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtom, useAtomValue, useSetAtom } from 'jotai'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import {
   dataSourceRefreshAtom,
@@ -51,10 +52,7 @@ export function useDataSourceDetail() {
     if (record || !id) setResult(undefined)
   }
 
-  const latest = useRef(selection)
-  useEffect(() => {
-    latest.current = selection
-  }, [selection])
+  const { getNewest } = useStableCallbacks({ getNewest: () => selection })
 
   // One that this page does not know yet was made elsewhere, or is gone: then the next list lacks it, too.
   const isUnknown = Boolean(id && records && !record)
@@ -74,7 +72,7 @@ export function useDataSourceDetail() {
   /** Ends adding, changing or deleting, during which another data source may have been selected. */
   function leaveForm(next: DataSourceSelection): void {
     forgetBegunForm(begunForm)
-    if (latest.current === selection) setSelection(next)
+    if (getNewest() === selection) setSelection(next)
   }
 
   async function save(): Promise<void> {
@@ -110,7 +108,7 @@ export function useDataSourceDetail() {
       .catch((error: Error): TavrelConnectionTestResult => ({ success: false, error: error.message }))
     setBusy(null)
     // Another data source must not show this one's answer.
-    if (latest.current === selection) setResult(answer)
+    if (getNewest() === selection) setResult(answer)
   }
 
   async function remove(): Promise<void> {
