@@ -10,22 +10,16 @@ import type { MessagingSessions } from './messaging-sessions'
 import type { PairingConsumer } from './pairing/pairing-codes'
 import { PlanButtons } from './plans/plan-buttons'
 import { PlanTokens } from './plans/plan-tokens'
+import { HeldEvents } from './rendering/held-events'
 import { OpenBubbles } from './rendering/open-bubbles'
 import { Renderer } from './rendering/renderer'
 import { UnsentAnswers } from './rendering/unsent-answers'
 import { Router } from './router'
 
-const MAX_HELD = 1000
 /** The commands that move a chat on to another session. */
 const MOVES = /^\s*\/(new|bind)\b/i
 /** A platform that can't be reached must not hold up the app's end. */
 const GOODBYE_MS = 3000
-
-interface HeldEvent {
-  event: SessionEvent
-  binding: StoredBinding
-  forget?: () => void
-}
 
 export interface MessagingGatewayOptions {
   sessions: MessagingSessions
@@ -52,8 +46,7 @@ export class MessagingGateway {
   private readonly adapters = new Map<MessagingPlatform, MessagingAdapter>()
   /** The ends of those that were unregistered: the next one's account may still be in use until then. */
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
-  /** What sessions have said for the chats of a platform that is about to be connected. */
-  private readonly held = new Map<MessagingPlatform, HeldEvent[]>()
+  private readonly heldEvents: HeldEvents
   /** By chat: a move under way. What is written behind it is meant for the new session. */
   private readonly moves = new Map<string, Promise<void>>()
   private started = false
@@ -74,6 +67,7 @@ export class MessagingGateway {
     this.router = new Router(sessions, this.bindings, this.commands, logOf('router'))
     this.openBubbles = new OpenBubbles(storageDir)
     this.unsentAnswers = new UnsentAnswers(storageDir)
+    this.heldEvents = new HeldEvents(this.unsentAnswers)
     const planTokens = new PlanTokens()
     const findAdapter = (platform: MessagingPlatform) => this.adapters.get(platform)
     this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, findAdapter, storageDir, this.log)
@@ -163,7 +157,7 @@ export class MessagingGateway {
     }
     for (const binding of this.bindings.findBySession(sessionId)) {
       if (this.hasConnectedAdapter(binding.platform)) this.render(event, binding)
-      else this.hold(event, binding)
+      else this.heldEvents.add(event, binding)
     }
     if (event.type === 'session_deleted') {
       // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
@@ -190,26 +184,17 @@ export class MessagingGateway {
 
   /** After a start and while a line is cut, sessions may be done before the platform can be reached. */
   holdEvents(platform: MessagingPlatform): void {
-    if (!this.held.has(platform)) this.held.set(platform, [])
-  }
-
-  private hold(event: SessionEvent, binding: StoredBinding): void {
-    const held = this.held.get(binding.platform)
-    // What an agent is about at some moment is no news later.
-    if (!held || ['text_delta', 'tool_start', 'tool_result'].includes(event.type)) return
-    const isAnswer = event.type === 'text_complete' && !event.isIntermediate && event.text.trim() !== ''
-    held.push({ event, binding, forget: isAnswer ? this.unsentAnswers.add(binding, event.text) : undefined })
-    if (held.length > MAX_HELD) held.shift()?.forget?.()
+    this.heldEvents.start(platform)
   }
 
   /** Once the platform is connected, or nobody waits for it any more. */
   releaseEvents(platform: MessagingPlatform): void {
-    const held = this.held.get(platform) ?? []
-    this.held.delete(platform)
     this.sendOldAnswers(platform)
-    for (const { event, binding } of held) this.render(event, binding)
-    // From here on the renderer knows which of them have arrived.
-    for (const { forget } of held) forget?.()
+    for (const { event, binding, forget } of this.heldEvents.take(platform)) {
+      this.render(event, binding)
+      // From here on the renderer knows whether it has arrived.
+      forget?.()
+    }
   }
 
   private sendOldAnswers(platform: MessagingPlatform): void {
