@@ -34,6 +34,8 @@ export function describeTurn(managed: ManagedSession): string {
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
     const otherData = findOtherData(managed)
+    if (otherData !== undefined && managed.extraSystemPrompt)
+      lines.push('Where your instructions name a database or its models, these count in their place.')
     if (otherData !== undefined)
       lines.push(
         `The data source was changed or replaced after the answer to ${JSON.stringify(otherData)}. Figures up to that answer may come from another database: ask this one anew rather than reuse them, and say so where you compare with them.`,

@@ -1,5 +1,7 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { isContentHeldBack } from '../../config/workspaces/brought-content'
+import { loadAutomations } from '../automations-file'
+import type { AutomationMatcher } from '../automations-schema'
 import { createWebhookHistoryEntry } from '../history/history-entry'
 import { appendAutomationHistoryEntry } from '../history/history-store'
 import { readRetryQueue, replaceInRetryQueue, type RetryQueueEntry } from './retry-queue'
@@ -51,9 +53,24 @@ export async function sendDueWebhooks(workspaceRoot: string): Promise<void> {
   }
 }
 
+/**
+ * Whoever took out an automation, switched it off or gave it another address wants nothing more sent to the former one,
+ * and least of all the keys of today. Of one that can't be read, nobody knows that.
+ */
+function isStillWanted(workspaceRoot: string, { matcherId, action }: RetryQueueEntry): boolean {
+  const { config, errors } = loadAutomations(workspaceRoot)
+  const hasAction = ({ id = 'unknown', enabled, actions }: AutomationMatcher) =>
+    id === matcherId && enabled !== false && actions.some((one) => 'url' in one && one.url === action.url)
+  return errors.length > 0 || Object.values(config.automations).flat().some(hasAction)
+}
+
 /** Gives the entry to keep, if it failed and may be tried again. */
 async function retry(workspaceRoot: string, entry: RetryQueueEntry): Promise<RetryQueueEntry | undefined> {
   const { id, matcherId, action, eventVariables, expandedUrl } = entry
+  if (!isStillWanted(workspaceRoot, entry)) {
+    log.debug(`[RetryScheduler] ${id} is dropped: its automation no longer sends there`)
+    return undefined
+  }
   const attempts = entry.deferredAttempt + 1
   const variables = new Map(Object.entries(eventVariables))
   const result = await executeWebhookRequest({ ...action, captureResponse: false }, variables)

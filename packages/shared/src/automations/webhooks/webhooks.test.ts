@@ -147,6 +147,11 @@ test('a webhook that keeps failing waits in the queue, without the secrets, unti
   }
   const payload = { workspaceId: 'w', timestamp: 1, newState: 'done' }
   const matchers = [{ id: 'm1', actions: [action] }]
+  const store = (actions: WebhookAction[]) => {
+    const automations = { SessionStatusChange: actions.length > 0 ? [{ id: 'm1', actions }] : [] }
+    writeFileSync(join(root, 'automations.json'), JSON.stringify({ version: 2, automations }))
+  }
+  store([action])
   await callWebhooks(root, new EndpointRateLimiter(), matchers, 'SessionStatusChange', payload)
   expect(readAutomationHistory(root, 'm1')).toMatchObject([
     { ok: false, webhook: { url: `${receiver.url}/in`, statusCode: 503, attempts: 3 } },
@@ -185,6 +190,15 @@ test('a webhook that keeps failing waits in the queue, without the secrets, unti
   await sendDueWebhooks(root)
   expect(receiver.received).toHaveLength(length)
   expect(readFileSync(path, 'utf8')).toBe('')
+
+  // The former address gets nothing more once the automation has another one.
+  receiver.answer = (response) => void response.writeHead(503).end()
+  await callWebhooks(root, new EndpointRateLimiter(), matchers, 'SessionStatusChange', payload)
+  store([{ ...action, url: 'https://next.example/in' }])
+  makeDue()
+  const sent = receiver.received.length
+  await sendDueWebhooks(root)
+  expect([receiver.received.length, readRetryQueue(root)]).toEqual([sent, []])
 })
 
 test('one server gets so many requests a minute', () => {
