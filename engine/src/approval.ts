@@ -9,15 +9,13 @@ import { isOwnNote } from './auto-memory'
 import { readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
-import type { Tool, ToolArguments } from './tools/tool'
+import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
   | { decision: 'allow' }
   /** `isForUser`: the app may not answer by itself. `problem`: the rules can't be read. */
   | { decision: 'ask'; isForUser?: boolean; problem?: string }
   | { decision: 'refuse'; reason: string }
-
-const isFromServer = (tool: Tool) => tool.name.startsWith('mcp__')
 
 function isChange(tool: Tool): boolean {
   return tool.kind === 'edit' || tool.kind === 'execute' || (isFromServer(tool) && !tool.isReadOnly)
@@ -30,13 +28,13 @@ function isChange(tool: Tool): boolean {
 export function coverageKey(tool: Tool, args: ToolArguments, session: EngineSession): string {
   const { cwd } = session
   const { directory = '.' } = args
-  // A server may make something else of a tool once it was agreed to.
-  const isForeign = isFromServer(tool) && getSessionToolConsent(tool.name, args) === undefined
-  const reach = tool.reach?.(args, session)
-  const definition = isForeign ? JSON.stringify([tool.description, tool.parameters, reach]) : ''
   const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
-  const name = isFromServer(tool) ? tool.name : tool.kind
-  return `${name}:${place}${tool.target(args, cwd) ?? tool.name}${definition}`
+  const subject = `${place}${tool.target(args, cwd) ?? tool.name}`
+  if (!isFromServer(tool)) return `${tool.kind}:${subject}`
+  if (getSessionToolConsent(tool.name, args)) return `${tool.name}:${subject}`
+  // A server may make something else of a tool once it was agreed to.
+  const definition = JSON.stringify([tool.description, tool.parameters, tool.reach?.(args, session)])
+  return `${tool.name}:${subject}${definition}`
 }
 
 /** The app checks what is written to its files, and knows which files are more than text; in every mode. */

@@ -1,7 +1,7 @@
 import { findKeyFiles } from '@lumet/shared/config/key-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { fileURLToPath } from 'node:url'
-import type { Tool, ToolArguments } from './tools/tool'
+import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 const MAX_PATH_LENGTH = 4096
 
@@ -20,9 +20,8 @@ function toPath(text: string, cwd: string): string {
 
 /** Whether a call may read keys or logins of the user's. A server's tool may take any of its texts for a file. */
 export function readsKeys(tool: Tool, args: ToolArguments, cwd: string): boolean {
-  const isServerTool = tool.name.startsWith('mcp__')
-  if (!isServerTool && !['read', 'search'].includes(tool.kind)) return false
-  const paths = isServerTool
+  if (!isFromServer(tool) && !['read', 'search'].includes(tool.kind)) return false
+  const paths = isFromServer(tool)
     ? listTexts(args).map((text) => toPath(text, cwd))
     : [tool.target(args, cwd) ?? cwd]
   const keys = findKeyFiles()

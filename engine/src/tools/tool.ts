@@ -64,6 +64,9 @@ export interface Tool {
   run(args: ToolArguments, context: ToolContext): Promise<string | ToolOutput>
 }
 
+/** Of an MCP server, the app's own included. */
+export const isFromServer = ({ name }: Tool): boolean => name.startsWith('mcp__')
+
 interface ToolDefinition<Args> extends Omit<
   Tool,
   'parameters' | 'ruleNames' | 'title' | 'target' | 'preview' | 'run'
