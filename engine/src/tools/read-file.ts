@@ -1,4 +1,5 @@
 import { decodeText } from '@lumet/core/decode-text'
+import { isPdf } from '@lumet/shared/tool-results/binary-content'
 import { askWorker } from '@lumet/shared/utils/ask-worker'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
@@ -43,7 +44,6 @@ export const readFileTool = defineTool({
       throw new Error(`${passage.path} is too large. Take the part that you need with a command.`)
     if (size > LARGE_FILE_BYTES) return readAside({ fullPath, passage })
     const bytes = await readRegularFile(fullPath)
-    const isPdf = bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))
-    return isPdf ? readAside({ fullPath, passage }) : showPassage(decodeText(bytes), passage)
+    return isPdf(bytes) ? readAside({ fullPath, passage }) : showPassage(decodeText(bytes), passage)
   },
 })

@@ -1,5 +1,6 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
+import { isPdf } from '@lumet/shared/tool-results/binary-content'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
@@ -34,7 +35,7 @@ async function readPdf(bytes: Uint8Array): Promise<string> {
 
 async function read({ fullPath, passage }: ReadRequest): Promise<string> {
   const bytes = await readRegularFile(fullPath)
-  if (!bytes.subarray(0, 5).equals(Buffer.from('%PDF-'))) return showPassage(decodeText(bytes), passage)
+  if (!isPdf(bytes)) return showPassage(decodeText(bytes), passage)
   const text = await readPdf(bytes).catch((error: unknown) => {
     throw new Error(`The PDF can't be read: ${errorText(error)}`, { cause: error })
   })

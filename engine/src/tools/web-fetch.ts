@@ -35,7 +35,7 @@ export const webFetchTool = defineTool({
         if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
         const bytes = await readLimited(response, MAX_PAGE_BYTES)
         const format = detectExtensionFromMagic(bytes)
-        if (format === '.pdf' || (format && looksLikeBinary(bytes)))
+        if (format && looksLikeBinary(bytes))
           throw new Error(`it is no text but a ${format} file; save it with a command, and read that`)
         const text = decodeText(bytes, { charset: findCharset(type) })
         return type.includes('html') ? htmlToText(text) : text

@@ -62,10 +62,13 @@ const BINARY_MIME =
 
 const DATA_URL = /^data:([^;,]+);base64,([^]+)$/
 
+export const isPdf = (bytes: Uint8Array): boolean =>
+  Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('%PDF-'))
+
 export function looksLikeBinary(bytes: Uint8Array): boolean {
   const sample = bytes.subarray(0, SAMPLE_SIZE)
   // Many programs write PDFs in letters only.
-  if (sample.includes(0) || Buffer.from(sample.subarray(0, 5)).toString('latin1') === '%PDF-') return true
+  if (sample.includes(0) || isPdf(sample)) return true
   const ascii = sample.filter((byte) => byte < 128)
   const controls = ascii.filter((byte) => byte < 9 || (byte > 13 && byte < 32))
   return controls.length > ascii.length * MAX_CONTROL_SHARE
