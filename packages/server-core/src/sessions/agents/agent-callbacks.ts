@@ -6,6 +6,7 @@ import type {
   DadudBackendConfig,
 } from '@lumet/shared/dadud/core/agent-types'
 import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
+import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
@@ -109,8 +110,11 @@ export function buildAgentCallbacks(
       managed.branchSeedApplied = true
       seededTurn = managed.processingGeneration
     },
-    getTransferredSessionSummary: () =>
-      managed.transferredSessionSummaryApplied ? null : managed.transferredSessionSummary,
+    getTransferredSessionSummary() {
+      if (managed.transferredSessionSummaryApplied) return null
+      const words = seededTurn === managed.processingGeneration ? getOlderWords(managed) : ''
+      return [managed.transferredSessionSummary, words].filter(Boolean).join('\n\n')
+    },
     markTransferredSessionSummaryApplied() {
       managed.transferredSessionSummaryApplied = true
       context.persist(managed)
@@ -128,6 +132,16 @@ function getUnknownMessages(managed: ManagedSession, messageId?: string): Contex
   const isReturned = ({ role }: Message, index: number): boolean =>
     role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
   return getContextMessages(said.filter((message, index) => !isReturned(message, index)))
+}
+
+/** Of a branch: what neither its summary nor its seed tells. */
+function getOlderWords(managed: ManagedSession): string {
+  const said = getMessagesBeforeTurn(managed)
+  const point = said.findIndex(({ id }) => id === managed.branchFromMessageId)
+  const isSummedUp = ({ statusType }: Message, index: number): boolean =>
+    statusType === 'compaction_complete' && index <= point
+  const start = managed.transferredSessionSummary ? said.findLastIndex(isSummedUp) + 1 : 0
+  return buildOlderWords(getContextMessages(said.slice(start)))
 }
 
 /** The running turn's own message follows by itself, and those that wait do so later. */

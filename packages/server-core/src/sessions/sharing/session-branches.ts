@@ -42,19 +42,26 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
-  const { dataSourceId, database, formerDataSources, sdkSessionId, transferredSessionSummary } = parent
-  const { timestamp } = parent.messages[index]!
+  const { dataSourceId, database, formerDataSources } = parent
   return {
     warehouse: { dataSourceId, database, formerDataSources },
     model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     // What waits there for its turn will be said there alone.
     messages: parent.messages.slice(0, index + 1).filter(({ isQueued }, i) => !isQueued || i === index),
-    summary:
-      (sdkSessionId && readSummary(sdkSessionId, timestamp, (text) => context.log.warn(text))) ||
-      transferredSessionSummary,
+    summary: readEarlierSummary(context, parent, parent.messages[index]!.timestamp),
     branchFromMessageId,
   }
+}
+
+/** What the session's agent knew at that time in place of what was said long before. */
+export function readEarlierSummary(
+  { log }: SessionContext,
+  { sdkSessionId, transferredSessionSummary }: ManagedSession,
+  time = Infinity,
+): string | undefined {
+  const summary = sdkSessionId && readSummary(sdkSessionId, time, (text) => log.warn(text))
+  return summary || transferredSessionSummary
 }
 
 /** The files go along, so that the branch keeps its images when the parent is deleted. */

@@ -27,6 +27,7 @@ import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
 import { flushManagedSession } from '../session-persistence'
 import { removeSession } from '../session-removal'
+import { readEarlierSummary } from './session-branches'
 
 // A session leaves as a bundle of its conversation and files, or as a mere summary, and becomes a session elsewhere.
 
@@ -183,10 +184,14 @@ export async function exportRemoteSessionTransfer(
   const managed = findIdleSession(context, sessionId, workspaceId)
   if (!managed) return null
   await context.operations.ensureMessagesLoaded(managed)
-  const summary = await generateConversationSummary(getContextMessages(managed.messages), async (prompt) => {
-    const agent = await context.operations.getOrCreateDadud(managed)
-    return agent.runMiniCompletion(prompt)
-  })
+  const summary = await generateConversationSummary(
+    getContextMessages(managed.messages),
+    async (prompt) => {
+      const agent = await context.operations.getOrCreateDadud(managed)
+      return agent.runMiniCompletion(prompt)
+    },
+    readEarlierSummary(context, managed),
+  )
   if (!summary) {
     context.log.warn(`Session ${sessionId} can't be exported: no summary`)
     return null

@@ -149,13 +149,13 @@ test('a branch takes along what was said, and not what waits', async () => {
 test('a branch knows of its parent after /compact, and when its first message is said anew', async () => {
   const { manager, workspace } = server
   const managed = await open()
-  managed.messages = Array.from({ length: 10 }, (_, i) => ({
+  managed.messages = Array.from({ length: 40 }, (_, i) => ({
     id: `said-${i}`,
     role: i % 2 ? 'assistant' : 'user',
     content: `Fact ${i}`,
     timestamp: i + 1,
   }))
-  const from = { branchFromSessionId: managed.id, branchFromMessageId: 'said-9' }
+  const from = { branchFromSessionId: managed.id, branchFromMessageId: 'said-39' }
   const { id } = await manager.createSession(workspace.id, from)
   const branch = manager.context.sessions.get(id)!
   await manager.sendMessage(id, '/compact')

@@ -29,5 +29,8 @@ test('a branch is seeded with the last messages before it', () => {
 test('a summary is asked of a bounded transcript', () => {
   expect(buildConversationSummaryPrompt([])).toBeUndefined()
   expect(buildConversationSummaryPrompt(messages(1, 800))).toMatch(/\n\nUser: x{500}$/)
-  expect(buildConversationSummaryPrompt(messages(40, 800))?.split(/generic\.\n\n/)[1]).toHaveLength(12_000)
+  const goal: ContextMessage = { type: 'user', content: 'Now the costs' }
+  const [, transcript] = buildConversationSummaryPrompt([...messages(40, 800), goal])!.split('generic.\n\n')
+  expect(transcript).toHaveLength(12_000)
+  expect(transcript).toMatch(/^User: x{500}\n\n.*User: Now the costs$/s)
 })

@@ -1,8 +1,10 @@
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import type { ContextMessage } from './agent-types'
 
 const MAX_RECOVERY_CHARS = 1000
 const MAX_SEED_CHARS = 1200
 const MAX_SEED_MESSAGES = 24
+const MAX_OLDER_CHARS = 24_000
 const MAX_SUMMARY_MESSAGE_CHARS = 500
 const MAX_SUMMARY_CHARS = 12_000
 
@@ -42,6 +44,14 @@ ${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MAX_SEED_CHARS)}
 </branch_seed_context>`
 }
 
+/** What a branch of a long conversation is told of before its seed: what the user decided and forbade still holds. */
+export function buildOlderWords(messages: ContextMessage[]): string {
+  const words = messages.slice(0, -MAX_SEED_MESSAGES).filter(({ type }) => type === 'user')
+  if (words.length === 0) return ''
+  const maxChars = Math.min(MAX_SEED_CHARS, Math.ceil(MAX_OLDER_CHARS / words.length))
+  return `Before the messages above, the user said:\n\n${formatMessages(words, maxChars)}`
+}
+
 export function buildTransferredSessionContext(summary: string): string {
   return `<session_transfer_summary>
 This session goes on from an earlier conversation, of which all or the beginning was summarized.
@@ -51,24 +61,34 @@ ${summary}
 </session_transfer_summary>`
 }
 
+/** Of a long one, the beginning and the end: there stands what the user wants now. */
 function buildConversationSummaryTranscript(messages: ContextMessage[]): string {
-  return messages
+  const text = messages
     .map((message) => `${roleOf(message)}: ${message.content.slice(0, MAX_SUMMARY_MESSAGE_CHARS)}`)
     .join('\n\n')
-    .slice(0, MAX_SUMMARY_CHARS)
+  if (text.length <= MAX_SUMMARY_CHARS) return text
+  const gap = '\n\n[...]\n\n'
+  const start = cutText(text, MAX_SUMMARY_CHARS / 4)
+  const end = text.length - (MAX_SUMMARY_CHARS - start.length - gap.length)
+  return start + gap + text.slice(wholeCharacters(text, end))
 }
 
-export function buildConversationSummaryPrompt(messages: ContextMessage[]): string | undefined {
+export function buildConversationSummaryPrompt(
+  messages: ContextMessage[],
+  earlierSummary?: string,
+): string | undefined {
   if (messages.length === 0) return undefined
+  const earlier = earlierSummary ? `Summary of its beginning:\n${earlierSummary}\n\n` : ''
   return `Summarize this conversation concisely. Preserve: key decisions, ongoing tasks, technical context, and the user's current goal. Be specific, not generic.
 
-${buildConversationSummaryTranscript(messages)}`
+${earlier}${buildConversationSummaryTranscript(messages)}`
 }
 
 export async function generateConversationSummary(
   messages: ContextMessage[],
   runMiniCompletion: (prompt: string) => Promise<string | undefined>,
+  earlierSummary?: string,
 ): Promise<string | undefined> {
-  const prompt = buildConversationSummaryPrompt(messages)
+  const prompt = buildConversationSummaryPrompt(messages, earlierSummary)
   return prompt === undefined ? undefined : runMiniCompletion(prompt)
 }
