@@ -75,12 +75,14 @@ export async function saveSourceCredential(source: SourceRef, credential: Stored
 /** Not for a source that leads to another server since: whoever signed in did so to the former one. */
 export async function loadSourceCredential(source: SourceRef): Promise<StoredCredential | null> {
   const origins = listOrigins(source)
+  // An earlier version noted none. What it left for a source to which nobody has signed in was a deleted one's.
+  const former = source.config.isAuthenticated ? origins : []
   for (const id of getCredentialIds(source)) {
     const credential = await getCredentialManager().get(id)
     if (!credential?.value) continue
-    const { origins: known = origins } = credential
+    const { origins: known = former } = credential
     if (!origins.every((origin) => known.includes(origin))) continue
-    if (!credential.origins && source.config.isAuthenticated) await noteOrigins(id, credential, origins)
+    if (!credential.origins) await noteOrigins(id, credential, origins)
     return credential
   }
   return null

@@ -46,13 +46,11 @@ export function buildMcpServer({
     return command ? { type: 'stdio', command, args, env: protect(args, env), cwd } : null
   }
   if (!url) return null
-  // Until its user has signed in, what lies there was left by a deleted source of that name, for another address.
-  const isSignedIn = config.isAuthenticated === true
-  const headerSet = isSignedIn && isMultiHeaderCredential(credential) ? credential : undefined
+  const headerSet = isMultiHeaderCredential(credential) ? credential : undefined
   const needsToken = authType !== 'none' && !headerSet
   // What is stored for a set of headers is no token, even where one of its values lacks.
-  const bearer = isSignedIn && headerNames.length === 0 ? token : null
-  if (needsToken && !bearer && isSignedIn) return null
+  const bearer = headerNames.length === 0 ? token : null
+  if (needsToken && !bearer && config.isAuthenticated) return null
   const merged = mergeHeaders(
     headers,
     headerSet,
