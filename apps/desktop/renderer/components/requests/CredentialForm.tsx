@@ -1,3 +1,4 @@
+import { showHidden } from '@lumet/core/show-hidden'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import { Button } from '@lumet/ui/controls/Button'
@@ -8,6 +9,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { Eye, EyeOff, KeyRound, Lock, User } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getAddressHost } from '@/lib/address-host'
 import { getCredentialFields, readCredentials, type CredentialField } from './credential-input'
 import { RequestActions } from './RequestActions'
 
@@ -56,6 +58,12 @@ export function CredentialForm(props: CredentialFormProps) {
     >
       <div className="min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-4">
         {children}
+        {prompt.sourceUrl && (
+          // Names and words are the agent's or the source's own: only the address says who gets the secret.
+          <p className="mt-1 text-xs wrap-anywhere">
+            {t('credentials.goesTo', { site: showHidden(getAddressHost(prompt.sourceUrl)) })}
+          </p>
+        )}
         <fieldset disabled={isSending} className="mt-3 grid gap-3" onKeyDown={handleKeyDown}>
           {fields.map((field, i) => (
             <SecretField

@@ -6,6 +6,7 @@ import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
 import { Check, Download, ExternalLink } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { getAddressHost } from '@/lib/address-host'
 
 export interface InstallButtonProps {
   item: SkillMarketplaceItem
@@ -37,9 +38,4 @@ export function WebsiteButton({ item: { websiteUrl, sourceUrl } }: { item: Skill
   const url = websiteUrl ?? sourceUrl
   if (!/^https?:/i.test(url)) return null
   return <IconButton icon={ExternalLink} label={getAddressHost(url)} onClick={() => onOpenUrl(url)} />
-}
-
-/** All of an address that has no host. */
-export function getAddressHost(url: string): string {
-  return (URL.canParse(url) && new URL(url).host) || url
 }
