@@ -6,7 +6,7 @@ import { ROOT } from './setup.mjs'
 const WINDOWS_RUNTIME = ['python-runtime-win', 'lib-win', '.venv-win']
 const OTHER_RUNTIME = ['python-runtime', 'lib']
 
-export function isForTarget(path, targetPlatform) {
+function isForTarget(path, targetPlatform) {
   const folders = path.split(/[/\\]/)
   if (folders.includes('__pycache__')) return false
   if (!folders.includes('tavrel-mcp-server')) return true

@@ -162,7 +162,7 @@ export function goWithoutDisplay() {
  * The engine and npm run on the Node of the search path. Where a desktop starts the app for a link, that may be another
  * one than the user's, too old for them.
  */
-function findSameNode() {
+function putOwnNodeFirst() {
   const found = findCommand(['node'])
   if (found && realpathSync(found) === realpathSync(process.execPath)) return
   process.env.PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
@@ -172,7 +172,7 @@ export async function setUp(systemTools) {
   // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
   process.chdir(ROOT)
   requireNode()
-  findSameNode()
+  putOwnNodeFirst()
   installSystemTools(systemTools)
   if (systemTools.includes('browser')) installFonts()
   await installPackages()

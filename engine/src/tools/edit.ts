@@ -1,8 +1,8 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { isAsSeen, noteFile } from './seen-files'
-import { readText } from './text-encoding'
 import { defineTool } from './tool'
 import { writeText } from './write-text'
 
@@ -21,7 +21,7 @@ function fitLineEnds(text: string, file: string): string {
 
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
-  const before = readText(readRegularFileSync(fullPath))
+  const before = decodeText(readRegularFileSync(fullPath))
   const pieces = before.split(fitLineEnds(old_text, before))
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)

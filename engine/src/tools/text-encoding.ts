@@ -12,9 +12,6 @@ const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
 const encode = (text: string, encoding: string) =>
   iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })
 
-export const readText = (bytes: Uint8Array): string =>
-  isUtf8(bytes) ? Buffer.from(bytes).toString() : decodeText(bytes)
-
 /** The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. */
 export function encodeLike(path: string, before: Uint8Array, text: string): string | Uint8Array {
   if (isUtf8(before)) return text
