@@ -1,8 +1,4 @@
-import type {
-  DraftAttachmentRef,
-  LeavingMessage,
-  SessionDraft,
-} from '@lumet/shared/config/drafts/draft-types'
+import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isUnsentChat } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
@@ -10,7 +6,8 @@ import { coerceInputText } from '@/lib/composer/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
 import type { WindowDraft, WindowDrafts } from '@/lib/storage/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
-import { removeIfEmpty } from './unused-session'
+import { goesOn, isEmpty, isSameDraft, joinDrafts } from './draft-contents'
+import { findSent, wasSent, withoutSent } from './sent-drafts'
 
 /** A message on its way to the server, which is in no composer any more and still must outlive the page. */
 export interface KeptMessage {
@@ -190,13 +187,14 @@ export class SessionDrafts {
 
   /** Another window may have gone on with a draft, or sent it: here it would be sent once more. */
   async catchUp(): Promise<void> {
-    const [before, { loads }] = [new Map(this.drafts), this]
+    const before = new Map(this.drafts)
+    const { loads } = this
     const stored = await this.api.getAllDrafts({ withContents: false })
     for (const sessionId of new Set([...before.keys(), ...Object.keys(stored)])) {
       const [known, draft] = [before.get(sessionId), stored[sessionId]]
       if (isUnsentChat(sessionId) || isSameDraft(known, draft)) continue
       // What stands only here is not lost.
-      if (!goesOn(known, draft) && !(await this.wasSent(sessionId, known))) continue
+      if (!goesOn(known, draft) && !(await wasSent(this.api, sessionId, known))) continue
       const isOwn = this.unsaved.has(sessionId) || this.leaving.has(sessionId)
       if (isOwn || this.loads !== loads || this.drafts.get(sessionId) !== known) continue
       if (draft) this.drafts.set(sessionId, draft)
@@ -206,14 +204,6 @@ export class SessionDrafts {
       this.tell(sessionId)
       if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
     }
-  }
-
-  private async wasSent(sessionId: string, draft: SessionDraft | undefined): Promise<boolean> {
-    const text = coerceInputText(draft?.text).trim()
-    const session = text && (await this.api.getSessionMessages(sessionId))
-    return (
-      !!session && session.messages.some(({ role, content }) => role === 'user' && content.includes(text))
-    )
   }
 
   /** The page before this one may have gone before it heard that the server has a message. */
@@ -229,11 +219,11 @@ export class SessionDrafts {
         const isGone =
           !isUnsentChat(sessionId) &&
           !ofServer[sessionId] &&
-          (await this.wasSent(sessionId, draft).catch(() => false))
+          (await wasSent(this.api, sessionId, draft).catch(() => false))
         if (isGone) this.saveInWindow(sessionId, undefined)
         return isGone ? [] : [[sessionId, draft] as const]
       }
-      const isSent = await this.findSent(sessionId, leaving)
+      const isSent = await findSent(this.api, sessionId, leaving)
       if (!isSent) return []
       const rest = withoutSent(draft, leaving, isSent)
       // The other chats are saved once the server has their drafts.
@@ -242,20 +232,6 @@ export class SessionDrafts {
       return [[sessionId, rest] as const]
     })
     return Object.fromEntries((await Promise.all(read)).flat())
-  }
-
-  /** Nothing for a chat that the server doesn't know: its draft waits until the window is back at the chat's own. */
-  private async findSent(sessionId: string, messages: LeavingMessage[]): Promise<boolean[] | undefined> {
-    try {
-      if (isUnsentChat(sessionId)) {
-        return await Promise.all(messages.map(async ({ id }) => !(await removeIfEmpty(this.api, id))))
-      }
-      const session = await this.api.getSessionMessages(sessionId)
-      return session ? messages.map(({ id }) => session.messages.some((each) => each.id === id)) : undefined
-    } catch {
-      // Better twice than not at all.
-      return messages.map(() => false)
-    }
   }
 
   /** A session that got another id keeps its draft, unless there is one under the new id. */
@@ -446,38 +422,4 @@ export class SessionDrafts {
       return null
     }
   }
-}
-
-/** A pasted file has another path on the server. */
-const getFileNames = (draft?: SessionDraft) => (draft?.attachments ?? []).map(({ name }) => name)
-
-function isSameDraft(one: SessionDraft | undefined, other: SessionDraft | undefined): boolean {
-  return goesOn(one, other) && goesOn(other, one)
-}
-
-/** Says whether the later draft still has all of the earlier one. */
-function goesOn(earlier: SessionDraft | undefined, later: SessionDraft | undefined): boolean {
-  const names = getFileNames(later)
-  const hasFiles = getFileNames(earlier).every((name) => names.includes(name))
-  return hasFiles && coerceInputText(later?.text).includes(coerceInputText(earlier?.text))
-}
-
-const isEmpty = ({ text, attachments }: SessionDraft): boolean => !text && !attachments?.length
-
-/** Takes apart what `joinDrafts` has joined. */
-function withoutSent(draft: SessionDraft, leaving: LeavingMessage[], isSent: boolean[]): SessionDraft {
-  let text = coerceInputText(draft.text)
-  const files = [...(draft.attachments ?? [])]
-  const kept = leaving.flatMap((message, index): SessionDraft[] => {
-    if (message.text) text = text.slice(message.text.length).replace(/^\n\n/, '')
-    const attachments = files.splice(0, message.fileCount)
-    return isSent[index] ? [] : [{ text: message.text, attachments }]
-  })
-  return joinDrafts([...kept, { text, attachments: files }])
-}
-
-function joinDrafts(drafts: SessionDraft[]): SessionDraft {
-  const attachments = drafts.flatMap((draft) => draft.attachments ?? [])
-  const text = drafts.flatMap((draft) => coerceInputText(draft.text) || []).join('\n\n')
-  return { text, ...(attachments.length > 0 && { attachments }) }
 }
