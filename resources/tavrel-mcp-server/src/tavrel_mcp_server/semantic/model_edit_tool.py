@@ -9,7 +9,7 @@ from ..database.connections import check, connect
 from ..database.reading import session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
 from .model_files import model_folder, read_model, read_synced
-from .model_sync_tool import described
+from .model_rows import described
 
 UPDATE = b"""
 UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],

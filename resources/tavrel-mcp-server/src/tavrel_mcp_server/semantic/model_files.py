@@ -4,6 +4,7 @@ import hashlib
 import json
 import re
 from dataclasses import dataclass, field
+from itertools import count
 from pathlib import Path
 from typing import Any
 
@@ -122,6 +123,12 @@ def replace_file(target: Path, text: str, line_end: str = "\n") -> None:
     part = target.with_suffix(".part")
     part.write_text(text, encoding="utf-8", newline=line_end)
     part.replace(target)
+
+
+def name_beside(file: Path, kind: str) -> Path:
+    """A free one: an older copy may be the last that holds its text."""
+    names = (f"{file.name}.{kind}{f'-{number}' if number > 1 else ''}" for number in count(1))
+    return next(file.with_name(name) for name in names if not file.with_name(name).exists())
 
 
 def read_synced(folder: Path) -> dict[str, Synced]:
