@@ -28,7 +28,7 @@ export function SessionListEmptyState({ filter, hasArchived }: SessionListEmptyS
       </div>
     )
   }
-  if (Object.keys(viewFilters.statuses).length > 0) {
+  if (Object.keys({ ...viewFilters.statuses, ...viewFilters.labels }).length > 0) {
     return (
       <EntityListEmptyScreen icon={<Inbox />} title={t('session.noMatchingSessions')}>
         <Button size="sm" variant="secondary" onClick={() => change(() => ({ statuses: {}, labels: {} }))}>
