@@ -12,7 +12,7 @@ import { describeAddress } from './server/server-address'
 import { chooseServerOptions, logServerMode } from './server/server-options'
 import { registerServerSettingsHandlers } from './server/server-settings'
 import { takeServerToken } from './server/server-token-variable'
-import { checkWindows } from './windows-checks'
+import { checkWindowsMachine } from './check-windows-machine'
 
 protectTerminal()
 const givenToken = takeServerToken()
@@ -48,7 +48,7 @@ try {
   const isPackaged = process.env.LUMET_IS_PACKAGED === 'true'
   publishEnvironment({ isPackaged, appPath, version: APP_VERSION }, appPath)
   await applyConfiguredProxySettings()
-  await checkWindows()
+  await checkWindowsMachine()
   const options = chooseServerOptions(getServerConfig())
   // Nobody could reach it, and whoever watches over it would take it for sound.
   if (options.problem) throw new Error(options.problem)

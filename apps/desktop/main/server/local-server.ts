@@ -13,7 +13,7 @@ import { openNetworkDoor } from './network-door'
 import { chooseServerOptions, isReachableLocally, logServerMode, withFreePort } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import type { UpdateBadge } from '../windows/unread-badge'
-import { checkWindows } from '../windows-checks'
+import { checkWindowsMachine } from '../check-windows-machine'
 import type { WindowManager } from '../windows/window-manager'
 
 /** What the rest of the app gives to the server and its handlers. */
@@ -38,7 +38,7 @@ export async function startLocalServer(host: LocalServerHost) {
   const { platform, windows, updateBadge, keepAwake } = host
   const options = await withFreePort(chooseServerOptions(getServerConfig()))
   logServerMode(options)
-  await checkWindows()
+  await checkWindowsMachine()
   const isDirect = isReachableLocally(options)
   setSessionRuntimeHooks({
     updateBadgeCount: updateBadge,

@@ -4,7 +4,7 @@ import { clearGitBashPath, getGitBashPath } from '@lumet/shared/config/app-setti
 import { mainLog } from './logs/main-log'
 
 /** What engines and pages have to know of a Windows machine before they start. */
-export async function checkWindows(): Promise<void> {
+export async function checkWindowsMachine(): Promise<void> {
   if (process.platform !== 'win32') return
   const stored = getGitBashPath()
   const gitBash = stored ? await validateGitBashPath(stored) : undefined
