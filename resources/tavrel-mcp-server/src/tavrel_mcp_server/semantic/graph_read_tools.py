@@ -112,12 +112,10 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
         ),
     }
     if _has_models(run):
-        of_domain = f"WHERE view_name IN ({VIEWS_OF_DOMAIN})"
-        for name, query in {
-            "filters": FILTERS,
-            "verified_queries": f"SELECT question, sql FROM semantic.list_verified_queries {of_domain}",
-        }.items():
-            found[name] = run.rows(f"{query} ORDER BY 1, 2", domain)
+        found["filters"] = run.rows(f"{FILTERS} ORDER BY 1, 2", domain)
+        found["verified_queries"] = run.rows(
+            f"SELECT question, sql FROM semantic.list_verified_queries WHERE view_name IN ({VIEWS_OF_DOMAIN}) ORDER BY 1, 2", domain
+        )
     return {name: rows for name, rows in found.items() if rows}
 
 
