@@ -21,7 +21,10 @@ test('secrets that the user takes away are gone from the file of the warehouse s
   const input = { name: 'Shop', host: 'h', port: 1, user: 'u', password: 'db-password', database: 'd' }
   await call('tavrel:dataSources:create', input)
   await call('tavrel:dataSources:setCloudCredentials', 'id', 'cloud-secret', 'r')
+  await call('tavrel:dataSources:setCloudCredentials', 'id', '', 'r')
   expect(readConfig()).toMatch(/cloud-secret.*db-password/)
+  await call('tavrel:dataSources:setCloudCredentials', 'another', '', 'r')
+  expect(readConfig()).not.toContain('cloud-secret')
   await call('tavrel:dataSources:deleteCloudCredentials')
   expect(readConfig()).not.toContain('cloud-secret')
   await call('auth:logout')

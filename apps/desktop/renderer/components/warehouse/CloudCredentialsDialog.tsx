@@ -21,7 +21,8 @@ export interface CloudCredentialsDialogProps {
 export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDialogProps) {
   const [keyId, setKeyId] = useState('')
   const [secret, setSecret] = useState('')
-  const [hasSecret, setHasSecret] = useState(false)
+  /** The key whose secret is stored. */
+  const [storedId, setStoredId] = useState<string>()
   const [isLoaded, setIsLoaded] = useState(false)
   const [isSaving, setIsSaving] = useState(false)
   const fields = useId()
@@ -32,7 +33,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
       .then((stored) => {
         if (!stored) return
         setKeyId(stored.accessKeyId)
-        setHasSecret(stored.hasAccessKeySecret)
+        if (stored.hasAccessKeySecret) setStoredId(stored.accessKeyId)
       })
       // Then it opens empty, as when nothing is stored.
       .catch((error: unknown) => console.error('Failed to read the cloud access key:', error))
@@ -53,7 +54,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
     }
   }
 
-  const canSave = !isSaving && keyId !== '' && (secret !== '' || hasSecret)
+  const canSave = !isSaving && keyId !== '' && (secret !== '' || keyId === storedId)
   return (
     <Dialog open={isLoaded} onOpenChange={(open) => !open && !isSaving && onClose()}>
       <DialogContent lang="zh-CN" className="max-w-[420px]">

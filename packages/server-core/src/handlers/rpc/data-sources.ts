@@ -179,7 +179,9 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     getCloudCredentials: () => readCloudKey(),
     setCloudCredentials: async (_ctx, accessKeyId, secret, regionId) => {
       const credentials = getCredentialManager()
-      const accessKeySecret = secret || (await credentials.getCloudCredentials())?.accessKeySecret || ''
+      const stored = await credentials.getCloudCredentials()
+      // Another key has another secret.
+      const accessKeySecret = secret || (stored?.accessKeyId === accessKeyId && stored.accessKeySecret) || ''
       await credentials.setCloudCredentials({ accessKeyId, accessKeySecret, regionId })
       await writeEncryptedConfig()
       return { success: true }
