@@ -1,5 +1,4 @@
-import { contentBadgesToTextElements, type ContentBadge } from '@lumet/core/text-elements'
-import { extractBadges } from '@lumet/shared/mentions/mention-badges'
+import type { ContentBadge } from '@lumet/core/text-elements'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
@@ -7,10 +6,9 @@ import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { toast } from 'sonner'
-import { NEW_SESSION_DRAFT_ID, skillsAtom, sourcesAtom } from '@/atoms/page-cells'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import {
@@ -19,12 +17,11 @@ import {
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
-import { findBadgeIcon } from '@/lib/icons/entity-icon-cache'
 import { onPageEvent } from '@/lib/page-events'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
-import { extractCommandBadges } from '@/lib/composer/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@lumet/ui/lib/server-clock'
+import { findTextElements } from './message-badges'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
 
@@ -43,7 +40,6 @@ export async function handleSendMessage(
   keptBefore?: KeptMessage,
 ): Promise<void> {
   const { drafts, sending, store } = root
-  const badges = findBadges(store, text, skillSlugs, externalBadges)
   const plan = findOpenPlan(store.get(sessionAtomFamily(sessionId))?.messages ?? [])
   const typedBesidePlan = plan && readPlanApproval(i18n.t, text)
   const planId = typedBesidePlan === undefined ? undefined : plan?.id
@@ -56,7 +52,7 @@ export async function handleSendMessage(
     ...(attachments.length > 0 && {
       attachments: attachments.map((file, i) => toPreview(file, `${id}-${i}`)),
     }),
-    textElements: contentBadgesToTextElements(text, badges),
+    textElements: findTextElements(store, text, skillSlugs, externalBadges),
   }
   // It waits behind the running turn, if there is one.
   const isQueued = store.get(sessionAtomFamily(sessionId))?.isProcessing === true
@@ -250,55 +246,4 @@ function addPageMessage(
     const place = messages.findIndex(({ id }) => id === beforeId)
     return { messages: messages.toSpliced(place < 0 ? messages.length : place, 0, message) }
   })
-}
-
-/** What the text holds beside words, as its bubble shows it. */
-export function findTextElements(store: Store, text: string): Message['textElements'] {
-  return contentBadgesToTextElements(text, findBadges(store, text, undefined, []))
-}
-
-function findBadges(
-  store: Store,
-  text: string,
-  skillSlugs: string[] | undefined,
-  externalBadges: ContentBadge[],
-): ContentBadge[] {
-  const workspace = store.get(windowWorkspaceAtom)
-  const skills = skillsForBadgeExtraction(store.get(skillsAtom), skillSlugs)
-  const mentions = workspace
-    ? extractBadges(text, skills, store.get(sourcesAtom), workspace.slug, (type, _workspace, slug) =>
-        findBadgeIcon(type, workspace.id, slug),
-      )
-    : []
-  return [...extractCommandBadges(text), ...externalBadges, ...mentions, ...findPlanBadge(text)]
-}
-
-/** A skill that was asked for gets its badge even while the list lacks it. */
-function skillsForBadgeExtraction(skills: LoadedSkill[], skillSlugs: string[] = []): LoadedSkill[] {
-  const known = new Set(skills.map(({ slug }) => slug))
-  const added = [...new Set(skillSlugs)].filter((slug) => !known.has(slug))
-  return [
-    ...skills,
-    ...added.map((slug): LoadedSkill => {
-      const metadata = { name: slug, description: '' }
-      return { slug, metadata, content: '', path: '', source: 'provider' }
-    }),
-  ]
-}
-
-/** The message with which the composer lets an accepted plan run shows the plan as a file. */
-function findPlanBadge(text: string): ContentBadge[] {
-  const match = /^(Read the plan at )(.+?) and execute it\.?$/i.exec(text)
-  if (!match) return []
-  const [, start, path] = match as unknown as [string, string, string]
-  return [
-    {
-      type: 'file',
-      label: path.split('/').at(-1) || 'plan.md',
-      rawText: path,
-      filePath: path,
-      start: start.length,
-      end: start.length + path.length,
-    },
-  ]
 }

@@ -10,7 +10,7 @@ import { dispatchPageEvent } from '@/lib/page-events'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
-import { findTextElements } from '@/operations/send-message'
+import { findTextElements } from '@/operations/message-badges'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
 import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
 
