@@ -14,16 +14,13 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { findFolders, isGit, leavesFolder, staysInFolder, usesSessionFolders } from './command-folders'
-import { mayRunGit, staysInRepository } from './git-programs'
-import { readsKeys } from './key-reading'
-import { matchesAny, matchPatterns } from '../../utils/match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
 import { permissionsConfigCache } from './permissions-config'
+import { isLineAllowed } from './shell-approval'
 import { shouldAllowToolInMode, type ModeCheckResult, type ToolInput } from './plan-mode-gate'
 import { PrerequisiteManager } from './prerequisite-manager'
-import { readsProcesses } from './process-secrets'
 import { isInSessionFolder, matchesAllowedWritePath, type SessionFolders } from './write-targets'
 
 export interface ToolCall {
@@ -130,34 +127,13 @@ export class ToolGate {
         return { type: 'prompt', request, modifiedInput }
       }
       if (request) return { type: 'prompt', request }
-      return (await this.isLineAllowed(command, input.directory, config)) ? ALLOW : PROMPT
+      const place = { ...this.getSessionFolders(), workingDirectory: this.owner.getPlace().workingDirectory }
+      const line = { command, directory: input.directory, place }
+      return (await isLineAllowed(line, this.permissions, config)) ? ALLOW : PROMPT
     }
     const apiCall = getApiCall(toolName, input, this.owner.getPlace().apiSourceSlugs)
     if (apiCall) return isApiCallAllowedWithConfig(apiCall, config) ? ALLOW : PROMPT
     return toolName.startsWith('mcp__') && matchesAny(config.readOnlyMcpPatterns, toolName) ? ALLOW : PROMPT
-  }
-
-  /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
-  private async isLineAllowed(line: string, directory: unknown, config: MergedPermissionsConfig) {
-    const { rejection, ...found } = await judgeShellCommand(line, config)
-    const { commands } = found
-    const place = { ...this.getSessionFolders(), workingDirectory: this.owner.getPlace().workingDirectory }
-    const folders = findFolders(commands, directory, place)
-    if (!folders || readsProcesses(commands, folders) || readsKeys(found, folders)) return false
-    const unknown = this.permissions.findUnknownCommands(line)
-    if (!unknown) return !rejection && mayRunGit(commands, folders, place)
-    // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
-    const usesOwnFolders = usesSessionFolders(commands, folders, place)
-    const isInFolder = staysInFolder(folders, place)
-    const isInRepository = !commands.some(isGit) || (await staysInRepository(folders, place))
-    const isHere = (words: string[]) =>
-      isGit(words) ? isInRepository : isInFolder && !leavesFolder(words, directory, place)
-    unknown.push(...commands.filter((words) => usesOwnFolders || !isHere(words)))
-    if (unknown.length === 0) return true
-    const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
-    const texts = unknown.map((words) => words.join(' '))
-    if (rejection && !matchPatterns(patterns, texts).every(Boolean)) return false
-    return !unknown.some(isGit) || mayRunGit(commands, folders, place)
   }
 
   /** Whether the session's mode allows the call. */
