@@ -12,6 +12,7 @@ const STYLE = `
   .detail { margin-top: .5rem; opacity: .7; font-size: 13px; }
   .scrolling { max-height: 50vh; overflow: auto; }
   label { display: block; margin-top: 12px; font-size: 13px; }
+  label span { display: block; max-height: 30vh; overflow: auto; white-space: pre-wrap; overflow-wrap: anywhere; }
   input { box-sizing: border-box; display: block; width: 100%; height: 32px; margin-top: 4px; padding: 0 10px; font: inherit;
     font-size: 14px; color: inherit; border: 1px solid light-dark(#0003, #fff3); border-radius: 6px; background: transparent; }
   footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 16px; }
@@ -80,7 +81,10 @@ export function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promi
         onclick: () => choose(index),
       }),
     )
-    const labelled = fields.map((field, index) => element('label', {}, [asked[index]!.label, field]))
+    // A web page may have written it: however long it is, who asks stays in view above.
+    const labelled = fields.map((field, index) =>
+      element('label', {}, [element('span', { textContent: asked[index]!.label }), field]),
+    )
     const onsubmit = (event: SubmitEvent) => event.preventDefault()
     dialog.append(element('form', { onsubmit }, [...labelled, element('footer', {}, row)]))
     dialog.addEventListener('cancel', (event) => {
