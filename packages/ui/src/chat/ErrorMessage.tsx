@@ -16,17 +16,15 @@ const ACTION_TEXTS = {
 
 export interface ErrorMessageProps {
   message: Message
-  /** Without it the buttons that open an address are left out. */
-  canOpenUrl?: boolean
   /** Read out when it comes, and not again with each opening of the chat. */
   isOld?: boolean
   onAction: (action: ErrorAction) => void
 }
 
-export function ErrorMessage({ message, canOpenUrl = true, isOld = false, onAction }: ErrorMessageProps) {
+export function ErrorMessage({ message, isOld = false, onAction }: ErrorMessageProps) {
   const { t } = useTranslation()
   const { errorTitle, content, errorActions = [] } = message
-  const actions = errorActions.filter(({ action, url }) => action !== 'open_url' || (url && canOpenUrl))
+  const actions = errorActions.filter(({ action, url }) => action !== 'open_url' || url)
   const details = technicalDetails(message)
   return (
     <div

@@ -6,15 +6,13 @@ import { cn } from '../lib/cn'
 
 export interface JsonTreeProps {
   data: unknown
-  /** How many levels are open at first. */
-  openLevels?: number
   className?: string
 }
 
-export function JsonTree({ data, openLevels = 2, className }: JsonTreeProps) {
+export function JsonTree({ data, className }: JsonTreeProps) {
   return (
     <div className={cn('code-lines', className)}>
-      <JsonNode value={data} openLevels={openLevels} />
+      <JsonNode value={data} openLevels={2} />
     </div>
   )
 }
@@ -22,6 +20,7 @@ export function JsonTree({ data, openLevels = 2, className }: JsonTreeProps) {
 interface JsonNodeProps {
   name?: string
   value: unknown
+  /** How many levels are open at first. */
   openLevels: number
 }
 

@@ -5,17 +5,10 @@ import { cn } from '../lib/cn'
 export interface ScrollAreaProps extends ComponentProps<typeof Primitive.Root> {
   /** The element that scrolls; its first child is the whole content. */
   viewportRef?: Ref<HTMLDivElement>
-  viewportClassName?: string
 }
 
 /** Its scroll bars lie over the content, which therefore never moves when they come or go. */
-export function ScrollArea({
-  viewportRef,
-  viewportClassName,
-  className,
-  children,
-  ...props
-}: ScrollAreaProps) {
+export function ScrollArea({ viewportRef, className, children, ...props }: ScrollAreaProps) {
   return (
     <Primitive.Root
       data-slot="scroll-area"
@@ -26,10 +19,7 @@ export function ScrollArea({
       <Primitive.Viewport
         ref={viewportRef}
         // Radix lays its content out as a table, in which no text would ever be cut.
-        className={cn(
-          'min-h-0 w-full flex-1 rounded-[inherit] -outline-offset-2 [&>div]:block!',
-          viewportClassName,
-        )}
+        className="min-h-0 w-full flex-1 rounded-[inherit] -outline-offset-2 [&>div]:block!"
       >
         {children}
       </Primitive.Viewport>
