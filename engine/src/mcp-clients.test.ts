@@ -3,8 +3,9 @@ import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/
 import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, onTestFinished, test } from 'vitest'
-import { callServerTool } from './mcp-clients'
+import { fileURLToPath } from 'node:url'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { callServerTool, killServers } from './mcp-clients'
 
 async function startServer(): Promise<StreamableHTTPServerTransport> {
   const server = new Server({ name: 'clock', version: '1.0.0' })
@@ -27,4 +28,18 @@ test('a server that was started anew is greeted again', async () => {
   await ask()
   running = await startServer()
   expect(await ask()).toMatchObject({ content: [{ text: 'Noon' }] })
+})
+
+test('calls share a program until another proxy is chosen', async () => {
+  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const server = { name: 'test', transport: 'stdio', command: process.execPath, args } as const
+  const ask = () => callServerTool(server, 'execute_select_sql', {})
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    await killServers()
+  })
+  const first = await ask()
+  expect(await ask()).toEqual(first)
+  vi.stubEnv('HTTPS_PROXY', 'http://127.0.0.1:9')
+  expect(await ask()).not.toEqual(first)
 })

@@ -65,18 +65,20 @@ export function toMcpServer(name: string, value: unknown): McpServer {
   }
 }
 
+const proxyVariables = () =>
+  Object.fromEntries(Object.entries(process.env).filter(([name]) => PROXY_VARIABLES.test(name)))
+
 function createTransport(server: McpServer): Transport & { pid?: number | null } {
   if (server.openTransport) return server.openTransport()
   if (server.transport === 'stdio') {
     if (!server.command) throw new Error('it has neither a command nor a URL')
-    const proxies = Object.entries(process.env).filter(([name]) => PROXY_VARIABLES.test(name))
     return createStdioTransport({
       command: server.command,
       args: server.args,
       cwd: server.cwd,
       env: {
         ...getDefaultEnvironment(),
-        ...(Object.fromEntries(proxies) as Record<string, string>),
+        ...(proxyVariables() as Record<string, string>),
         ...server.env,
       },
     })
@@ -107,7 +109,8 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
 
 function getConnection(server: McpServer): Promise<Connection> {
   const { name: _name, trust: _trust, timeout: _timeout, ...target } = server
-  const key = JSON.stringify(target)
+  // A program keeps to the proxy with which it was started; the next call may be meant to go by another.
+  const key = JSON.stringify(server.transport === 'stdio' ? [target, proxyVariables()] : target)
   const known = connections.get(key)
   if (known) return known
   const forget = () => connections.get(key) === opening && connections.delete(key)
