@@ -9,21 +9,28 @@ const HELP = `I am a scripted model for trials. Say one of these and I will do i
 - \`ask\` asks you a question, \`todo\` shows a task list
 - \`plan\` hands you a plan to review, \`label bug\` labels the chat, \`table\` makes a table with a script
 - \`slow\` answers for half a minute, \`think\` thinks first
-- \`fail\` makes the model fail, \`break\` breaks its answer off`
+- \`fail\` makes the model fail, \`break\` breaks its answer off, \`cut\` ends it at a limit of length`
 
 /** Plays a helpful model for somebody who tries the program by hand. */
 export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
   const last = messages.at(-1)
   const said = textOf(messages.findLast((message) => message.role === 'user'))
-  // What the app tells the model stands behind the user's words.
-  const asked = said.split(/<(?:lumet_dadud_context|system-reminder)>/)[0]!.trim()
+  const asked = wordsOfUser(said)
   if (!tools?.length) return { text: titleFrom(asked) }
 
   // What the app wants to have read first is read, and then the task begins again.
   const guide = findGuide(last)
   if (guide) return { toolCalls: [{ name: 'read_file', arguments: { path: guide } }] }
   if (last?.role === 'tool' && !findGuide(messages.at(-3))) return afterTool(textOf(last), said)
-  const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(asked) ?? []
+  return followCommand(said) ?? { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
+}
+
+/** What the app tells the model stands behind them. */
+const wordsOfUser = (said: string) => said.split(/<(?:lumet_dadud_context|system-reminder)>/)[0]!.trim()
+
+/** Nothing for a message that doesn't begin with a command. */
+export function followCommand(said: string): ScriptedAnswer | undefined {
+  const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(wordsOfUser(said)) ?? []
   const call = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
     text: 'Let me see. ',
     toolCalls: [{ name, arguments: args }],
@@ -91,7 +98,7 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
     case 'cut':
       return { text: 'Of this answer only the beginning', finishReason: 'length', pieceDelay: 50 }
     default:
-      return { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
+      return undefined
   }
 }
 

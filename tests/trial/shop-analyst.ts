@@ -1,6 +1,6 @@
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { AnswerScript, ChatMessage, ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
-import { trialAnswer } from '../model-endpoint/trial-script'
+import { followCommand, trialAnswer } from '../model-endpoint/trial-script'
 import { diagnoseDatabase, nameDiagnosis } from './database-doctor'
 import { workOnOntology } from './ontology-worker'
 
@@ -133,12 +133,8 @@ export const shopAnalyst: AnswerScript = (sent) => {
     const analysis = findAnalysis(request)
     return analysis && textOf(last).includes('[{') ? describe(analysis, textOf(last)) : trialAnswer(request)
   }
-  if (
-    /^(run|get|browse|read|list|find|grep|write|ask|todo|plan|label|table|slow|think|fail|break|cut)\b/i.test(
-      asked,
-    )
-  )
-    return trialAnswer(request)
+  const command = followCommand(said)
+  if (command) return command
   const analysis = ANALYSES.find(({ words }) => words.test(asked))
   if (!analysis) return { text: INVITATION, pieceDelay: 12 }
   return {
