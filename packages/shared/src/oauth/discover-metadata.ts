@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { checkLead, isInside, isInsideByAddress } from './safe-url'
+import { checkLead, hasLocalAddress, isInLocalNetwork } from './safe-url'
 
 const DISCOVERY_TIMEOUT_MS = 5000
 const MAX_REDIRECTS = 5
@@ -162,7 +162,7 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
     const response = await fetchWithTimeout(url, {})
     if (!response.ok) return void log(`  ✗ ${response.status} at ${url}`)
     const metadata: unknown = await response.json()
-    if (isRecord(metadata) && (await leadsInside(url, metadata)))
+    if (isRecord(metadata) && (await leadsIntoLocalNetwork(url, metadata)))
       return void log(`  ✗ Metadata at ${url} lead into the local network`)
     if (isRecord(metadata) && metadata.authorization_endpoint && metadata.token_endpoint) {
       log(`  ✓ Found OAuth metadata at ${url}`)
@@ -175,8 +175,8 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
 }
 
 /** The app posts to these addresses. A server outside may not choose one in the user's own network; one inside may. */
-async function leadsInside(url: string, metadata: Record<string, unknown>): Promise<boolean> {
+async function leadsIntoLocalNetwork(url: string, metadata: Record<string, unknown>): Promise<boolean> {
   const { authorization_endpoint: page, token_endpoint: tokens, registration_endpoint: clients } = metadata
   const endpoints = [page, tokens, clients].filter((endpoint) => typeof endpoint === 'string')
-  return endpoints.some(isInsideByAddress) && !(await isInside(url))
+  return endpoints.some(hasLocalAddress) && !(await isInLocalNetwork(url))
 }

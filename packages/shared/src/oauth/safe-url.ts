@@ -44,13 +44,13 @@ function isPrivateIp(address: string): boolean {
 }
 
 /** Whether the address says by itself that it lies in the user's own network. */
-export function isInsideByAddress(url: string): boolean {
+export function hasLocalAddress(url: string): boolean {
   return !isUrlSafeToFetch(url.replace(/^http:/i, 'https:')).safe
 }
 
 /** Whether it lies there by its address, or by all that its name stands for. */
-export async function isInside(url: string): Promise<boolean> {
-  if (isInsideByAddress(url)) return true
+export async function isInLocalNetwork(url: string): Promise<boolean> {
+  if (hasLocalAddress(url)) return true
   const found = await lookup(new URL(url).hostname, { all: true }).catch(() => [])
   return found.length > 0 && found.every(({ address }) => isPrivateIp(address))
 }
@@ -58,5 +58,7 @@ export async function isInside(url: string): Promise<boolean> {
 /** Whether the app may go where a server sends it: one in the user's own network may send it elsewhere in there. */
 export async function checkLead(from: string, to: string): Promise<UrlSafety> {
   const check = isUrlSafeToFetch(to)
-  return check.safe || ((await isInside(from)) && (await isInside(to))) ? { safe: true } : check
+  return check.safe || ((await isInLocalNetwork(from)) && (await isInLocalNetwork(to)))
+    ? { safe: true }
+    : check
 }
