@@ -313,7 +313,7 @@ test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts'
   const { id } = await server.createSession(workspace.id, { name: 'A name' })
   if (age === 'old') await say(server, id, 'Before')
   model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 5' } }] }]
-  const stops = { 'Too early': 'Too early', 'In the middle': 'Running Bash...' }
+  const stops = { '/compact': '/compact', 'Too early': 'Too early', 'In the middle': 'Running Bash...' }
   for (const [text, last] of Object.entries(stops)) {
     void server.sendMessage(id, text)
     while (server.context.sessions.get(id)!.messages.at(-1)?.content !== last) await setImmediate()
@@ -321,7 +321,7 @@ test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts'
     await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
   }
   const said = await read(server, id)
-  expect(said?.filter((text) => text === 'info: Response interrupted')).toHaveLength(2)
+  expect(said?.filter((text) => text === 'info: Response interrupted')).toHaveLength(3)
   for (let i = 0; i < 2; i++) {
     server = await restart(server)
     expect(await read(server, id)).toEqual(said)

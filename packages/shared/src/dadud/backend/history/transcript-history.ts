@@ -25,6 +25,8 @@ interface Reading {
   /** The task that last started a sub-agent of each type. */
   taskBySubagentType: Map<string, string>
   lastTaskId: string | undefined
+  /** The last thing that the user said was a command, which is read elsewhere. */
+  isInCommand: boolean
   counter: number
 }
 
@@ -43,6 +45,7 @@ export function loadOrvanTranscriptTelemetryMessages(
     toolsById: new Map(),
     taskBySubagentType: new Map(),
     lastTaskId: undefined,
+    isInCommand: false,
     counter: 0,
   }
   for (const record of records) {
@@ -64,6 +67,8 @@ export function loadOrvanTranscriptTelemetryMessages(
 
 function readRecord(reading: Reading, record: LooseRecord): void {
   const time = recordTime(record)
+  if (record.type === 'user' || record.subtype === 'slash_command')
+    reading.isInCommand = record.type !== 'user'
   if (record.type === 'user') {
     completeOpenTasks(reading)
     if (messageParts(record).length === 0) return
@@ -107,7 +112,8 @@ function completeOpenTasks({ messages }: Reading): void {
 }
 
 function addInterruption(reading: Reading, timestamp: number): void {
-  if (isInterruptionTold(reading.messages)) return
+  // Of a stopped command, the app alone tells.
+  if (reading.isInCommand || isInterruptionTold(reading.messages)) return
   addMessage(reading, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
 }
 
