@@ -5,7 +5,7 @@ import { toast } from 'sonner'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
 import { kb, type KbChunk } from '@/lib/warehouse/kb-tools'
-import { LoadingLine } from '@/components/ui/LoadingLine'
+import { LoadingLine } from '@/components/warehouse/LoadingLine'
 import { Passage } from './Passage'
 import type { KbChanges } from './use-kb-change'
 

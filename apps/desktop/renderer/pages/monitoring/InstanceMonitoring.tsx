@@ -11,7 +11,7 @@ import { useDiagnosis } from '@/components/monitoring/use-diagnosis'
 import { useInstanceMetrics } from '@/components/monitoring/use-instance-metrics'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
-import { LoadingLine } from '@/components/ui/LoadingLine'
+import { LoadingLine } from '@/components/warehouse/LoadingLine'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
 
