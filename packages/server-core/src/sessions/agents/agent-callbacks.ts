@@ -1,20 +1,11 @@
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
-import type {
-  AbortReason,
-  Agent,
-  ContextMessage,
-  DadudBackendConfig,
-} from '@lumet/shared/dadud/core/agent-types'
-import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
-import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
+import type { AbortReason, Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
-import type { Message } from '@lumet/shared/sessions/message-types'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
-import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -28,6 +19,12 @@ import { setProcessing } from '../turns/processing-state'
 import { toOtherModelEvent } from '../turns/translate-agent-events'
 import { nameArguments } from '../turns/argument-names'
 import { updateOrvanConnectionModels } from './connection-models'
+import {
+  getContextMessages,
+  getMessagesBeforeTurn,
+  getOlderWords,
+  getUnknownMessages,
+} from './earlier-messages'
 import { activateSource } from './session-sources'
 import { spawnSession } from './session-spawning'
 import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
@@ -36,8 +33,6 @@ import { resizeImageFile } from './resize-image-file'
 import { createSessionToolFunctions } from './session-tool-functions'
 import { describeTurn } from './describe-turn'
 import { dataSourceOf } from './warehouse-context'
-
-const RECOVERY_MESSAGES = 6
 
 /** What an agent asks of its session and tells it, as a part of its configuration. */
 export function buildAgentCallbacks(
@@ -99,9 +94,7 @@ export function buildAgentCallbacks(
       pushEvents(context, managed, { type: 'session_model_changed', model })
     },
     getRecoveryMessages: (messageId) =>
-      seededTurn === managed.processingGeneration
-        ? []
-        : getUnknownMessages(managed, messageId).slice(-RECOVERY_MESSAGES),
+      seededTurn === managed.processingGeneration ? [] : getUnknownMessages(managed, messageId),
     getBranchFallbackMessages: () =>
       managed.branchFromMessageId ? getContextMessages(managed.messages) : undefined,
     getBranchSeedMessages: () =>
@@ -120,51 +113,6 @@ export function buildAgentCallbacks(
       context.persist(managed)
     },
   }
-}
-
-/** What was said before the engine session began, as long as that has heard nothing else. */
-function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
-  const said = getMessagesBeforeTurn(managed, messageId)
-  const isUnknown = (message: Message): boolean =>
-    isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
-  if (!said.every(isUnknown)) return []
-  // One with nothing between it and the next was never sent: a stop gave it back to the composer.
-  const isReturned = ({ role }: Message, index: number): boolean =>
-    role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
-  return getContextMessages(said.filter((message, index) => !isReturned(message, index)))
-}
-
-/** Of a branch: what neither its summary nor its seed tells. */
-function getOlderWords(managed: ManagedSession): string {
-  const said = getMessagesBeforeTurn(managed)
-  const point = said.findIndex(({ id }) => id === managed.branchFromMessageId)
-  const isSummedUp = ({ statusType }: Message, index: number): boolean =>
-    statusType === 'compaction_complete' && index <= point
-  const start = managed.transferredSessionSummary ? said.findLastIndex(isSummedUp) + 1 : 0
-  return buildOlderWords(getContextMessages(said.slice(start)))
-}
-
-/** The running turn's own message follows by itself, and those that wait do so later. */
-function getMessagesBeforeTurn({ messages }: ManagedSession, messageId?: string): Message[] {
-  const said = messages.filter(({ isQueued }) => !isQueued)
-  const start = said.findIndex(({ id }) => id === messageId)
-  const before = said.slice(0, start < 0 ? said.findLastIndex(({ role }) => role === 'user') : start)
-  return before.map(nameFiles)
-}
-
-/** The files that came with it are still there to be read. */
-function nameFiles(message: Message): Message {
-  if (!message.attachments?.length) return message
-  const files = message.attachments.map(({ name, storedPath, markdownPath }) =>
-    nameFile(name, markdownPath || storedPath),
-  )
-  return { ...message, content: [...files, message.content].join('\n') }
-}
-
-export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
-  return messages.flatMap(({ role, content, isIntermediate }) =>
-    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content }] : [],
-  )
 }
 
 export function wireAgent(context: SessionContext, managed: ManagedSession, agent: Agent): void {

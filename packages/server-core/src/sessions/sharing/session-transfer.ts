@@ -16,7 +16,7 @@ import { restoreFiles } from '@lumet/shared/utils/bundle-files'
 import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
-import { getContextMessages } from '../agents/agent-callbacks'
+import { getContextMessages } from '../agents/earlier-messages'
 import {
   createManagedSession,
   getAnsweringModel,

@@ -1,0 +1,57 @@
+import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
+import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
+import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
+import type { ManagedSession } from '../managed-session'
+
+// What an engine session has to be told of a conversation that began before it.
+
+const RECOVERY_MESSAGES = 6
+
+/** The last that was said before the engine session began, as long as that has heard nothing else. */
+export function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
+  const said = getMessagesBeforeTurn(managed, messageId)
+  const isUnknown = (message: Message): boolean =>
+    isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
+  if (!said.every(isUnknown)) return []
+  // One with nothing between it and the next was never sent: a stop gave it back to the composer.
+  const isReturned = ({ role }: Message, index: number): boolean =>
+    role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
+  return getContextMessages(said.filter((message, index) => !isReturned(message, index))).slice(
+    -RECOVERY_MESSAGES,
+  )
+}
+
+/** Of a branch: what neither its summary nor its seed tells. */
+export function getOlderWords(managed: ManagedSession): string {
+  const said = getMessagesBeforeTurn(managed)
+  const point = said.findIndex(({ id }) => id === managed.branchFromMessageId)
+  const isSummedUp = ({ statusType }: Message, index: number): boolean =>
+    statusType === 'compaction_complete' && index <= point
+  const start = managed.transferredSessionSummary ? said.findLastIndex(isSummedUp) + 1 : 0
+  return buildOlderWords(getContextMessages(said.slice(start)))
+}
+
+/** The running turn's own message follows by itself, and those that wait do so later. */
+export function getMessagesBeforeTurn({ messages }: ManagedSession, messageId?: string): Message[] {
+  const said = messages.filter(({ isQueued }) => !isQueued)
+  const start = said.findIndex(({ id }) => id === messageId)
+  const before = said.slice(0, start < 0 ? said.findLastIndex(({ role }) => role === 'user') : start)
+  return before.map(nameFiles)
+}
+
+/** The files that came with it are still there to be read. */
+function nameFiles(message: Message): Message {
+  if (!message.attachments?.length) return message
+  const files = message.attachments.map(({ name, storedPath, markdownPath }) =>
+    nameFile(name, markdownPath || storedPath),
+  )
+  return { ...message, content: [...files, message.content].join('\n') }
+}
+
+export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
+  return messages.flatMap(({ role, content, isIntermediate }) =>
+    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content }] : [],
+  )
+}
