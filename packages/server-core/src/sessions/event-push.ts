@@ -25,20 +25,15 @@ export function pushEvents(context: SessionContext, managed: ManagedSession, ...
   for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
 }
 
-/** Texts that go back into a composer: into that of the page that they are about. Without one, every page hears it. */
+/** Texts that go back into a composer: into that of the page that they are about. */
 export function pushToWriter(
-  context: SessionContext,
-  managed: ManagedSession,
-  clientId: string | undefined,
+  { eventSink }: SessionContext,
+  { id, workspace }: ManagedSession,
+  clientId: string,
   event: SessionEventBody,
 ): void {
-  if (!clientId || !context.eventSink) return pushEvents(context, managed, event)
-  const workspaceId = managed.workspace.id
-  context.eventSink(
-    SESSIONS.onSessionEvent,
-    { to: 'client', clientId },
-    { ...event, sessionId: managed.id, workspaceId },
-  )
+  const pushed = { ...event, sessionId: id, workspaceId: workspace.id }
+  eventSink?.(SESSIONS.onSessionEvent, { to: 'client', clientId }, pushed)
 }
 
 /** Takes what happened into the session's messages. Pages build the same ones from the event that they are sent. */

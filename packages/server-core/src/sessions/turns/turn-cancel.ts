@@ -1,7 +1,7 @@
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
-import { pushToWriter } from '../event-push'
+import { pushEvents, pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
@@ -21,20 +21,25 @@ function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'messag
   return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
 }
 
-/** What waited goes back into one composer: that of the page where the user pressed Stop. */
+/** What waited goes back into one composer: that of the writer's page, or of the next one that opens. */
 function tellOfInterruption(
   context: SessionContext,
   managed: ManagedSession,
   event: EventOf<'interrupted'>,
-  clientId: string | undefined,
+  writer: string | undefined,
 ): void {
-  const { eventSink } = context
-  if (clientId && eventSink && event.queuedMessages) {
-    const workspaceId = managed.workspace.id
-    const toldOthers = { ...event, queuedMessages: undefined, sessionId: managed.id, workspaceId }
-    eventSink(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude: clientId }, toldOthers)
+  const { queuedMessages } = event
+  if (!queuedMessages) return pushEvents(context, managed, event)
+  const toldAll = { ...event, queuedMessages: undefined }
+  if (!writer) {
+    const files = event.withdrawn?.flatMap(({ attachments = [] }) => attachments)
+    giveBackAsDraft(managed.id, queuedMessages, files)
+    return pushEvents(context, managed, toldAll)
   }
-  pushToWriter(context, managed, event.queuedMessages && clientId, event)
+  const workspaceId = managed.workspace.id
+  const toldOthers = { ...toldAll, sessionId: managed.id, workspaceId }
+  context.eventSink?.(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude: writer }, toldOthers)
+  pushToWriter(context, managed, writer, event)
 }
 
 /** The page that what waited goes back to when the stop comes from a messenger: best the one where it was written. */
@@ -87,13 +92,7 @@ export async function cancelProcessing(
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)
-      const writer = clientId ?? findWriter(context, managed, queue)
-      if (!writer && interrupted.queuedMessages) {
-        const files = returned.flatMap(({ attachments = [] }) => attachments)
-        giveBackAsDraft(managed.id, interrupted.queuedMessages, files)
-        interrupted.queuedMessages = undefined
-      }
-      tellOfInterruption(context, managed, interrupted, writer)
+      tellOfInterruption(context, managed, interrupted, clientId ?? findWriter(context, managed, queue))
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }
