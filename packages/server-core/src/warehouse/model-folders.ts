@@ -13,7 +13,8 @@ const USUAL_PORT = 5432
 /** What can't stand in a folder's name. Some hosts are the folder of a socket. */
 const UNFIT = /[/\\:*?"<>|\0-\x1f]|^\.+$/g
 
-const nameByHost = ({ host }: Server) => host.replace(UNFIT, '-')
+const toFolderName = (text: string) => text.replace(UNFIT, '-')
+const nameByHost = ({ host }: Server) => toFolderName(host)
 /** No host's name holds a "+". */
 const nameByPort = (server: Server) => `${nameByHost(server)}+${server.port}`
 
@@ -34,8 +35,8 @@ export function withModelFolders(
     const ofHost = records.filter(({ host }) => host === record.host)
     const owner = ofHost.find(({ port }) => port === USUAL_PORT) ?? ofHost[0]
     const name = owner?.port === record.port ? nameByHost(record) : nameByPort(record)
-    const isStored = record.modelFolder?.search(UNFIT) === -1
-    return { ...record, modelFolder: isStored ? record.modelFolder! : name }
+    const { modelFolder = name } = record
+    return { ...record, modelFolder: toFolderName(modelFolder) === modelFolder ? modelFolder : name }
   })
 }
 
