@@ -28,6 +28,8 @@ import {
   classifyErrorKindFromCode,
   ConnectionError,
 } from './connection-error'
+import { LineWatch } from './line-watch'
+import { UnansweredCalls, type SentCall } from './unanswered-calls'
 
 export interface WsRpcClientOptions {
   workspaceId?: string
@@ -49,22 +51,13 @@ export interface WsRpcClientOptions {
 
 type Callback = (...args: unknown[]) => void
 
-interface PendingCall {
-  channel: string
-  args: unknown[]
-  /** Of the whole request. */
-  length: number
+interface PendingCall extends SentCall {
   resolve: (result: unknown) => void
   reject: (error: Error) => void
   timer: ReturnType<typeof setTimeout>
 }
 
 const STABLE_CONNECTION_MS = 10_000
-/** For so long, and up to this length, a call that got no answer is remembered. */
-const UNANSWERED_MS = 5 * 60_000
-const MAX_UNANSWERED_LENGTH = 64 * 1024
-/** Another machine that has said nothing for so long is asked whether it is still there, and gets as long to answer. */
-const SILENCE_MS = 15_000
 
 /**
  * One connection to an RPC server, in a page's bridge or in Node. It comes back by itself after a cut and
@@ -73,11 +66,7 @@ const SILENCE_MS = 15_000
 export class WsRpcClient implements RpcClient {
   private ws: ClientSocket | undefined
   private readonly pending = new Map<string, PendingCall>()
-  /**
-   * Calls that were sent and got no answer. Made again, they keep their id, by which the server can tell that it has done
-   * already what they ask.
-   */
-  private unanswered: { id: string; channel: string; args: string; since: number }[] = []
+  private readonly unanswered = new UnansweredCalls()
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
@@ -88,11 +77,7 @@ export class WsRpcClient implements RpcClient {
   private connected = false
   private reconnectAttempt = 0
   private lastSeenSeq = 0
-  private lastHeardAt = 0
-  private askedAt: number | undefined
-  private buffered = 0
-  /** When a part of a long message was last seen to leave. */
-  private lastLeftAt = 0
+  private readonly line = new LineWatch()
   /** Identity to ask for in the next handshake. */
   private pendingReconnect: { clientId: string; lastSeq: number } | undefined
   private currentHandshakeWasReconnect = false
@@ -244,16 +229,16 @@ export class WsRpcClient implements RpcClient {
 
   private call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const id = this.takeUnanswered(channel, args) ?? crypto.randomUUID()
+      const id = this.unanswered.take(channel, args) ?? crypto.randomUUID()
       const request = this.codec.encode({ id, type: 'request', channel, args })
       // The server would end the connection, and all other calls with it.
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
       if (!this.trySend(request)) return reject(notConnected(channel))
       const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
       const giveUp = () => {
-        const rest = this.lastLeftAt + requestTimeout - Date.now()
+        const rest = this.line.lastLeftAt + requestTimeout - Date.now()
         if (rest > 0) return void (pending.timer = setTimeout(giveUp, rest))
-        this.noteUnanswered(id)
+        this.unanswered.add(id, pending)
         this.pending.delete(id)
         reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
       }
@@ -261,22 +246,6 @@ export class WsRpcClient implements RpcClient {
       const pending: PendingCall = { channel, args, length: request.length, resolve, reject, timer }
       this.pending.set(id, pending)
     })
-  }
-
-  private noteUnanswered(id: string): void {
-    const { channel, args, length } = this.pending.get(id)!
-    if (length > MAX_UNANSWERED_LENGTH) return
-    this.unanswered.push({ id, channel, args: JSON.stringify(args), since: Date.now() })
-  }
-
-  private takeUnanswered(channel: string, args: unknown[]): string | undefined {
-    if (this.unanswered.length === 0) return undefined
-    const oldest = Date.now() - UNANSWERED_MS
-    this.unanswered = this.unanswered.filter(({ since }) => since > oldest)
-    if (!this.unanswered.some((call) => call.channel === channel)) return undefined
-    const text = JSON.stringify(args)
-    const index = this.unanswered.findIndex((call) => call.channel === channel && call.args === text)
-    return index < 0 ? undefined : this.unanswered.splice(index, 1)[0]!.id
   }
 
   private get mode(): TransportMode {
@@ -386,30 +355,20 @@ export class WsRpcClient implements RpcClient {
     }
   }
 
-  /** A cable that is pulled closes nothing: without an answer, this would go on waiting for what never comes. */
   private checkLine(): void {
-    const now = Date.now()
-    const { bufferedAmount = 0 } = this.ws ?? {}
-    // On a slow line a file takes minutes to leave, and all answers wait behind it.
-    if (bufferedAmount < this.buffered) {
-      this.lastLeftAt = this.lastHeardAt = now
-      this.askedAt = undefined
-    }
-    this.buffered = bufferedAmount
-    if (now - this.lastHeardAt < SILENCE_MS) return
-    if (this.askedAt === undefined) {
-      this.askedAt = now
+    const state = this.line.check(this.ws?.bufferedAmount ?? 0)
+    if (state === 'to be asked') {
       const channel = SERVER_INFO.getServerHomeDir.channel
       this.trySend(this.codec.encode({ id: crypto.randomUUID(), type: 'request', channel, args: [] }))
-    } else if (now - this.askedAt >= SILENCE_MS) {
+    }
+    if (state === 'lost') {
       this.dropSocket()
       this.onDisconnect({ code: 1006, reason: 'The server is silent', wasClean: false })
     }
   }
 
   private onMessage(message: unknown): void {
-    this.lastHeardAt = Date.now()
-    this.askedAt = undefined
+    this.line.noteSign()
     let envelope: MessageEnvelope
     try {
       envelope = this.codec.decode(message)
@@ -579,7 +538,7 @@ export class WsRpcClient implements RpcClient {
   }
 
   private failPending(error: Error): void {
-    for (const id of this.pending.keys()) this.noteUnanswered(id)
+    for (const [id, call] of this.pending) this.unanswered.add(id, call)
     const calls = [...this.pending.values()]
     this.pending.clear()
     for (const call of calls) {
