@@ -300,7 +300,7 @@ class People {
   private async delete(client: Client, id: string): Promise<void> {
     const { ledger } = this
     const said = ledger.said.get(id)!
-    ledger.said.delete(id)
+    ledger.forget(id)
     this.branches.delete(id)
     await client.invoke('sessions:delete', id)
     for (const { texts } of said) for (const text of texts) this.forgotten.add(text)

@@ -29,6 +29,12 @@ export class Ledger {
     entry.tried = []
   }
 
+  /** Another chat may get the id of a deleted one. */
+  forget(chat: string): void {
+    this.said.delete(chat)
+    for (const key of this.values.keys()) if (key.startsWith(`${chat} `)) this.values.delete(key)
+  }
+
   async say(message: Said, send: () => Promise<unknown>): Promise<void> {
     await send()
     message.isAcknowledged = true

@@ -5,7 +5,8 @@ import type { SessionContext } from './session-context'
 export function beginStop(context: SessionContext): void {
   context.isStopping = true
   for (const managed of context.sessions.values()) {
-    if (!managed.isProcessing) continue
+    // A turn that only starts may still be reading what a killed server left without an answer.
+    if (!managed.isProcessing || managed.isTurnStarting) continue
     // Whoever ends the app in the middle of a turn doesn't want it to go on by itself. But a signal may have ended the
     // engine first, and so begun the turn of the next message: that one still waits.
     const { unheardMessageId } = managed

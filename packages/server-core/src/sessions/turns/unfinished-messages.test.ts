@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { beginStop } from '../clean-up'
 import { createTestContext } from '../fixtures/test-context'
 
 test('a message whose turn runs again stays noted, though the end of the last one is stored only then', async () => {
@@ -10,4 +11,18 @@ test('a message whose turn runs again stays noted, though the end of the last on
   unfinished.note(managed, 'retried')
   await removal
   expect(unfinished.listSaid(managed)).toEqual(['retried'])
+})
+
+test('a stop ends what a turn has said, and not what a killed server left, of which it has not read yet', () => {
+  const context = createTestContext()
+  const { unfinished } = context
+  const [starting, running] = ['starting', 'running'].map((id) => {
+    const managed = Object.assign(context.addSession(id), { isProcessing: true })
+    unfinished.note(managed, `${id}-message`)
+    return managed
+  })
+  starting!.isTurnStarting = true
+  beginStop(context)
+  expect(unfinished.listSaid(starting!)).toEqual(['starting-message'])
+  expect(unfinished.listSaid(running!)).toEqual([])
 })
