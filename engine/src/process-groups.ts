@@ -2,6 +2,7 @@ import { spawn, spawnSync, type ChildProcess, type SpawnOptions } from 'node:chi
 
 const isWindows = process.platform === 'win32'
 const KILL_AFTER_MS = 1000
+const LOOK_AGAIN_MS = 10_000
 
 /** Leaders of the groups that may still hold a process, such as a server that a command left in the background. */
 const groups = new Set<number>()
@@ -15,15 +16,19 @@ function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
   }
 }
 
+/** Once all of a group have ended, its number may be given to programs that are none of ours. */
+function forgetOnceEnded(leader: number) {
+  if (isWindows || !signalGroup(leader, 0)) groups.delete(leader)
+  else setTimeout(forgetOnceEnded, LOOK_AGAIN_MS, leader).unref()
+}
+
 /** Starts a program as the leader of a group, so that whatever it starts can be ended with it. */
 export function spawnGroup(command: string, args: string[], options: SpawnOptions): ChildProcess {
   const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true })
   const { pid } = child
   if (pid !== undefined) {
     groups.add(pid)
-    child.on('exit', () => {
-      if (isWindows || !signalGroup(pid, 0)) groups.delete(pid)
-    })
+    child.on('exit', () => forgetOnceEnded(pid))
   }
   return child
 }
