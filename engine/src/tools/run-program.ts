@@ -1,4 +1,4 @@
-import { createOutputDecoder } from '@lumet/core/decode-text'
+import { createOutputDecoder } from '@lumet/core/decode-output'
 import { endGroup, spawnGroup } from '../process-groups'
 import { createOutputCollector } from '../shorten-text'
 

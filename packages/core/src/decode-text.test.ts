@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createOutputDecoder, decodeText } from './decode-text'
+import { decodeText } from './decode-text'
 
 const GBK = Buffer.from('d6d0cec4', 'hex')
 const join = (...parts: (string | Buffer)[]) =>
@@ -22,17 +22,6 @@ test.each([
   const read = decodeText(bytes, source)
   if (typeof text === 'string') expect(read).toBe(text)
   else expect(read).toMatch(text)
-})
-
-test('reads what a program prints in several encodings, wherever it is cut', () => {
-  const bytes = join('中文\n', GBK, ',1\n文:', GBK, '\n好', Buffer.from('e4bd', 'hex'), '\nfin ', GBK)
-  for (let size = 1; size <= bytes.length; size++) {
-    const decoder = createOutputDecoder()
-    let text = ''
-    for (let start = 0; start < bytes.length; start += size)
-      text += decoder.read(bytes.subarray(start, start + size))
-    expect(text + decoder.end()).toBe('中文\n中文,1\n文:中文\n好\uFFFD\nfin 中文')
-  }
 })
 
 const pairs = Array.from({ length: 0x8000 }, (_, i) => Uint8Array.of(0x80 + (i >> 8), i & 0xff))

@@ -31,3 +31,23 @@ function hasManyPairs(bytes: Uint8Array): boolean {
   }
   return pairs.size >= LEAST_PAIRS
 }
+
+const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
+
+/**
+ * How programs write that know no UTF-8. Chinese characters are pairs of high bytes there; Western letters, as in a table
+ * that Excel saved, mostly stand alone between plain ones, or in two within a word such as "Größe".
+ */
+export function guessOldCharset(bytes: Uint8Array): string {
+  let pairs = 0
+  let alone = 0
+  for (let place = 0; place < bytes.length; place++) {
+    if (bytes[place]! < 0x80) continue
+    const isPair = bytes[place + 1]! >= 0x80
+    const isInWord = isLetter(bytes[place - 1]) && isLetter(bytes[place + 2])
+    if (isPair && !isInWord) pairs++
+    else alone++
+    if (isPair) place++
+  }
+  return alone > pairs && !bytes.includes(0xff) ? 'windows-1252' : 'gb18030'
+}

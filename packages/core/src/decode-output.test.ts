@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { createOutputDecoder } from './decode-output'
+
+const GBK = Buffer.from('d6d0cec4', 'hex')
+
+test('reads what a program prints in several encodings, wherever it is cut', () => {
+  const bytes = Buffer.concat(
+    ['中文\n', GBK, ',1\n文:', GBK, '\n好', Buffer.from('e4bd', 'hex'), '\nfin ', GBK].map((part) =>
+      Buffer.from(part as string),
+    ),
+  )
+  for (let size = 1; size <= bytes.length; size++) {
+    const decoder = createOutputDecoder()
+    let text = ''
+    for (let start = 0; start < bytes.length; start += size)
+      text += decoder.read(bytes.subarray(start, start + size))
+    expect(text + decoder.end()).toBe('中文\n中文,1\n文:中文\n好\uFFFD\nfin 中文')
+  }
+})

@@ -1,0 +1,54 @@
+import { decodeText } from './decode-text'
+
+/** Longer lines are read piece by piece. */
+const MAX_OPEN_LINE = 64 * 1024
+
+/** Reads what a program prints line by line, since it may repeat files of several encodings. */
+export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; end: () => string } {
+  let open: Uint8Array = new Uint8Array()
+  return {
+    read(bytes) {
+      const all = new Uint8Array(open.length + bytes.length)
+      all.set(open)
+      all.set(bytes, open.length)
+      const lastLine = all.lastIndexOf(10) + 1
+      const rest = all.subarray(lastLine)
+      const isReadable = rest.length > MAX_OPEN_LINE || rest.every((byte) => byte < 0x80)
+      const end = isReadable ? all.length : lastLine
+      open = all.subarray(end)
+      return decodeLines(all.subarray(0, end))
+    },
+    end: () => decodeLines(open),
+  }
+}
+
+/** Programs such as `cut` count bytes, and leave a part of a character at either end of a line. */
+function isCutAtEnds(line: string): boolean {
+  const [, whole = ''] = /^\uFFFD{0,3}([^\uFFFD]*)\uFFFD?$/.exec(line.trimEnd()) ?? []
+  return /[\u0800-\uFFFC]/.test(whole)
+}
+
+const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+
+/** Searches write a file's name, in UTF-8, before a line of that file. */
+function decodeNamedLine(bytes: Uint8Array): string {
+  const end = bytes.findIndex((byte) => byte === 0 || byte === 0x3a) + 1
+  const name = decodeLossy(bytes.subarray(0, end))
+  return /^[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*$/.test(name)
+    ? name + decodeText(bytes.subarray(end), { isLine: true })
+    : decodeText(bytes, { isLine: true })
+}
+
+function decodeLines(bytes: Uint8Array): string {
+  const whole = decodeLossy(bytes)
+  if (!whole.includes('\uFFFD')) return whole
+  let text = ''
+  for (let start = 0; start < bytes.length;) {
+    const end = bytes.indexOf(10, start) + 1 || bytes.length
+    const bytesOfLine = bytes.subarray(start, end)
+    const line = decodeLossy(bytesOfLine)
+    text += !line.includes('\uFFFD') || isCutAtEnds(line) ? line : decodeNamedLine(bytesOfLine)
+    start = end
+  }
+  return text
+}
