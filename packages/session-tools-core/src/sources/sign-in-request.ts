@@ -1,5 +1,6 @@
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { AuthRequestType } from '@lumet/shared/sessions/message-types'
+import { getSourceAddress } from '@lumet/shared/sources/source-auth'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import * as z from 'zod'
@@ -34,6 +35,8 @@ export function requestSignIn(
   if (!callbacks.onAuthRequest) throw new Refusal('Authentication is not available in this context.')
   callbacks.onAuthRequest({
     ...request,
+    // Password managers know by it what a form is for, and the user who gets what they give.
+    sourceUrl: getSourceAddress({ config }),
     requestId: generateRequestId(request.type),
     sessionId,
     sourceSlug: config.slug,

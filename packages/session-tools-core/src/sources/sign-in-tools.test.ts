@@ -34,12 +34,12 @@ test.each([
   [
     'google_oauth_trigger',
     { type: 'api', provider: 'google', api: { ...googleApi, baseUrl: 'https://gmail.googleapis.com' } },
-    { type: 'oauth-google', service: 'gmail' },
+    { type: 'oauth-google', service: 'gmail', sourceUrl: 'https://gmail.googleapis.com' },
   ],
   [
     'slack_oauth_trigger',
     { type: 'api', provider: 'slack', api: { baseUrl: 'https://other.example' } },
-    { type: 'oauth-slack', service: 'full' },
+    { type: 'oauth-slack', service: 'full', sourceUrl: 'https://other.example' },
   ],
   [
     'microsoft_oauth_trigger',

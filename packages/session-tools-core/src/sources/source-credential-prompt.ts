@@ -1,4 +1,3 @@
-import { getSourceAddress } from '@lumet/shared/sources/source-auth'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { requestSignIn, requireSource } from './sign-in-request'
@@ -53,8 +52,6 @@ Execution pauses for the user's input.`,
       mode,
       headerName: api?.headerName,
       headerNames,
-      // So that password managers know what the form is for.
-      sourceUrl: getSourceAddress(source),
     })
     return successResponse(`Authentication requested for '${name}'. Waiting for user input.`)
   },

@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { showHidden } from '@lumet/core/show-hidden'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
@@ -9,6 +10,7 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import { memo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { getAddressHost } from '@/lib/address-host'
 import { CredentialForm } from './CredentialForm'
 
 export interface AuthRequestCardProps {
@@ -88,7 +90,7 @@ const PROVIDERS: Partial<Record<NonNullable<Message['authRequestType']>, string>
 function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCardProps) {
   const { t } = useTranslation()
   const [isWaiting, setIsWaiting] = useState(false)
-  const { authRequestId, authSourceSlug, authSourceName: source, authDescription } = message
+  const { authRequestId, authSourceSlug, authSourceName: source, authDescription, authSourceUrl } = message
   const provider = message.authRequestType && PROVIDERS[message.authRequestType]
   const signIn = async () => {
     if (!authRequestId || !authSourceSlug) {
@@ -136,7 +138,11 @@ function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCar
       <div className="px-4 py-3.5">
         <Header
           title={provider ? t('authRequest.signIn', { source, provider }) : `${source ?? ''} OAuth`}
-          lines={[authDescription]}
+          lines={[
+            authDescription,
+            // Names are the source's own: a token of the provider goes wherever its address leads.
+            authSourceUrl && t('authRequest.accessFor', { site: showHidden(getAddressHost(authSourceUrl)) }),
+          ]}
         />
       </div>
       <div className="flex flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5">

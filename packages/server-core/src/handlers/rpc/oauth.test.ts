@@ -5,6 +5,7 @@ import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry
 import type { OAuthFlow } from '@lumet/shared/protocol/contracts/oauth'
 import { LumetMcpClient } from '@lumet/shared/mcp/mcp-client'
 import { toClientConfig, type SourceMcpServerConfig } from '@lumet/shared/mcp/wanted-sources'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { loadSourceCredential, saveSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
@@ -22,7 +23,14 @@ const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
 createWorkspaceAtPath(rootPath, 'Sales')
 const { id: workspaceId } = addWorkspace({ name: 'Sales', rootPath })
 const completeAuthRequest = vi.fn(async () => {})
-const { call, callAs, push } = createHandlerCalls({ completeAuthRequest })
+const getSession = async () =>
+  ({
+    messages: [
+      { authRequestId: 'r1', authSourceUrl: server.mcpUrl },
+      { authRequestId: 'old', authSourceUrl: 'https://wiki.example' },
+    ],
+  }) as Session
+const { call, callAs, push } = createHandlerCalls({ completeAuthRequest, getSession })
 const callHere = <Result>(channel: string, ...args: unknown[]) =>
   callAs<Result>({ workspaceId }, channel, ...args)
 
@@ -45,6 +53,8 @@ const listTools = () => call('sources:getMcpTools', workspaceId, 'wiki')
 
 test('a user signs in to an MCP server, stays signed in, and signs out', async () => {
   expect(await listTools()).toMatchObject({ success: false })
+  // The source leads elsewhere since the user was asked.
+  await expect(start({ sessionId: 's1', authRequestId: 'old' })).rejects.toThrow('no longer the one')
   const { authUrl, flowId, state } = await start({ sessionId: 's1', authRequestId: 'r1' })
   const answer = await server.signIn(authUrl)
   expect(answer.state).toBe(state)

@@ -14,6 +14,7 @@ import { deleteSourceCredential } from '@lumet/shared/sources/source-credentials
 import { loadSource, loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { randomUUID } from 'node:crypto'
+import { checkSeenAddress } from '../../sessions/requests/auth-messages'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
@@ -73,6 +74,11 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
   registerHandlers(server, OAUTH, {
     startOAuth: async (ctx, { sourceSlug, sessionId, authRequestId, ...callback }) => {
       const { workspaceId, source } = findSource(ctx, sourceSlug)
+      const session = sessionId && authRequestId ? await sessionManager.getSession(sessionId) : null
+      checkSeenAddress(
+        session?.messages.find((message) => message.authRequestId === authRequestId),
+        source,
+      )
       const prepared = await prepareOAuth(source, callback)
       const { authUrl, state } = prepared
       const flowId = randomUUID()

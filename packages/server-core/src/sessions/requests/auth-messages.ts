@@ -1,6 +1,8 @@
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { getSourceAddress } from '@lumet/shared/sources/source-auth'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 export function buildAuthRequestMessage(request: AuthRequest, timestamp: number): Message {
   const message: Message = {
@@ -13,6 +15,7 @@ export function buildAuthRequestMessage(request: AuthRequest, timestamp: number)
     authSourceSlug: request.sourceSlug,
     authSourceName: request.sourceName,
     authStatus: 'pending',
+    authSourceUrl: request.sourceUrl,
   }
   if (request.type === 'credential') {
     message.authCredentialMode = request.mode
@@ -21,10 +24,16 @@ export function buildAuthRequestMessage(request: AuthRequest, timestamp: number)
     message.authHint = request.hint
     message.authHeaderName = request.headerName
     message.authHeaderNames = request.headerNames
-    message.authSourceUrl = request.sourceUrl
     message.authPasswordRequired = request.passwordRequired
   }
   return message
+}
+
+/** Fails for a source that leads elsewhere since the user was asked to sign in to it. */
+export function checkSeenAddress(request: Message | undefined, source: LoadedSource): void {
+  if (request?.authSourceUrl && request.authSourceUrl !== getSourceAddress(source)) {
+    throw new Error(`The address of ${source.config.slug} is no longer the one that the user saw. Ask again`)
+  }
 }
 
 function getAuthRequestDescription({ type, sourceName }: AuthRequest): string {

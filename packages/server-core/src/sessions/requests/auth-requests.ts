@@ -1,13 +1,12 @@
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { keepHeaderNames } from '@lumet/shared/sources/save-source'
-import { getSourceAddress } from '@lumet/shared/sources/source-auth'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { connectSources } from '../agents/session-sources'
 import { applyEvent, pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { formatAuthResultMessage, type AuthResult } from './auth-messages'
+import { checkSeenAddress, formatAuthResultMessage, type AuthResult } from './auth-messages'
 
 // The message of an auth request is all there is of it, so that one from before a restart can still be answered.
 
@@ -48,9 +47,7 @@ async function takeAnswer(
   try {
     const [source] = getSourcesBySlugs(managed.workspace.rootPath, [sourceSlug])
     if (!source || !context.sourceRuntime) throw new Error(`Source ${sourceSlug} not found`)
-    if (request.authSourceUrl && request.authSourceUrl !== getSourceAddress(source)) {
-      throw new Error(`The address of ${sourceSlug} is no longer the one that the user saw. Ask again`)
-    }
+    checkSeenAddress(request, source)
     const credential = formatCredential(request, response)
     if (request.authCredentialMode === 'multi-header') {
       keepHeaderNames(source, Object.keys(response.headers ?? {}))
