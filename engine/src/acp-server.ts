@@ -33,6 +33,7 @@ import {
 import { asRecord } from './settings/settings-file'
 import { createSettingsHandlers } from './settings-server'
 import { describeSkills } from './skills'
+import { recallFiles } from './tools/seen-files'
 import { beginTurn } from './turn'
 import { runTurn } from './turn-loop'
 
@@ -116,6 +117,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     // The model has loaded these once, and takes them for there.
     const parts = transcript.records.flatMap(({ message }) => message?.parts ?? [])
     for (const { functionCall } of parts) if (functionCall) session.loadedTools.add(functionCall.name)
+    if (!sessions.has(id)) recallFiles(session, transcript.records)
     for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
     return beginSession(session, 'resume')
   }

@@ -567,6 +567,26 @@ test('what was told beside a message stays with it over restarts, and a summary 
   expect(read().match(/A warehouse/g)).toHaveLength(1)
 })
 
+test('a file that the user changed while the engine was away is not written from memory', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const first = startEngine()
+  const sessionId = await openSession(first)
+  const write = (path: string) => ({ name: 'write_file', arguments: { path, content: 'Mine' } })
+  const toolCalls = [write('left.txt'), write('changed.txt')]
+  model.answers = [{ toolCalls }]
+  await say(first, sessionId, 'Write')
+  await endEngine(first)
+  writeFileSync(join(cwd, 'changed.txt'), 'The user’s')
+  await engine.peer.request('session/load', { sessionId, cwd, mcpServers })
+  model.answers = [{ toolCalls }]
+  await say(engine, sessionId, 'Write again')
+  expect(model.requests.at(-1)!.messages.slice(-2)).toMatchObject([
+    { content: expect.stringContaining('Replaced') },
+    { content: expect.stringContaining('changed since you last saw it') },
+  ])
+  expect(readFileSync(join(cwd, 'changed.txt'), 'utf8')).toBe('The user’s')
+})
+
 test('hooks hear of a session from its start to its end, and can refuse a call', async () => {
   const log = join(cwd, 'events.jsonl')
   const note = [{ hooks: [{ type: 'command', command: `(cat; echo) >> '${log}'` }] }]

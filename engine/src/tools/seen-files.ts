@@ -1,6 +1,8 @@
 import { statSync } from 'node:fs'
 import { followLinks } from '@lumet/shared/utils/path-containment'
+import { expandPath } from '@lumet/shared/utils/paths'
 import type { EngineSession } from '../sessions/session'
+import type { EngineRecord } from '../sessions/transcript'
 
 /** Nothing for a file that isn't there. */
 function stampOf(path: string): string | undefined {
@@ -20,4 +22,25 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
   const place = followLinks(path)
   const stamp = stampOf(path)
   return stamp === undefined || !seenFiles.has(place) || seenFiles.get(place) === stamp
+}
+
+/**
+ * For a session that goes on in another process: whoever changed a file meanwhile must not lose that to what the agent
+ * remembers of it. Its own edits count as such a change, since they show it a part only.
+ */
+export function recallFiles(session: EngineSession, records: EngineRecord[]): void {
+  const paths = new Map<string, string>()
+  const seenAt = new Map<string, number>()
+  for (const { message, timestamp, toolCallResult } of records) {
+    for (const { functionCall: call, functionResponse: response } of message?.parts ?? []) {
+      const path = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
+      if (typeof path === 'string') paths.set(call!.id, expandPath(path, session.cwd))
+      const seen = response && toolCallResult?.status === 'completed' && paths.get(response.id)
+      if (seen) seenAt.set(followLinks(seen), Date.parse(timestamp))
+    }
+  }
+  for (const [path, time] of seenAt) {
+    const changedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
+    session.seenFiles.set(path, changedAt > time ? 'changed' : stampOf(path))
+  }
 }
