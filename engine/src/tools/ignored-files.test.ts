@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { decideApproval } from '../approval'
 import { createSession } from '../sessions/session'
 import { setPermissionRules } from '../settings/permission-rules'
-import { updateSettings } from '../settings/settings-file'
+import { getSettingsPath, updateSettings } from '../settings/settings-file'
 import { globTool } from './glob'
 import { grepTool } from './grep'
 import { readFileTool } from './read-file'
@@ -82,6 +82,9 @@ test('a search from further up gives nothing of the keys that it meets', async (
   const found = (path: string) => search(grepTool, { pattern: 'BEGIN', path })
   expect(await found(homedir())).toEqual([`${homedir()}/notes.txt:1:BEGIN`])
   expect(await found('~/.ssh')).toEqual([`${homedir()}/.ssh/id_rsa:1:BEGIN KEY`])
+  // Nor while the rules can't be read, and the user was asked about the search.
+  writeFileSync(getSettingsPath('user', cwd), '{')
+  expect(await found(homedir())).toEqual([`${homedir()}/notes.txt:1:BEGIN`])
 })
 
 test.each(['pipe', 'device'])('a %s in place of an ignore file holds up no search', async (kind) => {

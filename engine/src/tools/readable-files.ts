@@ -13,15 +13,18 @@ interface Search {
   names: string[]
 }
 
-/** Tells of a file that a search came upon whether it is left to the agent. */
-export function findReadableFiles({ path, cwd, names }: Search): (path: string) => boolean {
-  let rules: OrvanPermissionRules
+function readRules(cwd: string): OrvanPermissionRules {
   try {
-    rules = readRulesInForce(cwd)
+    return readRulesInForce(cwd)
   } catch {
     // The user was asked instead.
-    return () => true
+    return { allow: [], ask: [], deny: [] }
   }
+}
+
+/** Tells of a file that a search came upon whether it is left to the agent. */
+export function findReadableFiles({ path, cwd, names }: Search): (path: string) => boolean {
+  const rules = readRules(cwd)
   const judge = (file: string) =>
     findRule(rules, { names, target: expandPath(file, cwd), isCommand: false, cwd })
   const isAgreed = judge(path) === 'ask'
