@@ -123,6 +123,7 @@ function getConnection(server: McpServer): Promise<Connection> {
 async function withConnection<Result>(
   server: McpServer,
   use: (client: Client) => Promise<Result>,
+  isSecondTry = false,
 ): Promise<Result> {
   const connection = await getConnection(server)
   const { client } = connection
@@ -130,13 +131,13 @@ async function withConnection<Result>(
   try {
     return await use(client)
   } catch (error) {
-    if (!isSessionForgotten(client, error)) throw error
+    if (isSecondTry || !isSessionForgotten(client, error)) throw error
     await client.close()
-    return await use((await getConnection(server)).client)
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()
   }
+  return withConnection(server, use, true)
 }
 
 export function listServerTools(server: McpServer): Promise<McpToolDefinition[]> {
