@@ -1,12 +1,14 @@
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { readsKeys } from './key-reading'
 
 const home = homedir()
 const project = mkdtempSync(join(home, 'project-'))
 mkdirSync(join(home, '.ssh'))
+
+afterEach(() => void vi.restoreAllMocks())
 
 const reads = (line: string, folders = [project]) =>
   readsKeys({ commands: [line.split(' ')], inputs: [] }, new Set(folders))
@@ -33,4 +35,12 @@ test('a line that names more than can be looked at in short time may print keys'
       Array.from({ length: 60 }, (_, i) => join(project, `${i}`)),
     ),
   ).toBe(true)
+})
+
+test('a wildcard in a folder of many files prints keys only where a link leads to them', () => {
+  const folder = mkdtempSync(join(home, 'export-'))
+  for (let i = 0; i < 6000; i++) writeFileSync(join(folder, `${i}.csv`), '')
+  expect(reads('cat *.csv', [folder])).toBe(false)
+  symlinkSync(join(home, '.ssh'), join(folder, 'a.csv'))
+  expect(reads('cat *.csv', [folder])).toBe(true)
 })

@@ -74,13 +74,18 @@ function findRealPath(path: string): string {
   }
 }
 
-/** Gives the files that a path with wildcards stands for, and some more; nothing where there are too many. */
-function createExpansion(): (path: string) => string[] | undefined {
+/**
+ * Gives what a path with wildcards stands for and could be a key or lead to one, and some more; nothing where there is too
+ * much.
+ */
+function createExpansion(keys: KeyFiles): (path: string) => string[] | undefined {
   const known = new Map<string, string[]>()
-  const listNames = (folder: string) => {
-    const names = known.get(folder) ?? listEntries(folder).map(({ name }) => name)
-    known.set(folder, names)
-    return names
+  const listNames = (path: string) => {
+    const folder = findRealPath(path)
+    const hasKeys = keys.include(folder) || keys.mayLieIn(folder)
+    // Elsewhere, what is neither a folder nor a link is no key, and there may be very many.
+    const entries = listEntries(folder).filter((entry) => hasKeys || !entry.isFile())
+    return entries.map(({ name }) => name)
   }
   return (path) => {
     let found = ['']
@@ -90,8 +95,10 @@ function createExpansion(): (path: string) => string[] | undefined {
       const isMatch = (name: string) =>
         name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
       found = found.flatMap((folder) => {
-        const names = WILDCARD.test(segment) ? listNames(`${folder}/`).filter(isMatch) : [segment]
-        return names.map((name) => `${folder}/${name}`)
+        if (!WILDCARD.test(segment)) return [`${folder}/${segment}`]
+        const names = known.get(folder) ?? listNames(`${folder}/`)
+        known.set(folder, names)
+        return names.filter(isMatch).map((name) => `${folder}/${name}`)
       })
       if (found.length > MOST_FILES) return undefined
     }
@@ -125,7 +132,7 @@ function createLinkSearch(keys: KeyFiles): (folder: string) => boolean {
 export function readsKeys({ commands, inputs }: ShellCommands, folders: Folders): boolean {
   const keys = findKeyFiles()
   const leadsToKeys = createLinkSearch(keys)
-  const expandWildcards = createExpansion()
+  const expandWildcards = createExpansion(keys)
   let looked = 0
   const isKey = (path: string, reader?: FolderReader, follows = false) => {
     const hasWildcard = WILDCARD.test(path)
