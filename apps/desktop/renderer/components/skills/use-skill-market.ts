@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
 import { useAtomValue, useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
@@ -63,7 +64,8 @@ export function useSkillMarketActions() {
       toast.success(t('skillMarketplace.installedToast', { name }))
     } catch (reason) {
       console.error('[SkillMarketplacePanel] Failed to install marketplace skill:', reason)
-      toast.error(t('skillMarketplace.installFailed', { name }))
+      toast.error(t('skillMarketplace.installFailed', { name }), { description: errorText(reason) })
+      void reload()
     } finally {
       store.set(installingMarketplaceSkillIdsAtom, (ids) => new Set([...ids].filter((each) => each !== id)))
     }

@@ -49,6 +49,8 @@ test('a skill of the market is installed, switched off and deleted again', async
   const installed = await call('marketplaceInstall', slug)
   expect(installed).toMatchObject({ id: slug, slug, installedPath: expect.stringContaining(slug) })
   expect(await isInstalled()).toBe(true)
+  // A window whose list is older offers it still, though the skill may be the user's own by now.
+  await expect(call('marketplaceInstall', slug)).rejects.toThrow(`There is a skill ${slug} already`)
   expect(await findSkill(slug)).toMatchObject({ source: 'provider', enabled: true, providerLevel: 'user' })
   await call('setEnabled', slug, false)
   expect(await findSkill(slug)).toMatchObject({ enabled: false })

@@ -114,6 +114,9 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
       if (!item) throw new Error(`Unknown marketplace skill: ${itemId}`)
       const workspace = getWorkspaceOrThrow(workspaceId)
       const { id, slug, name, description, sourceUrl } = item
+      // The window may not know yet of one that the user wrote, which would be lost.
+      const present = await listSkills(workspace, workingDirectory, sessionId)
+      if (present.some((skill) => skill.slug === slug)) throw new Error(`There is a skill ${slug} already`)
       const result = await sessionManager.installOrvanSkill(
         sessionId ?? '',
         { id, slug, name, description, sourceUrl, scope: 'global' },
