@@ -114,7 +114,6 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   // The app's own pool has given such names already.
   const { schema, restore } = toModelParameters(toPlainParameters(definition.inputSchema))
   const isFromApp = server.name === APP_SERVER_NAME
-  const isReadOnly = definition.annotations?.readOnlyHint ?? READING.test(definition.name)
   const mark = definition._meta?.[SERVER_MARK]
   /** The warehouse's server tells by it whether a data source still leads to the same database. */
   const markOf = ({ data_source_id: source }: ToolArguments) => asRecord(mark)[String(source)]
@@ -140,11 +139,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
-    isReadOnly,
+    isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
-      // What is written for one database must not reach another, when its data source is changed during the turn.
-      const meta = isReadOnly || !markOf(given) ? undefined : { [SERVER_MARK]: markOf(given) }
+      // When its data source is changed during the turn, the server writes nothing to the other database, and says so.
+      const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       const result = await callServerTool(server, definition.name, given, { signal, meta })
       const output = readResult(result)
       if (result.isError) throw new Error(output.text)

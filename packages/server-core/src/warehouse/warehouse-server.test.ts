@@ -665,13 +665,18 @@ test('a running server takes over changed connections, and says what is missing'
   const { _meta } = (await client.listTools()).tools[0]!
   const mark = (_meta!['lumet/server'] as Record<string, string>)[sourceId]
   /** As for an agent that was told of the data source before. */
-  const write = async () => {
-    const query = 'CREATE TABLE IF NOT EXISTS semantic.notes (text text)'
+  const run = async (name: string, query: string) => {
     const args = { data_source_id: sourceId, query }
-    const params = { name: 'execute_ontology_ddl', arguments: args, _meta: { 'lumet/server': mark } }
+    const params = { name, arguments: args, _meta: { 'lumet/server': mark } }
     return textOfResult(await client.callTool(params))
   }
+  const write = () => run('execute_ontology_ddl', 'CREATE TABLE IF NOT EXISTS semantic.notes (text text)')
   expect(await write()).toMatchObject({ isError: false })
+  expect((await run('execute_select_sql', 'SELECT 1 AS one')).text).toBe('[{"one": 1}]')
+  await updateDataSource(sourceId, { user: 'another' })
+  await writeEncryptedConfig()
+  expect((await run('execute_select_sql', 'SELECT 1 AS one')).text).toContain("don't mix them")
+  await updateDataSource(sourceId, { user: 'postgres' })
   await updateDataSource(sourceId, { port: 1 })
   await writeEncryptedConfig()
   expect((await write()).text).toContain('Nothing was written there')

@@ -11,10 +11,8 @@ from .tool_registry import ToolError
 TEST_SOURCE_ID = "test"
 NOT_BOUND = "数据源未配置：请在左侧栏「数据源」页面添加数据源并绑定到当前工作区。"
 
-MOVED = (
-    "The data source was changed during this turn, and leads to another database now. Nothing was written there. Tell the"
-    " user: the next message works on the new one."
-)
+MOVED = "The data source was changed during this turn, and leads to another database now."
+NOT_WRITTEN = f"{MOVED} Nothing was written there. Tell the user: the next message works on the new one."
 
 
 @dataclass(frozen=True)
@@ -24,11 +22,17 @@ class CallContext:
     database_argument: str | None
     # That of the data source as the caller knows it.
     expected_mark: str | None = None
+    writes: bool = False
 
     @cached_property
     def settings(self) -> Config:
         """The same to the end of the call: a data source may be changed meanwhile, and lead elsewhere."""
         return self.config.read()
+
+    @property
+    def is_moved(self) -> bool:
+        marks = [source.mark for source in self.settings.data_sources if source.id == self.data_source_id]
+        return bool(marks) and self.expected_mark not in (None, *marks)
 
     @property
     def folder(self) -> Path:
@@ -44,6 +48,6 @@ class CallContext:
             # A model may have put a name there.
             unknown = f"（没有 ID 为 {self.data_source_id} 的数据源：省略 data_source_id 就使用会话绑定的数据源，其他数据源的 ID 见 list_instances。）"
             raise ToolError(NOT_BOUND + (unknown if self.data_source_id else ""))
-        if self.expected_mark not in (None, found.mark):
-            raise ToolError(MOVED)
+        if self.writes and self.is_moved:
+            raise ToolError(NOT_WRITTEN)
         return replace(found, database=self.database_argument or os.environ.get("TAVREL_DATABASE") or found.database)

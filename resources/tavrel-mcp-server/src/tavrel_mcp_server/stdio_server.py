@@ -8,10 +8,10 @@ import time
 import traceback
 from typing import Any, TextIO
 
-from .call_context import CallContext
+from .call_context import MOVED, CallContext
 from .config_file import ConfigFile
 from .database.connections import cancel_query
-from .tool_registry import SERVER_MARK, ToolError, describe_tools, run_tool
+from .tool_registry import SERVER_MARK, TOOLS, ToolError, describe_tools, run_tool
 
 PROTOCOL_VERSION = "2024-11-05"
 CANCEL_SECONDS = 2
@@ -99,16 +99,20 @@ class StdioServer:
             arguments = {}
         meta = params.get("_meta")
         mark = meta.get(SERVER_MARK) if isinstance(meta, dict) else None
+        name = str(params.get("name"))
         context = CallContext(
-            self._config, arguments.get("data_source_id") or None, arguments.get("database") or None, mark
+            self._config, arguments.get("data_source_id") or None, arguments.get("database") or None, mark,
+            writes=name in TOOLS and TOOLS[name].writes,
         )
         try:
-            text, failed = run_tool(str(params.get("name")), arguments, context), False
+            text, failed = run_tool(name, arguments, context), False
+            if mark and context.is_moved:
+                text += f"\n{MOVED} Figures from before are of the former one: don't mix them."
         except ToolError as error:
             text, failed = str(error), True
         except Exception as error:
             # Without the values of the call: they may be the user's data.
-            print(f"{params.get('name')} failed:\n{''.join(traceback.format_tb(error.__traceback__))}", file=sys.stderr)
+            print(f"{name} failed:\n{''.join(traceback.format_tb(error.__traceback__))}", file=sys.stderr)
             text, failed = f"{type(error).__name__}: {error}", True
         self._threads.pop(call_id, None)
         self._send({"id": call_id, "result": {"content": [{"type": "text", "text": text}], "isError": failed}})
