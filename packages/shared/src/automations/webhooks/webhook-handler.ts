@@ -31,7 +31,7 @@ export async function callWebhooks(
     calls.map(async ({ id, action, variables }) => {
       const isAllowed = rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))
       const result = isAllowed
-        ? await executeWithRetry(action, variables, undefined, stop)
+        ? await executeWithRetry(action, variables, { stop })
         : refuse(describeUrl(action.url, variables))
       appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(id, action, result))
       if (result.success) return result

@@ -14,9 +14,7 @@ const MAX_RESPONSE_SIZE = 4096
 export async function executeWebhookRequest(
   action: WebhookAction,
   event?: EventVariables,
-  timeoutMs = DEFAULT_TIMEOUT_MS,
-  /** Ends the request, too. */
-  stop?: AbortSignal,
+  { timeoutMs = DEFAULT_TIMEOUT_MS, stop }: { timeoutMs?: number; stop?: AbortSignal } = {},
 ): Promise<WebhookResult> {
   const start = performance.now()
   const shownUrl = describeUrl(action.url, event)

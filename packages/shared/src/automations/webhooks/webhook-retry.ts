@@ -16,12 +16,11 @@ export function isTransientFailure({ success, statusCode }: WebhookResult): bool
 export async function executeWithRetry(
   action: WebhookAction,
   event: EventVariables,
-  delays = RETRY_DELAYS_MS,
-  stop?: AbortSignal,
+  { delays = RETRY_DELAYS_MS, stop }: { delays?: number[]; stop?: AbortSignal } = {},
 ): Promise<WebhookResult> {
   const start = performance.now()
   for (let attempts = 1; ; attempts++) {
-    const result = await executeWebhookRequest(action, event, undefined, stop)
+    const result = await executeWebhookRequest(action, event, { stop })
     const delay = delays[attempts - 1]
     const isLast = delay === undefined || !isTransientFailure(result)
     // Up to a tenth more or less, so that many webhooks don't come back at the same moment.

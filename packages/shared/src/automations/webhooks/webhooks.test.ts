@@ -124,7 +124,9 @@ test('what fails says why', async () => {
   receiver.answer = (response) => void response.writeHead(404).end()
   expect(await error({})).toBe('HTTP 404 Not Found')
   receiver.answer = () => {}
-  const slow = await executeWebhookRequest({ type: 'webhook', url: receiver.url }, undefined, 50)
+  const slow = await executeWebhookRequest({ type: 'webhook', url: receiver.url }, undefined, {
+    timeoutMs: 50,
+  })
   expect(slow).toMatchObject({ statusCode: 0, success: false, error: 'Request timed out after 50ms' })
 })
 
@@ -132,7 +134,7 @@ test('only a failure that may pass is tried again', async () => {
   const tries = async (status: number) => {
     receiver.answer = (response) => void response.writeHead(status).end()
     const action: WebhookAction = { type: 'webhook', url: receiver.url }
-    return (await executeWithRetry(action, undefined, [1, 1])).attempts
+    return (await executeWithRetry(action, undefined, { delays: [1, 1] })).attempts
   }
   expect([await tries(200), await tries(404), await tries(503)]).toEqual([1, 1, 3])
 })
