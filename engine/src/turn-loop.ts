@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { askModel } from './ask-model'
 import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'
@@ -71,6 +72,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
     session.mcpTools = loaded.tools
     missingServers = loaded.failures
   }
+  let mayMakeRoom = true
   for (;;) {
     const tools = offeredTools(session, client.isDesktop)
     const furtherTools = splitTools(session).further.map(({ name }) => name)
@@ -90,7 +92,14 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
       }
       return askModel(turn, messages, tools.map(toChatTool))
     }
-    if (isContextFull(turn)) await makeRoom(turn, messageUuid)
+    if (mayMakeRoom && isContextFull(turn)) {
+      await makeRoom(turn, messageUuid).catch((error: unknown) => {
+        signal.throwIfAborted()
+        // There is still some, and without a summary the session would never answer again.
+        mayMakeRoom = false
+        console.error(`The conversation was not summed up: ${errorText(error)}`)
+      })
+    }
     const answer = await ask().catch(async (error: unknown) => {
       if (error instanceof ChatTooLong && (await makeRoom(turn, messageUuid))) return ask()
       throw error
