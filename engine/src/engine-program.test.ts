@@ -475,6 +475,11 @@ test('a turn whose context is full goes on from a summary, with the words of the
   await say(engine, sessionId, 'And then?')
   await say(engine, sessionId, 'At last?')
   expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^At last\?/) }])
+
+  // A model that sums up nothing still answers.
+  model.answers = [{ text: 'Well.' }, { text: 'Long.', usage }, { text: '' }]
+  for (const text of ['One', 'Two', 'Three']) await say(engine, sessionId, text)
+  expect(readLast().map(({ content }) => content)).toEqual(expect.arrayContaining(['Long.']))
 })
 
 test('a summary that its endpoint cuts is asked for to its end, and hides nothing that the model has not read', async () => {
@@ -499,6 +504,16 @@ test('a summary that its endpoint cuts is asked for to its end, and hides nothin
     'And a third',
   ])
   expect(JSON.stringify(model.requests.at(-2)!.messages)).toContain('two')
+
+  const tooLong = { status: 400, text: 'The maximum context length is 100000' }
+  model.answers = [runs('echo three'), runs('echo four'), tooLong, { text: 'Two more.' }]
+  engine.waiting.push('No, stop at four')
+  await say(engine, sessionId, 'Print more')
+  const [, task, correction, summary, ...others] = model.requests.at(-1)!.messages
+  expect(task!.content).toMatch(/^Print more/)
+  expect(correction!.content).toBe('No, stop at four')
+  expect(summary!.content).toMatch(/Two more\.$/)
+  expect(others).toEqual([])
 })
 
 test('an endpoint that is busy is asked again, unless the money is used up', async () => {

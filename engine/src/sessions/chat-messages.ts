@@ -142,11 +142,13 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
   const start = records.findLastIndex((record) => record.subtype === 'compaction')
   if (start >= 0) {
     const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
-    const task = workedOn && records.find(({ uuid }) => uuid === workedOn)
-    if (task) messages.push(showUser(task))
-    const title = `${SUMMARY_TITLE}${task ? '; go on with your work on the message above' : ''}`
-    messages.push({ role: 'user', content: `${title}:\n\n${summary}` })
     const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
+    const worked = workedOn ? records.findIndex(({ uuid }) => uuid === workedOn) : -1
+    // Also what the user said meanwhile: it may take back a part of the message.
+    const task = worked < 0 ? [] : records.slice(worked, kept < 0 ? start : kept)
+    const asked = task.filter(({ type }) => type === 'user').map(showUser)
+    const title = `${SUMMARY_TITLE}${asked.length > 0 ? '; go on with your work on what is said above' : ''}`
+    messages.push(...asked, { role: 'user', content: `${title}:\n\n${summary}` })
     recent = records.slice(kept < 0 ? start + 1 : kept)
   }
   const withPictures = findShownPictures(recent)
