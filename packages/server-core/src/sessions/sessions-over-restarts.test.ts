@@ -206,6 +206,9 @@ test('a chat whose status is taken out of the file has that of all others at onc
   saveStatusConfig(rootPath, before)
   server.notifyConfigFileChange(rootPath, 'statuses/config.json')
   await vi.waitFor(async () => expect((await server.getSession(id))?.sessionStatus).toBe('todo'))
+  // Chosen in a menu that was open meanwhile.
+  await server.setSessionStatus(id, sessionStatus)
+  expect((await server.getSession(id))?.sessionStatus).toBe('todo')
   await server.deleteSession(id)
 })
 

@@ -1,5 +1,6 @@
 import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
+import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -44,11 +45,13 @@ async function setArchived(context: SessionContext, sessionId: string, archivedA
 export async function setSessionStatus(
   context: SessionContext,
   sessionId: string,
-  sessionStatus: string,
+  wanted: string,
   byAutomations?: string[],
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
+  // Another window may just have deleted it.
+  const sessionStatus = validateSessionStatus(managed.workspace.rootPath, wanted)
   managed.changedByAutomations = byAutomations
   const undo = changeFields(managed, { sessionStatus })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
