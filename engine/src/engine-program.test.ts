@@ -506,13 +506,15 @@ test('a summary that its endpoint cuts is asked for to its end, and hides nothin
   expect(JSON.stringify(model.requests.at(-2)!.messages)).toContain('two')
 
   const tooLong = { status: 400, text: 'The maximum context length is 100000' }
-  model.answers = [runs('echo three'), runs('echo four'), tooLong, { text: 'Two more.' }]
+  const todos = [{ content: 'Stop', status: 'pending' }]
+  const plan = { toolCalls: [{ name: 'todo_write', arguments: { todos } }] }
+  model.answers = [runs('echo three'), plan, tooLong, { text: 'Two more.' }]
   engine.waiting.push('No, stop at four')
   await say(engine, sessionId, 'Print more')
   const [, task, correction, summary, ...others] = model.requests.at(-1)!.messages
   expect(task!.content).toMatch(/^Print more/)
   expect(correction!.content).toBe('No, stop at four')
-  expect(summary!.content).toMatch(/Two more\.$/)
+  expect(summary!.content).toMatch(/Two more\..*"Stop"/s)
   expect(others).toEqual([])
 })
 

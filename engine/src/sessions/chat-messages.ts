@@ -4,6 +4,7 @@ import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { toModelName } from '../mcp-clients'
 import type { ChatContent, ChatMessage } from '../model/chat-types'
+import { asRecord } from '../settings/settings-file'
 import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
 import { isInterruption, readImage, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
@@ -120,6 +121,15 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
   }
 }
 
+/** As the agent sent them last and the user still sees them; empty when all are done. */
+function listOpenSteps(records: EngineRecord[]): string {
+  const parts = records.flatMap(({ message }) => message?.parts ?? [])
+  const todos = parts.findLast(({ functionCall }) => functionCall?.name === 'todo_write')?.functionCall?.args
+    .todos
+  const isOpen = Array.isArray(todos) && todos.some((todo) => asRecord(todo).status !== 'completed')
+  return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
+}
+
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
 export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
   const messages: ChatMessage[] = []
@@ -148,7 +158,10 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
     const task = worked < 0 ? [] : records.slice(worked, kept < 0 ? start : kept)
     const asked = task.filter(({ type }) => type === 'user').map(showUser)
     const title = `${SUMMARY_TITLE}${asked.length > 0 ? '; go on with your work on what is said above' : ''}`
-    messages.push(...asked, { role: 'user', content: `${title}:\n\n${summary}` })
+    messages.push(...asked, {
+      role: 'user',
+      content: `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`,
+    })
     recent = records.slice(kept < 0 ? start + 1 : kept)
   }
   const withPictures = findShownPictures(recent)
