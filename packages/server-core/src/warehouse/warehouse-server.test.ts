@@ -461,6 +461,18 @@ test('what changed in the database and in its file is lost in neither', async ()
   expect(await sync('pull')).toContainEqual(
     expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-3' }),
   )
+
+  // Also when a colleague goes on from the old text first.
+  writeFileSync(file, 'note: 5')
+  await sync()
+  await shop.db.exec(`CREATE TABLE dump AS TABLE semantic.views; TRUNCATE semantic.views;
+    INSERT INTO semantic.views TABLE dump; DROP TABLE dump`)
+  await editRow('note: old, gone on')
+  expect(await sync()).toContainEqual(about('skipped'))
+  expect(await sync('pull')).toContainEqual(
+    expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-4' }),
+  )
+  expect(readFileSync(`${file}.replaced-4`, 'utf8')).toBe('note: 5')
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -85,6 +85,8 @@ class Synced:
     digest: str | None = None
     # By the database's clock.
     changed_at: int | None = None
+    # The file of the database's table: a restored one has another, and may have gone on from an older text.
+    table_file: int | None = None
 
 
 @dataclass(frozen=True)
@@ -141,6 +143,8 @@ def read_synced(folder: Path) -> dict[str, Synced]:
 
 
 def keep_synced(folder: Path, synced: dict[str, Synced]) -> None:
+    """Of the files that are still there."""
     if synced:
-        kept = {file: [each.model, each.digest, each.changed_at] for file, each in synced.items()}
+        there = {file: each for file, each in synced.items() if (folder / file).exists()}
+        kept = {file: [each.model, each.digest, each.changed_at, each.table_file] for file, each in there.items()}
         replace_file(folder / SYNCED, json.dumps(kept, ensure_ascii=False))

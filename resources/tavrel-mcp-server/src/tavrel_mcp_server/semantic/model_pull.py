@@ -56,13 +56,16 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             is_same = held == text
             last = synced.get(target.name)
             # Also a damaged file may hold work that never reached the database, or that a restored one has lost.
-            is_work = not is_same and held.strip() and not (last and last.digest == digest_of(held) and not is_older(row, last))
+            is_elsewhere = last and last.digest == digest_of(held) and last.table_file == row["table_file"] and not is_older(row, last)
+            is_work = not is_same and held.strip() and not is_elsewhere
             kept = {"former_text": copyfile(target, name_beside(target, "replaced")).name} if is_work else {}
             if not is_same:
                 folder.mkdir(parents=True, exist_ok=True)
                 replace_file(target, text, "\r\n" if target.exists() and b"\r\n" in target.read_bytes() else "\n")
             models[target] = name
-            synced[target.name] = Synced(name, digest_of(text), row["changed_at"])
+            synced[target.name] = Synced(name, digest_of(text), row["changed_at"], row["table_file"])
+            if not is_same:
+                keep_synced(folder, synced)
             answers.append({"view": name, "action": "unchanged" if is_same else "written", **kept})
         except (ToolError, OSError, ValueError) as error:
             answers.append({"view": name, "action": "error", "error": str(error)})

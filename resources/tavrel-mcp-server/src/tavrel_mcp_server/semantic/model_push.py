@@ -22,9 +22,10 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
         (folder / SYNCED).unlink(missing_ok=True)
         synced = {}
     was_restored = any(is_older(stored.get(last.model), last) for last in synced.values())
-    last_synced = {last.model: last for last in synced.values()}
+    there = {file.path.name for file in files}
+    moved = {last.model: last for file, last in synced.items() if file not in there}
     # Models that were in this folder. Others may belong to whoever else works on the database.
-    left = set(last_synced) & set(stored) - {file.name for file in files}
+    left = {last.model for last in synced.values()} & set(stored) - {file.name for file in files}
 
     def push(file: ModelFile) -> dict[str, str]:
         name, file_name = file.name, file.path.name
@@ -38,7 +39,8 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
         former = next((each for each in names if each in left and name not in stored), None)
         row = stored.get(name) or stored.get(former)
         is_own = before and (before.model == (former or name) or before.model not in stored)
-        last = before if is_own else last_synced.get(former or name)
+        # One that takes the name of another file's model is no newer text of that.
+        last = before if is_own else None if before else moved.get(former or name)
         common = (last and last.digest) or (row and row["yaml_hash"])
         is_edited = file.digest != common
         if last and not row and not was_restored:
@@ -52,12 +54,16 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             # Both texts stay, so that they can become one; then the file counts.
             beside = name_beside(file.path, "database")
             replace_file(beside, text_of(row))
-            synced[file_name] = Synced(former or name, digest_of(text_of(row)), row["changed_at"])
+            synced[file_name] = Synced(former or name, digest_of(text_of(row)), row["changed_at"], row["table_file"])
             raise ToolError(f"also changed in the database. Take over what you need from {beside.name}, then sync again.")
-        action, changed_at = write_model(context, file, stored, former, is_edited or was_reset)
-        synced[file_name] = Synced(name, file.digest, changed_at)
+        action, now = write_model(context, file, stored, former, is_edited or was_reset)
+        is_behind = row and not (former or is_edited or was_reset) and digest_of(text_of(row)) != file.digest
+        # A file that is behind never held what is there now; it would pass for newer in a restored database.
+        synced[file_name] = last if is_behind and last else now
+        # At once: after a kill, what was just synced would pass for an edit.
+        keep_synced(folder, synced)
         left.discard(former)
-        if action == "unchanged" and digest_of(text_of(row)) != file.digest:
+        if is_behind:
             return {"action": "skipped", "reason": "newer in the database; pull it"}
         return {"action": action}
 
@@ -67,6 +73,5 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             answers.append({"view": file.name, **push(file)})
         except (ToolError, yaml.YAMLError) as error:
             answers.append({"view": file.name, "action": "error", "error": str(error)})
-    there = {file.path.name for file in files}
-    keep_synced(folder, {file: last for file, last in synced.items() if file in there})
+    keep_synced(folder, synced)
     return answers

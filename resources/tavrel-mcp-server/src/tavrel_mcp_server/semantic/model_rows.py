@@ -12,14 +12,15 @@ from ..tool_registry import ToolError
 from .model_files import ModelFile, Synced, read_model
 
 CHANGED_AT = "(extract(epoch FROM updated_at) * 1000000)::bigint AS changed_at"
-READ = f"SELECT view_name, yaml_hash, yaml_source, definition::text AS definition, {CHANGED_AT} FROM semantic.views ORDER BY 1"
+TABLE_FILE = "(SELECT relfilenode::bigint FROM pg_class WHERE oid = 'semantic.views'::regclass) AS table_file"
+READ = f"SELECT view_name, yaml_hash, yaml_source, definition::text AS definition, {CHANGED_AT}, {TABLE_FILE} FROM semantic.views ORDER BY 1"
 WRITE = f"""
 INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)
 VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET
   description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,
   yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()
 WHERE views.yaml_source IS NOT DISTINCT FROM $7 OR views.yaml_source = excluded.yaml_source
-RETURNING {CHANGED_AT}
+RETURNING {CHANGED_AT}, {TABLE_FILE}
 """.encode()
 DELETE = b"DELETE FROM semantic.views WHERE view_name = $1 AND yaml_source IS NOT DISTINCT FROM $2"
 
@@ -60,15 +61,15 @@ def read_stored(context: CallContext) -> dict[str, Row]:
 
 def write_model(
     context: CallContext, file: ModelFile, stored: dict[str, Row], former: str | None, counts: bool
-) -> tuple[str, int | None]:
-    """What was done, and when by the database's clock. A file that doesn't count leaves the text as it is there."""
+) -> tuple[str, Synced]:
+    """What was done, and what the file is synced with then. A file that doesn't count leaves the text as it is there."""
     there = stored.get(file.name)
     row = there or (stored[former] if former else None)
     text = (not counts and row and row["yaml_source"]) or file.text
     values = described({"name": file.name, **read_model(text)})
     # An earlier version may have made something else of the same text.
     if row and not counts and not former and json.loads(values[-1]) == json.loads(row["definition"]):
-        return "unchanged", row["changed_at"]
+        return "unchanged", Synced(file.name, file.digest, row["changed_at"], row["table_file"])
 
     def text_there(replaced: Row | None) -> bytes | None:
         return replaced["yaml_source"].encode() if replaced and replaced["yaml_source"] is not None else None
@@ -82,4 +83,5 @@ def write_model(
                 changed = check(connection.exec_params(DELETE, [former.encode(), text_there(stored[former])])).command_tuples
             if not changed:
                 raise ToolError("Somebody else changed it at the same time; sync again.")
-            return "renamed" if former else "updated" if row else "created", int(written.get_value(0, 0))
+            now = Synced(file.name, file.digest, *(int(written.get_value(0, place)) for place in (0, 1)))
+            return "renamed" if former else "updated" if row else "created", now
