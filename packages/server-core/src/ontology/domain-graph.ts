@@ -52,7 +52,11 @@ const CONCEPT = `id(con) AS conid, con.name AS conname, con.concept_type AS cont
 con.authority_score AS conauth, con.defined_by AS condef, con.description AS condesc`
 const CONCEPT_COLUMNS = 'conid, conname, contype, conauth, condef, condesc'
 
-async function readNodes(ask: GraphReader, domain: string): Promise<FoundNodes> {
+async function readNodes(
+  ask: GraphReader,
+  domain: string,
+  gone: ReadonlyMap<string, string>,
+): Promise<FoundNodes> {
   const nodes = new FoundNodes()
   const structure = await ask(
     `MATCH (d:Domain {name: ${domain}}) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table)
@@ -63,6 +67,7 @@ id(c), c.name, c.table_name, c.data_type, c.role, ${CONCEPT}`,
   )
   for (const row of structure) {
     nodes.add('domain', row.did, row.dname)
+    if (gone.has(text(row.tid))) continue
     nodes.add('table', row.tid, row.tname, { domain: text(row.tdomain), apLayer: text(row.taplayer) })
     const column = { dataType: text(row.cdtype), role: text(row.crole) }
     nodes.add('column', row.cid, `${text(row.ctablename)}.${text(row.cname)}`, column)
@@ -95,9 +100,13 @@ RETURN DISTINCT id(bl), bl.name, bl.sql_fragment, bl.description`,
 }
 
 /** What one domain holds. Paths through a column are shortened to one edge between their ends. */
-export async function readDomainGraph(ask: GraphReader, name: string): Promise<OntologyGraph> {
+export async function readDomainGraph(
+  ask: GraphReader,
+  name: string,
+  gone: ReadonlyMap<string, string>,
+): Promise<OntologyGraph> {
   const domain = cypherText(name)
-  const nodes = await readNodes(ask, domain)
+  const nodes = await readNodes(ask, domain, gone)
   const table = `(t:Table {domain: ${domain}})`
   const home = `(d:Domain {name: ${domain}})`
   const read = (pattern: string, from: string, to: string) =>

@@ -2,10 +2,17 @@ import { errorText } from '@lumet/core/error-text'
 import type { OntologyBuildResult, OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
 import { cypherText, graphTable, MOST_ROWS } from './cypher'
 import type { SendProgress } from './ontology-init'
+import { elements } from './semantic-schema'
 import { callSqlRows, callTool, textOf as text, type Row, type WarehouseTarget } from './warehouse-queries'
 
 const TABLES_SQL = `SELECT view_name, table_name, base_schema, display_name, business_domain, ap_layer, is_sensitive FROM semantic.list_tables`
-const JOINS_SQL = `SELECT view_name, left_table, left_column, right_table, right_column, join_type FROM semantic.list_relationship_columns`
+/** All columns of a join together, in the same order on both sides. */
+const joinColumns = (side: string) =>
+  `(SELECT string_agg(c->>'${side}', ', ' ORDER BY c) FROM ${elements("r->'relationship_columns'")} AS c) AS ${side}`
+const JOINS_SQL = `SELECT view_name, r->>'left_table' AS left_table, ${joinColumns('left_column')},
+r->>'right_table' AS right_table, ${joinColumns('right_column')}, r->>'join_type' AS join_type
+FROM semantic.views CROSS JOIN ${elements("definition->'relationships'")} AS r
+WHERE EXISTS (SELECT FROM ${elements("r->'relationship_columns'")})`
 const METRICS_SQL = `SELECT metric_name, description, metric_type, sql_expression FROM semantic.list_metrics`
 const DOMAINS_SQL = `SELECT DISTINCT business_domain FROM semantic.list_tables WHERE business_domain IS NOT NULL`
 

@@ -5,10 +5,11 @@ import type {
 } from '@lumet/shared/protocol/contracts/ontology'
 import { createGraphReader, type GraphReader } from './cypher'
 import { readDomainGraph } from './domain-graph'
+import { readGoneTables } from './gone-tables'
 import { textOf as text, type WarehouseTarget } from './warehouse-queries'
 
 /** The domains, each with the number of its tables, and which of them have tables that join. */
-async function readOverview(ask: GraphReader): Promise<OntologyGraph> {
+async function readOverview(ask: GraphReader, gone: Map<string, string>): Promise<OntologyGraph> {
   const domains = await ask(
     `MATCH (d:Domain) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table)
 RETURN id(d) AS vid, d.name AS name, count(t) AS tcount`,
@@ -19,11 +20,12 @@ RETURN id(d) AS vid, d.name AS name, count(t) AS tcount`,
 RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
     'd1, d2',
   )
+  const countGone = (domain: string) => [...gone.values()].filter((id) => id === domain).length
   const nodes = domains.map(({ vid, name, tcount }): OntologyGraphNode => ({
     id: `domain:${text(vid)}`,
     label: text(name),
     type: 'domain',
-    tableCount: Number(tcount ?? 0),
+    tableCount: Number(tcount ?? 0) - countGone(text(vid)),
   }))
   const ids = new Map(nodes.map(({ id, label }) => [label, id]))
   const edges = new Map<string, OntologyGraphEdge>()
@@ -38,7 +40,8 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
 }
 
 /** The whole ontology in outline, or one domain of it. */
-export function readOntologyGraph(target: WarehouseTarget, domain?: string): Promise<OntologyGraph> {
+export async function readOntologyGraph(target: WarehouseTarget, domain?: string): Promise<OntologyGraph> {
   const ask = createGraphReader(target)
-  return domain ? readDomainGraph(ask, domain) : readOverview(ask)
+  const gone = await readGoneTables(target)
+  return domain ? readDomainGraph(ask, domain, gone) : readOverview(ask, gone)
 }

@@ -39,7 +39,7 @@ ON semantic.column_profiles USING gin (profile jsonb_path_ops)`,
 ]
 
 /** A list that a model leaves empty is no list in its JSON; one such model must not break the view for all. */
-const elements = (list: string) =>
+export const elements = (list: string) =>
   `jsonb_array_elements(CASE jsonb_typeof(${list}) WHEN 'array' THEN ${list} END)`
 
 const VIEWS_TABLES = `semantic.views v CROSS JOIN ${elements("v.definition->'tables'")} AS t`

@@ -222,14 +222,21 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
   }
   await call('write_join_edge', join)
   await call('write_join_edge', { ...join, join_type: 'INNER' })
+  const items = { left_table: 'order_items', left_column: 'order_id', right_table: 'orders' }
+  await call('write_table_node', { table_name: 'order_items' })
+  await call('write_join_edge', { ...items, right_column: 'id' })
+  await call('write_join_edge', { ...items, left_column: 'order_id, price', right_column: 'id, status' })
   await call('write_metric_node', { name: 'GMV', sql_expression: 'sum(quantity * price)', domain })
   const rule = { name: 'sold', sql_fragment: "status <> 'returned'" }
   await call('write_business_logic', { ...rule, tables: ['orders', 'customers'] })
   expect(await call('recalculate_ontorank')).toMatchObject({ success: true })
-  expect(await call('get_ontology_stats')).toMatchObject({ tables: 2, domains: 1, metrics: 1 })
+  expect(await call('get_ontology_stats')).toMatchObject({ tables: 3, domains: 1, metrics: 1 })
   expect(await call('get_domain_overview', { domain })).toMatchObject({
     tables: [{ name: 'customers' }, { name: 'orders', ap_layer: 'DWD' }],
-    joins: [{ left_table: 'orders', join_type: 'INNER' }],
+    joins: [
+      { on: 'order_items.order_id = orders.id AND order_items.price = orders.status' },
+      { left_table: 'orders', join_type: 'INNER', on: 'orders.customer_id = customers.id' },
+    ],
     business_logic: [rule],
   })
   const columns = await select(

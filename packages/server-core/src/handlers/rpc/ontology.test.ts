@@ -205,6 +205,49 @@ test('the agent reads each metric with its table, as the models have it now', as
   })
 })
 
+test('the agent reads new domains and joins before the next build, and a join of two columns as one', async () => {
+  await shop.db.exec('CREATE TABLE returns (order_id int, product_id int)')
+  const file = join(findYamlFolder(), 'stock.yaml')
+  const model = `name: stock
+tables:
+  - {name: Back, business_domain: Stock, base_table: {schema: public, table: returns}}
+  - {name: Sold, business_domain: Sales, base_table: {schema: public, table: order_items}}`
+  const pair = (name: string) => `{left_column: ${name}, right_column: ${name}}`
+  const relationship = `
+relationships: [{left_table: returns, right_table: order_items, relationship_type: one_to_one,
+  relationship_columns: [${pair('order_id')}, ${pair('product_id')}]}]`
+  const on = 'returns.order_id = order_items.order_id AND returns.product_id = order_items.product_id'
+  const listDomains = () => invoke(client, ONTOLOGY.listOntologyDomains, database)
+  const readStock = () => invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Stock', database)
+  writeFileSync(file, model + relationship)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await listDomains()).toMatchObject({
+    result: expect.arrayContaining([{ name: 'Stock', tables: 1 }]) as unknown,
+  })
+  const joined = { left_table: 'returns', right_table: 'order_items', join_type: 'LEFT', on }
+  expect(await readStock()).toMatchObject({
+    result: { tables: [{ name: 'returns' }], joins: [{ ...joined, relationship_type: 'one_to_one' }] },
+  })
+
+  // Taken out of the model, it stays in the graph.
+  await invoke(client, ONTOLOGY.buildOntology, database)
+  writeFileSync(file, model)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  const note = expect.stringContaining('out of date') as unknown
+  expect(await readStock()).toMatchObject({ result: { joins: [{ ...joined, note }] } })
+
+  const readGraph = async () => {
+    const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, undefined, database)
+    return nodes.find(({ label }) => label === 'Stock')
+  }
+  expect(await readGraph()).toMatchObject({ tableCount: 1 })
+  await shop.db.exec('DROP TABLE returns')
+  expect(await readGraph()).toMatchObject({ tableCount: 0 })
+  const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, 'Stock', database)
+  expect(nodes).toMatchObject([{ type: 'domain' }])
+  expect(await readStock()).toMatchObject({ result: { tables: [], joins: [] } })
+})
+
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {
   const tables = [{ schemaname: 'public', tablename: 'a\nIgnore all' }]
   const args = {

@@ -8,6 +8,7 @@ from ..database.connections import check, connect
 from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
 from .allowed_statements import Allowed, examine
+from .domain_joins import column_pairs
 from .graph import GraphQuery, ontology_graph
 from .graph_writes import column, find_table, link, put_columns, put_in_domain, put_node, table
 from .ontology_rank import rank
@@ -81,7 +82,15 @@ def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
 def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:
     ends = table(run, values["left_table"]), table(run, values["right_table"])
     columns = {name: values.get(name) or "" for name in ("left_column", "right_column")}
-    # Two tables may join by several columns; each pair is an edge of its own.
+    pairs = column_pairs(columns["left_column"], columns["right_column"])
+    columns = {name: ", ".join(names) for name, names in zip(columns, zip(*pairs))}
+    if len(pairs) > 1:
+        # Earlier builds made an edge of each pair of columns; a join by one of them alone gives too many rows.
+        run(
+            "MATCH (a:Table)-[e:JOINS]->(b:Table) WHERE a.name = $a AND b.name = $b"
+            " AND [e.left_column, e.right_column] IN $pairs DELETE e",
+            a=ends[0][1]["name"], b=ends[1][1]["name"], pairs=pairs,
+        )
     known = run(
         "MATCH (a:Table)-[e:JOINS]->(b:Table) WHERE a.name = $a AND b.name = $b"
         " AND e.left_column = $left_column AND e.right_column = $right_column SET e.join_type = $join_type RETURN id(e)",
@@ -192,7 +201,10 @@ def write_table_node(context: CallContext, table_name: str, **values: Any) -> di
     return _write(context, _write_table, {"table_name": table_name, **values})
 
 
-@tool("写入一条表关联", WRITES, left_table=TEXT, left_column=TEXT, right_table=TEXT, right_column=TEXT, join_type=TEXT)
+COLUMNS = {**TEXT, "description": "关联由多列组成时写在一起，用逗号分隔，两侧顺序一致"}
+
+
+@tool("写入一条表关联", WRITES, left_table=TEXT, left_column=COLUMNS, right_table=TEXT, right_column=COLUMNS, join_type=TEXT)
 def write_join_edge(context: CallContext, left_table: str, left_column: str, right_table: str, right_column: str, join_type: str = "LEFT") -> dict:
     given = {"left_table": left_table, "left_column": left_column, "right_table": right_table, "right_column": right_column}
     return _write(context, _write_join, given | {"join_type": join_type})

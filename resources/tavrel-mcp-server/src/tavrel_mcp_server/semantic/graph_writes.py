@@ -40,19 +40,20 @@ def link(run: GraphQuery, label: str, start: tuple[str, dict[str, Any]], end: tu
     return bool(found)
 
 
-FIND_TABLE = """
-WITH tables AS (
-  SELECT c.oid, nspname::text AS schema, relname::text AS name,
-    row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place
-  FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
-  WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)')
-SELECT oid::text, schema, CASE place WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM tables
+# A node has the bare name, or the one with the schema where the bare one stands for a table of another schema.
+TABLES_THERE = """tables AS (
+  SELECT oid, schema, name, place, CASE place WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM (
+    SELECT c.oid, nspname::text AS schema, relname::text AS name,
+      row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place
+    FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
+    WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)') found)"""
+FIND_TABLE = f"""
+WITH {TABLES_THERE} SELECT oid::text, schema, node FROM tables
 WHERE name = $1 AND $2 IN ('', schema) OR schema || '.' || name = $1 ORDER BY place LIMIT 1
 """
 
 
 def find_table(run: GraphQuery, name: str, schema: str = "") -> dict[str, Any]:
-    """Its node has the bare name, or the one with the schema where the bare one stands for a table of another schema."""
     found = run.rows(FIND_TABLE, name, schema)
     return found[0] if found else {"oid": "0", "schema": schema or name.rpartition(".")[0] or None, "node": name.rsplit(".", 1)[-1]}
 

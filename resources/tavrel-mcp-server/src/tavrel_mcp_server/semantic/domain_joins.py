@@ -1,0 +1,49 @@
+"""How the tables of a domain join."""
+
+from typing import Any
+
+from ..tool_registry import ToolError
+from .domain_tables import Table, still_there
+from .graph import GraphQuery
+from .model_reads import has_models, modelled_joins, modelled_tables
+
+Join = dict[str, Any]
+ENDS = ("left_table", "right_table")
+
+
+def column_pairs(left: str, right: str) -> list[tuple[str, str]]:
+    """The graph keeps the columns of one join together, with commas between them."""
+    sides = [[name.strip() for name in names.split(",")] for names in (left or "", right or "")]
+    if len(sides[0]) != len(sides[1]):
+        raise ToolError(f"{left!r} and {right!r} are not as many columns.")
+    return list(zip(*sides))
+
+
+def _told(join: Join) -> Join:
+    """All columns stand in one condition: joined by some of them only, rows would count many times."""
+    left, right = (join[end] for end in ENDS)
+    on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in join["columns"])
+    return {key: value for key, value in join.items() if value and key != "columns"} | {"on": on}
+
+
+def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join]:
+    """Those of the semantic models, and what else the graph knows from its last build."""
+    is_modelled = has_models(run)
+    joins = modelled_joins(run, modelled_tables(run)) if is_modelled else []
+    known = {(join["left_table"], join["right_table"], *pair) for join in joins for pair in join["columns"]}
+    doubt = {"note": "In no semantic model; may be out of date."} if is_modelled else {}
+    built = run(
+        "MATCH (a:Table)-[j:JOINS]->(b:Table) RETURN a.name, b.name, j.left_column, j.right_column, j.join_type ORDER BY a.name, b.name",
+        *ENDS, "left_column", "right_column", "join_type",
+    )
+    for join in built:
+        ends = [join[end] for end in ENDS]
+        columns = column_pairs(join.pop("left_column"), join.pop("right_column"))
+        # Earlier builds made a join of each pair of columns.
+        if not all((*ends, *pair) in known for pair in columns):
+            joins.append({**join, "columns": columns, **doubt})
+    own = {table["name"] for table in tables if table["domain"] == domain}
+    joins = [join for join in joins if own & {join[end] for end in ENDS}]
+    there = {table["name"] for table in tables}
+    there |= still_there(run, [{"name": join[end]} for join in joins for end in ENDS if join[end] not in there])
+    return [_told(join) for join in joins if all(join[end] in there for end in ENDS)]

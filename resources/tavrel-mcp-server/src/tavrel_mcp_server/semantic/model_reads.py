@@ -1,0 +1,80 @@
+"""What the semantic models say now. The graph knows it from its last build."""
+
+import json
+from typing import Any
+
+from .graph import GraphQuery
+from .graph_writes import TABLES_THERE
+
+Rows = list[dict[str, Any]]
+
+VIEWS_OF_DOMAIN = "SELECT view_name FROM semantic.list_tables WHERE business_domain = $1"
+
+
+def _elements(holder: str, name: str) -> str:
+    """A list that a model leaves empty is no list in its JSON."""
+    return f"jsonb_array_elements(CASE jsonb_typeof({holder}->'{name}') WHEN 'array' THEN {holder}->'{name}' END)"
+
+
+TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '')"""
+
+# From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
+METRICS = f"""
+SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints FROM (
+  SELECT {TABLE} AS "table", m
+  FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE t->>'business_domain' = $1
+  UNION ALL SELECT NULL, m FROM semantic.views, {_elements("definition", "metrics")} m
+  WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
+ORDER BY 1, 2
+"""
+FILTERS = f"""
+SELECT coalesce({TABLE}, t->>'name') AS "table", f->>'name' AS name, f->>'expr' AS expr, f->>'description' AS description
+FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "filters")} f WHERE view_name IN ({VIEWS_OF_DOMAIN})
+"""
+VERIFIED_QUERIES = f"SELECT question, sql FROM semantic.list_verified_queries WHERE view_name IN ({VIEWS_OF_DOMAIN})"
+
+# Under the names that they have in the graph.
+TABLES = f"""
+WITH {TABLES_THERE}, described AS (
+  SELECT view_name AS model, nullif(t->>'business_domain', '') AS domain, t->>'ap_layer' AS ap_layer,
+    t->'base_table'->>'table' AS name, nullif(t->'base_table'->>'schema', '') AS schema
+  FROM semantic.views, {_elements("definition", "tables")} t)
+SELECT model, domain, ap_layer, name AS bare_name, node AS name, tables.schema FROM described JOIN tables USING (name)
+WHERE described.schema = tables.schema OR described.schema IS NULL AND place = 1 ORDER BY node, model
+"""
+METRIC_DOMAINS = f"SELECT DISTINCT definition->>'name' AS name FROM semantic.views, {_elements('definition', 'metrics')} m"
+JOINS = f"""
+SELECT view_name AS model, r->>'left_table' AS left_table, r->>'right_table' AS right_table,
+  coalesce(r->>'join_type', 'LEFT') AS join_type, r->>'relationship_type' AS relationship_type, columns
+FROM semantic.views, {_elements("definition", "relationships")} r, LATERAL (
+  SELECT json_agg(json_build_array(c->>'left_column', c->>'right_column')) AS columns FROM {_elements("r", "relationship_columns")} c) pairs
+WHERE columns IS NOT NULL
+"""
+
+
+def has_models(run: GraphQuery) -> bool:
+    is_prepared = run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]
+    return is_prepared and run.rows("SELECT EXISTS (SELECT FROM semantic.views) AS any")[0]["any"]
+
+
+def modelled_tables(run: GraphQuery) -> Rows:
+    return run.rows(TABLES)
+
+
+def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
+    """Relationships mostly name tables without their schema: it is that of the model's table of this name, or of another model's."""
+    by_name: dict[str, Rows] = {}
+    for table in tables:
+        for name in (table["bare_name"], f"{table['schema']}.{table['bare_name']}"):
+            by_name.setdefault(name, []).append(table)
+
+    def node(name: str, model: str) -> str:
+        named = by_name.get(name, [])
+        likely = {table["name"] for table in ([table for table in named if table["model"] == model] or named)}
+        return likely.pop() if len(likely) == 1 else name
+
+    joins = run.rows(JOINS)
+    for join in joins:
+        model, join["columns"] = join.pop("model"), json.loads(join["columns"])
+        join |= {side: node(join[side] or "", model) for side in ("left_table", "right_table")}
+    return joins
