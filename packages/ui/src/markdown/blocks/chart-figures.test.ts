@@ -24,16 +24,30 @@ test.each([
   },
 )
 
-test('of a table, the names of its rows stay', () => {
-  const source = [
-    ['Size', 'Sold'],
-    ['1,000', '1,234'],
-  ]
-  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } })
-  expect(option.dataset).toEqual({
-    source: [
-      ['Size', 'Sold'],
-      ['1,000', 1234],
+test.each([
+  [
+    'names of its rows and columns',
+    [
+      ['Size', '2015', '2016'],
+      ['1,000', '1,234', '5%'],
     ],
-  })
+    [
+      ['Size', '2015', '2016'],
+      ['1,000', 1234, 5],
+    ],
+  ],
+  [
+    'what may have decimal commas',
+    [
+      { size: 'S', sold: '1,234', share: '1,234' },
+      { size: 'M', sold: '9', share: '12,5' },
+    ],
+    [
+      { size: 'S', sold: '1,234', share: '1,234' },
+      { size: 'M', sold: '9', share: '12,5' },
+    ],
+  ],
+])('of a table stay the %s', (_what, source, read) => {
+  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } })
+  expect(option.dataset).toEqual({ source: read })
 })

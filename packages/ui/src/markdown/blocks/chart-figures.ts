@@ -4,7 +4,7 @@ import { readWrittenFigure } from '../../tables/value-sizes'
 type Part = Record<string, unknown>
 
 /** A comma that stands before no three digits is a decimal one, and then 1,234 may be little more than one. */
-const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))/
+const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 const isFigureAxis = (axis: unknown) =>
   isRecord(axis) && (axis.type ?? (axis.data ? 'category' : 'value')) === 'value'
@@ -17,14 +17,25 @@ function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }:
 
 const valueOf = (point: unknown) => (isRecord(point) ? point.value : point)
 
-/** A table's first column names its rows. */
+const isWritten = (value: unknown): value is string =>
+  typeof value === 'string' && !/^\s*-?\s*$/.test(value) && !Number.isFinite(Number(value))
+
+/** For values that stand together: gives the number of one that is written, and nothing where that is not clear. */
+function createReader(values: unknown[]): (text: string) => number | undefined {
+  const hasDecimalCommas = values.some((value) => typeof value === 'string' && DECIMAL_COMMA.test(value))
+  return (text) => (hasDecimalCommas && text.includes(',') ? undefined : readWrittenFigure(text))
+}
+
+/** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
 function readTable(dataset: unknown): unknown {
   if (Array.isArray(dataset)) return dataset.map(readTable)
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
-  const read = (cell: unknown, i: number) =>
-    i > 0 && typeof cell === 'string' ? (readWrittenFigure(cell) ?? cell) : cell
-  const source = dataset.source.map((row: unknown) => {
-    if (Array.isArray(row)) return row.map(read)
+  const rows: unknown[] = dataset.source
+  const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
+  const reader = createReader(rows.flatMap((row) => Object.values(row ?? {}) as unknown[]))
+  const read = (cell: unknown, i: number) => (i > 0 && isWritten(cell) ? (reader(cell) ?? cell) : cell)
+  const source = rows.map((row): unknown => {
+    if (Array.isArray(row)) return isHeader(row) ? row : row.map(read)
     return isRecord(row)
       ? Object.fromEntries(Object.entries(row).map(([key, cell], i) => [key, read(cell, i)]))
       : row
@@ -41,12 +52,10 @@ export function readFigures(option: Part): { option: Part; unread: number } {
   const readSeries = (series: unknown): unknown => {
     if (!isRecord(series) || !Array.isArray(series.data)) return series
     const points: unknown[] = series.data
-    const texts = points.flatMap(valueOf).filter((value) => typeof value === 'string')
-    const hasDecimalCommas = texts.some((text) => DECIMAL_COMMA.test(text))
+    const reader = createReader(points.flatMap(valueOf))
     const read = (value: unknown): unknown => {
-      if (typeof value !== 'string' || value.trim() === '' || value === '-' || Number.isFinite(Number(value)))
-        return value
-      const figure = hasDecimalCommas && value.includes(',') ? undefined : readWrittenFigure(value)
+      if (!isWritten(value)) return value
+      const figure = reader(value)
       if (figure === undefined) unread++
       return figure ?? value
     }
