@@ -17,8 +17,8 @@ RETURN id(d) AS vid, d.name AS name, count(t) AS tcount`,
   )
   const joins = await ask(
     `MATCH (t1:Table)-[:JOINS]->(t2:Table) WHERE t1.domain <> t2.domain
-RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
-    'd1, d2',
+RETURN DISTINCT t1.domain AS d1, t2.domain AS d2, id(t1) AS t1, id(t2) AS t2`,
+    'd1, d2, t1, t2',
   )
   const countGone = (domain: string) => [...gone.values()].filter((id) => id === domain).length
   const nodes = domains.map(({ vid, name, tcount }): OntologyGraphNode => ({
@@ -29,7 +29,8 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
   }))
   const ids = new Map(nodes.map(({ id, label }) => [label, id]))
   const edges = new Map<string, OntologyGraphEdge>()
-  for (const { d1, d2 } of joins) {
+  for (const { d1, d2, t1, t2 } of joins) {
+    if (gone.has(text(t1)) || gone.has(text(t2))) continue
     const [source, target] = [ids.get(text(d1)), ids.get(text(d2))]
     if (!source || !target) continue
     // One edge stands for both directions.

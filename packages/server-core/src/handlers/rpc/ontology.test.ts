@@ -237,12 +237,13 @@ relationships: [{left_table: returns, right_table: order_items, relationship_typ
   expect(await readStock()).toMatchObject({ result: { joins: [{ ...joined, note }] } })
 
   const readGraph = async () => {
-    const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, undefined, database)
-    return nodes.find(({ label }) => label === 'Stock')
+    const { nodes, edges } = await invoke(client, ONTOLOGY.getOntologyGraph, undefined, database)
+    const stock = nodes.find(({ label }) => label === 'Stock')
+    return { tableCount: stock?.tableCount, joins: edges.filter(({ source }) => source === stock?.id).length }
   }
-  expect(await readGraph()).toMatchObject({ tableCount: 1 })
+  expect(await readGraph()).toEqual({ tableCount: 1, joins: 1 })
   await shop.db.exec('DROP TABLE returns')
-  expect(await readGraph()).toMatchObject({ tableCount: 0 })
+  expect(await readGraph()).toEqual({ tableCount: 0, joins: 0 })
   const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, 'Stock', database)
   expect(nodes).toMatchObject([{ type: 'domain' }])
   expect(await readStock()).toMatchObject({ result: { tables: [], joins: [] } })
