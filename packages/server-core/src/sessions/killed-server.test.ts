@@ -138,6 +138,27 @@ test('what a stop gives back stands in the composer or in the chat, and not in b
   await client.invoke('drafts:delete', id)
 })
 
+test('a message that is stopped and tried again while the server ends is there afterwards', async () => {
+  const id = await createChat('Retried')
+  await say(id, 'First', 'retried-1')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  client.destroy()
+  await running.server.end('SIGTERM')
+  running.server = await running.restart()
+  connect()
+  await read(id)
+  // The engine starts only now, and hears of the message once it is stopped.
+  await say(id, 'Again', 'retried-2')
+  const end = running.server.end('SIGTERM')
+  await client.invoke('sessions:cancel', id)
+  await client.invoke('sessions:command', id, { type: 'retryMessage', messageId: 'retried-2' })
+  client.destroy()
+  await end
+  running.server = await running.restart()
+  connect()
+  await vi.waitFor(async () => expect(await read(id)).toContain('user: Again'))
+})
+
 test('what a locked session file can’t take is refused, and changes nothing', async () => {
   const id = await createChat('Locked')
   const file = join(homedir(), '.lumet-dadud/workspaces/sales/sessions', id, 'session.jsonl')

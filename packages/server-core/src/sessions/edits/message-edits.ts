@@ -50,6 +50,8 @@ export async function updateMessageContent(
     managed.recordedMessageIds.delete(id)
     await storeNow(context, managed)
     await rewindEngine(context, managed, id)
+    // When its turn had just been stopped, the engine took note of it once more before.
+    managed.recordedMessageIds.delete(id)
     if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
     const edited = replaceMessage(context, managed, id, { content, textElements })
     const options = { textElements: edited.textElements }
