@@ -79,7 +79,7 @@ function open(search: string) {
     workspaceSwitch,
     goneSessionIds: new Set(),
     listRequest: 0,
-    drafts: { flush: vi.fn(), replace: async () => {} },
+    drafts: { flush: vi.fn(), replace: async () => {}, stay: async () => {} },
   } as unknown as Root
   stop = new WindowHistory(root).start()
   store.set(

@@ -356,7 +356,7 @@ test('an approval that a stop gives back can be given again', async () => {
   managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
   server.model.answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
   void manager.sendMessage(managed.id, '/compact')
-  await vi.waitFor(() => expect(server.model.requests.at(-1)!.messages.length).toBeGreaterThan(1))
+  await vi.waitFor(() => expect(server.model.answers).toEqual([]))
   await manager.acceptPlan(managed.id)
   await manager.cancelProcessing(managed.id)
   await isOver()
