@@ -28,13 +28,15 @@ function compareSizes(a: SizedRow, b: SizedRow): number | undefined {
   return Number(first! - second!)
 }
 
+/** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
+const CODE = /^\d+\.\d+[.-]/
+
 /** Numbers by their size, texts as people order them; empty cells stay at the end either way. */
 export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, language: string): TableRow[] {
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
   const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
   const sized = rows.map((row): SizedRow => ({ row, value: row[key], size: sizeOf(row[key]) }))
-  // Versions and codes: some of them look like numbers, and 1.10 is no less than 1.9.
-  const areCodes = sized.some(({ value, size }) => size === undefined && /^\d/.test(asText(value)))
+  const areCodes = sized.some(({ value, size }) => size === undefined && CODE.test(asText(value)))
   sized.sort((a, b) => {
     if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))
     const order = (areCodes ? undefined : compareSizes(a, b)) ?? compare(asText(a.value), asText(b.value))
