@@ -226,6 +226,11 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
   await call('write_table_node', { table_name: 'order_items' })
   await call('write_join_edge', { ...items, right_column: 'id' })
   await call('write_join_edge', { ...items, left_column: 'order_id, price', right_column: 'id, status' })
+  // Earlier versions took any text for a column.
+  await call('execute_ontology_ddl', {
+    query: `SELECT * FROM ag_catalog.cypher('ontology_graph', $$ MATCH (a:Table {name: 'orders'}), (b:Table {name: 'customers'})
+      CREATE (a)-[:JOINS {left_column: 'coalesce(customer_id, 0)', right_column: 'id'}]->(b) $$) AS (done ag_catalog.agtype)`,
+  })
   await call('write_metric_node', { name: 'GMV', sql_expression: 'sum(quantity * price)', domain })
   const rule = { name: 'sold', sql_fragment: "status <> 'returned'" }
   await call('write_business_logic', { ...rule, tables: ['orders', 'customers'] })
@@ -236,6 +241,7 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
     joins: [
       { on: 'order_items.order_id = orders.id AND order_items.price = orders.status' },
       { left_table: 'orders', join_type: 'INNER', on: 'orders.customer_id = customers.id' },
+      { left_table: 'orders', right_table: 'customers' },
     ],
     business_logic: [rule],
   })

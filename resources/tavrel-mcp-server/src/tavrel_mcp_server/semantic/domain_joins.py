@@ -26,6 +26,14 @@ def _told(join: Join) -> Join:
     return {key: value for key, value in join.items() if value and key != "columns"} | {"on": on}
 
 
+def _built_pairs(left: str, right: str) -> list[tuple[str, str]]:
+    try:
+        return column_pairs(left, right)
+    except ToolError:
+        # Earlier versions took any text, such as an expression with a comma.
+        return [(left, right)]
+
+
 def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join]:
     """Those of the semantic models, and what else the graph knows from its last build."""
     is_modelled = has_models(run)
@@ -38,7 +46,7 @@ def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join
     )
     for join in built:
         ends = [join[end] for end in ENDS]
-        columns = column_pairs(join.pop("left_column"), join.pop("right_column"))
+        columns = _built_pairs(join.pop("left_column"), join.pop("right_column"))
         # Earlier builds made a join of each pair of columns.
         if not all((*ends, *pair) in known for pair in columns):
             joins.append({**join, "columns": columns, **doubt})
