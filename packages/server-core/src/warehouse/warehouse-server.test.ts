@@ -535,6 +535,11 @@ test('knowledge is found by its words, within what the data source may see', asy
   )
   const japanese = await call('kb_add_document_from_file', { base_id, path: note })
   expect(await call('kb_list_chunks', { document_id: japanese.document_id })).toMatchObject([
+  // Another text under another title: exports and agents write into one file again and again.
+  writeFileSync(table, '客户,含义\nc1,别的')
+  const next = await call('kb_add_document_from_file', { base_id, path: table, title: '客户字典' })
+  expect(next.document_id).not.toBe(document_id)
+  await call('kb_delete_document', { document_id: next.document_id })
     { heading_path: '送料込みの合計', content: 'キャンセルされた注文は除き、ギフトも含めない' },
   ])
   await call('kb_delete_document', { document_id: japanese.document_id })

@@ -167,6 +167,11 @@ def add_document(
     return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
+def _holds(store, document_id: str, content: str) -> bool:
+    rows = store.execute("SELECT content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,))
+    return [row["content"] for row in rows] == [passage.content for passage in split_document(content)]
+
+
 def add_file(store, base_id: str, path: Path, content: str, title: str, tags: list[str] | None) -> dict[str, Any]:
     """A file that is added again takes the place of what it held before, which a search would find beside it."""
     title = safe_title(title, "")
@@ -174,7 +179,8 @@ def add_file(store, base_id: str, path: Path, content: str, title: str, tags: li
         "SELECT * FROM documents WHERE base_id = ? AND source = ? AND doc_kind = 'file' ORDER BY title = ? DESC, position DESC",
         (base_id, str(path), title or path.name),
     ).fetchone()
-    if before is None:
+    # Exports and agents write one file again and again: another text under another title is another document.
+    if before is None or title not in ("", before["title"]) and not _holds(store, before["id"], content):
         return add_document(store, base_id, title or path.name, content, str(path), tags, "file")
     # Who names neither anew means those that it has.
     document = dict(before) | ({"title": title} if title else {}) | ({"tags": _as_text(tags)} if tags else {})
