@@ -1,4 +1,4 @@
-import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -13,7 +13,7 @@ export interface KnowledgeView {
 
 /** Without a data source, of all knowledge bases: whoever has none to ask may still read. */
 export function viewKnowledge(dataSourceId: string | null | undefined): KnowledgeView {
-  const file = statSync(join(getConfigDir(), 'tavrel_knowledge.sqlite'), { throwIfNoEntry: false })
+  const file = statSync(join(getHomeConfigDir(), 'tavrel_knowledge.sqlite'), { throwIfNoEntry: false })
   const scope = dataSourceId ? { data_source_id: dataSourceId } : {}
   return {
     state: JSON.stringify([dataSourceId, file?.mtimeMs, file?.size]),
