@@ -414,9 +414,16 @@ test('what changed in the database and in its file is lost in neither', async ()
     shop.db.query("UPDATE semantic.views SET yaml_source = $1, yaml_hash = md5($1) WHERE view_name = 'hr'", [
       text,
     ])
+  const about = (action: string) => expect.objectContaining({ view: 'hr', action }) as unknown
   mkdirSync(folder)
-  writeFileSync(file, 'note: 1')
+  writeFileSync(file, 'note: 0')
   await sync()
+
+  // What a colleague renamed comes back by an edit only when it is meant.
+  await shop.db.exec("UPDATE semantic.views SET view_name = 'team' WHERE view_name = 'hr'")
+  writeFileSync(file, 'note: 1')
+  expect(await sync()).toContainEqual(about('error'))
+  expect(await sync()).toContainEqual(about('created'))
 
   // A colleague's sync brought a newer text; this file is only old.
   await editRow('note: theirs')
@@ -445,11 +452,17 @@ test('what changed in the database and in its file is lost in neither', async ()
   })
   expect(readFileSync(`${file}.replaced`, 'utf8')).toBe('note: [long work')
   await editRow('note: 3')
+  // An earlier version noted less.
+  const notes = join(folder, '.synced.json')
+  const noted = Object.entries(JSON.parse(readFileSync(notes, 'utf8')) as Record<string, unknown[]>)
+  writeFileSync(
+    notes,
+    JSON.stringify(Object.fromEntries(noted.map(([name, note]) => [name, note.slice(0, 2)]))),
+  )
   expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
 
   // What a colleague renamed or deleted doesn't come back by an old file, but does in an emptied database.
   await shop.db.exec("UPDATE semantic.views SET view_name = 'staff' WHERE view_name = 'hr'")
-  const about = (action: string) => expect.objectContaining({ view: 'hr', action }) as unknown
   expect(await sync()).toContainEqual(about('skipped'))
   expect(await sync('pull')).toContainEqual(about('removed'))
   expect(existsSync(file)).toBe(false)
@@ -458,16 +471,15 @@ test('what changed in the database and in its file is lost in neither', async ()
   await shop.db.exec('DELETE FROM semantic.views')
   expect(await sync()).toContainEqual(about('created'))
 
-  // Nor by an edit of somebody who doesn't know.
-  await shop.db.exec("UPDATE semantic.views SET view_name = 'team' WHERE view_name = 'hr'")
   writeFileSync(file, 'note: 4')
-  expect(await sync()).toContainEqual(about('error'))
-  expect(await sync()).toContainEqual(about('created'))
+  await sync()
 
-  // A database that was restored from an old copy gets its models back from the files.
+  // A database that was restored from an old copy gets its models back from the files; it may be another one, too.
   const restore = () =>
     shop.db.exec("UPDATE semantic.views SET yaml_source = 'note: old', updated_at = '2020-01-01'")
   await restore()
+  expect(await sync()).toContainEqual(about('error'))
+  expect(await readRow()).toEqual([{ text: 'note: old' }])
   await sync()
   expect(await readRow()).toEqual([{ text: 'note: 4' }])
   await restore()
@@ -523,6 +535,11 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect(await call('kb_list_documents', { base_id })).toContainEqual(
     expect.objectContaining({ id: document_id, title: '字段字典', tags: '["字典"]' }),
   )
+  // Another text under another title: exports and agents write into one file again and again.
+  writeFileSync(table, '客户,含义\nc1,别的')
+  const next = await call('kb_add_document_from_file', { base_id, path: table, title: '客户字典' })
+  expect(next.document_id).not.toBe(document_id)
+  await call('kb_delete_document', { document_id: next.document_id })
   await call('kb_delete_document', { document_id })
   // Japanese, as older programs write it.
   const note = join(homedir(), 'note.md')
@@ -535,11 +552,6 @@ test('knowledge is found by its words, within what the data source may see', asy
   )
   const japanese = await call('kb_add_document_from_file', { base_id, path: note })
   expect(await call('kb_list_chunks', { document_id: japanese.document_id })).toMatchObject([
-  // Another text under another title: exports and agents write into one file again and again.
-  writeFileSync(table, '客户,含义\nc1,别的')
-  const next = await call('kb_add_document_from_file', { base_id, path: table, title: '客户字典' })
-  expect(next.document_id).not.toBe(document_id)
-  await call('kb_delete_document', { document_id: next.document_id })
     { heading_path: '送料込みの合計', content: 'キャンセルされた注文は除き、ギフトも含めない' },
   ])
   await call('kb_delete_document', { document_id: japanese.document_id })

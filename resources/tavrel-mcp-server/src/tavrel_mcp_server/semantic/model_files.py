@@ -144,7 +144,7 @@ def read_synced(folder: Path) -> dict[str, Synced]:
 
 def keep_synced(folder: Path, synced: dict[str, Synced]) -> None:
     """Of the files that are still there."""
-    if synced:
+    if synced or (folder / SYNCED).exists():
         there = {file: each for file, each in synced.items() if (folder / file).exists()}
         kept = {file: [each.model, each.digest, each.changed_at, each.table_file] for file, each in there.items()}
         replace_file(folder / SYNCED, json.dumps(kept, ensure_ascii=False))

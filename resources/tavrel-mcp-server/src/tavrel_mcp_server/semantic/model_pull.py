@@ -56,7 +56,7 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             is_same = held == text
             last = synced.get(target.name)
             # Also a damaged file may hold work that never reached the database, or that a restored one has lost.
-            is_elsewhere = last and last.digest == digest_of(held) and last.table_file == row["table_file"] and not is_older(row, last)
+            is_elsewhere = last and last.digest == digest_of(held) and last.table_file in (None, row["table_file"]) and not is_older(row, last)
             is_work = not is_same and held.strip() and not is_elsewhere
             kept = {"former_text": copyfile(target, name_beside(target, "replaced")).name} if is_work else {}
             if not is_same:

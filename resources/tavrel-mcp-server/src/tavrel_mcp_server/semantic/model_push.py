@@ -49,15 +49,16 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
                 return {"action": "skipped", "reason": f"{GONE}. Pull to put {file_name} aside, or change it to bring it back"}
             synced.pop(file_name, None)
             raise ToolError(f"changed here, but {GONE}. Sync again to bring it back beside the others.")
+        # Restored from a copy, or another one at the same address: nobody but the user knows which text counts.
         was_reset = is_older(row, last)
-        if row and is_edited and not was_reset and digest_of(text_of(row)) not in (file.digest, last and common):
+        if row and (is_edited or was_reset) and digest_of(text_of(row)) not in (file.digest, last and common):
             # Both texts stay, so that they can become one; then the file counts.
             beside = name_beside(file.path, "database")
             replace_file(beside, text_of(row))
             synced[file_name] = Synced(former or name, digest_of(text_of(row)), row["changed_at"], row["table_file"])
-            raise ToolError(f"also changed in the database. Take over what you need from {beside.name}, then sync again.")
-        action, now = write_model(context, file, stored, former, is_edited or was_reset)
-        is_behind = row and not (former or is_edited or was_reset) and digest_of(text_of(row)) != file.digest
+            raise ToolError(f"{'older' if was_reset else 'also changed'} in the database. Take over what you need from {beside.name}, then sync again.")
+        action, now = write_model(context, file, stored, former, is_edited)
+        is_behind = row and not (former or is_edited) and digest_of(text_of(row)) != file.digest
         # A file that is behind never held what is there now; it would pass for newer in a restored database.
         synced[file_name] = last if is_behind and last else now
         # At once: after a kill, what was just synced would pass for an edit.
