@@ -317,7 +317,8 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   expect(await answering(branch, 'Branch of A', 'model-message-6')).toBe('scripted-model')
   expect(await client.invoke('sessions:getMessages', first)).toMatchObject({ model: 'scripted-model' })
   expect(await answering(first, 'More of A', 'model-message-3')).toBe('scripted-model')
-  // Nobody has used this chat since the start.
+  // Nobody has used this chat since the start, and the second thought comes while the engine opens it.
+  await choose(second, 'other-model')
   await choose(second, 'scripted-model')
   await vi.waitFor(() => expect(defaultModel()).toBe('scripted-model'))
 

@@ -45,9 +45,9 @@ async function setModel(
   if (chosen) updateOrvanConnectionDefault(context, connection.slug, chosen)
   context.log.info(`Session ${managed.id} model updated to: ${managed.model ?? '(global config)'}`)
 
-  const effectiveModel = managed.model ?? (defaults?.model || connection.defaultModel)
-  if (!effectiveModel || (!managed.dadud && !managed.sdkSessionId)) return
-  void tellEngine(context, managed, effectiveModel)
+  const getModel = () => managed.model ?? (defaults?.model || connection.defaultModel)
+  if (!getModel() || (!managed.dadud && !managed.sdkSessionId)) return
+  void tellEngine(context, managed, getModel)
     .then(() => refreshOrvanConnectionDefault(context, connection.slug, 'session model update'))
     .catch((error: Error) =>
       context.log.warn(`Orvan model follow-up refresh failed for session ${managed.id}: ${error.message}`),
@@ -55,11 +55,17 @@ async function setModel(
 }
 
 /** The engine alone keeps the choice. A chat that was not used since the start is opened there for it. */
-async function tellEngine(context: SessionContext, managed: ManagedSession, model: string): Promise<void> {
+async function tellEngine(
+  context: SessionContext,
+  managed: ManagedSession,
+  getModel: () => string | undefined,
+): Promise<void> {
   const isOpen = managed.dadud !== null
   const agent = await context.operations.getOrCreateDadud(managed)
   if (!isOpen) await agent.refreshAvailableCommands?.()
-  await agent.setModel(model)
+  // Another may have been chosen while it was opened.
+  const model = getModel()
+  if (model) await agent.setModel(model)
   // The engine may offer other commands with another model.
   if (isOpen) await agent.refreshAvailableCommands?.()
 }
