@@ -22,8 +22,8 @@ def column_pairs(left: str, right: str) -> list[tuple[str, str]]:
 def _told(join: Join) -> Join:
     """All columns stand in one condition: joined by some of them only, rows would count many times."""
     left, right = (join[end] for end in ENDS)
-    on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in join["columns"])
-    return {key: value for key, value in join.items() if value and key != "columns"} | {"on": on}
+    on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in join["columns"] if one and other)
+    return {key: value for key, value in {**join, "on": on}.items() if value and key != "columns"}
 
 
 def _built_pairs(left: str, right: str) -> list[tuple[str, str]]:
