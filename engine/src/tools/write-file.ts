@@ -1,9 +1,15 @@
 import { expandPath } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import * as z from 'zod'
+import type { EngineSession } from '../sessions/session'
 import { isAsSeen, isFileKnown, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
+
+function checkAsSeen(session: EngineSession, path: string): void {
+  if (!isAsSeen(session, expandPath(path, session.cwd)))
+    throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
+}
 
 export const writeFileTool = defineTool({
   name: 'write_file',
@@ -21,12 +27,13 @@ export const writeFileTool = defineTool({
     const fullPath = expandPath(path, session.cwd)
     // The user agrees to replace what is shown, and nothing that others write until then.
     if (!isFileKnown(session, fullPath)) noteFile(session, fullPath)
+    // Nobody should have to agree to what would be refused then.
+    checkAsSeen(session, path)
     return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
   },
   async run({ path, content }, { session }) {
     const fullPath = expandPath(path, session.cwd)
-    if (!isAsSeen(session, fullPath))
-      throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
+    checkAsSeen(session, path)
     const isNew = !existsSync(fullPath)
     writeText(fullPath, content, session.cwd)
     noteFile(session, fullPath)

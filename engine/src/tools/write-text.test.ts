@@ -106,5 +106,6 @@ test('what somebody else wrote into a file is not replaced unseen', async () => 
   writeFileTool.preview!(args, other.session)
   writeFileSync(join(cwd, path), 'first\nsecond\nby hand')
   await expect(writeFileTool.run(args, other)).rejects.toThrow('Read it again')
+  expect(() => writeFileTool.preview!(args, other.session)).toThrow('Read it again')
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('first\nsecond\nby hand')
 })
