@@ -138,6 +138,12 @@ test('an endpoint that hangs up, or says only in its answer that it is busy, is 
   const busy = { body: 'data: {"error":{"code":429,"message":"Exceeded 40000 tokens per minute"}}\n\n' }
   answers = [busy, { body: '', isHangUp: true }, stream({ content: 'Yes' })]
   expect((await ask()).parts).toEqual([{ text: 'Yes' }])
+  // One that always does, such as behind a firewall, is told of at once.
+  answers = [
+    { body: '', isHangUp: true },
+    { body: '', isHangUp: true },
+  ]
+  await expect(ask()).rejects.toThrow("can't be reached")
   const { body } = stream({ content: 'We' }, {})
   answers = [{ body: `${body.split('\n\n')[0]}\n\n${busy.body}` }]
   await expect(ask()).rejects.toThrow('per minute')

@@ -33,14 +33,27 @@ async function readRefusal(response: Response, signal: AbortSignal): Promise<Res
   return new Response(text || null, response)
 }
 
-/** A connection that was kept from the last request may end just when it is used again. */
 const IS_HANG_UP = /EPIPE|ECONNRESET|other side closed/
+/** Later, the model may have been at work, which costs. */
+const HANG_UP_MS = 2000
+
+/** A connection that was kept from the last request may end just when it is used again. A new one tells more. */
+async function postOnce(url: string, init: RequestInit): Promise<Response> {
+  const start = Date.now()
+  try {
+    return await fetchUrl(url, init)
+  } catch (error) {
+    const isKeptOne = Date.now() - start < HANG_UP_MS && IS_HANG_UP.test(describeFetchError(error))
+    if (!isKeptOne || init.signal?.aborted) throw error
+    return fetchUrl(url, init)
+  }
+}
 
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
   let response: Response
   try {
-    response = await fetchUrl(`${model.baseUrl}/chat/completions`, {
+    response = await postOnce(`${model.baseUrl}/chat/completions`, {
       method: 'POST',
       signal,
       headers: {
@@ -63,9 +76,7 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
     })
   } catch (error) {
     signal.throwIfAborted()
-    const reason = describeFetchError(error)
-    const text = `The model endpoint ${model.baseUrl} can't be reached: ${reason}`
-    throw IS_HANG_UP.test(reason) ? new EndpointBusy(text) : new Error(text)
+    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
   }
   return response.ok ? response : readRefusal(response, signal)
 }
