@@ -48,7 +48,7 @@ export interface PersistedSessionFields {
   workingDirectory?: string
   dataSourceId?: string
   /** Those that the session asked before, or of which it asked another database, oldest first. */
-  formerDataSources?: { id: string; until: number }[]
+  formerDataSources?: { id: string; database?: string; until: number }[]
   /** What sources call the arguments that models know by other names. */
   argumentNames?: Record<string, string>
   database?: string

@@ -1,5 +1,6 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import type { ManagedSession } from '../managed-session'
@@ -14,17 +15,24 @@ function findUnseenPlan({ messages, branchFromMessageId }: ManagedSession): stri
   return plan <= start ? messages[plan]?.planPath : undefined
 }
 
-/** What was said last before the session came to the data that it asks now. */
+/** What was asked last of other data than the session asks now: one that nobody asked in between counts for nothing. */
 function findOtherData({
   messages,
   dataSourceId,
+  database,
   formerDataSources = [],
 }: ManagedSession): string | undefined {
-  const movedAt = loadDataSources().find(({ id }) => id === dataSourceId)?.movedAt ?? 0
-  const since = Math.max(movedAt, formerDataSources.at(-1)?.until ?? 0)
+  const source = loadDataSources().find(({ id }) => id === dataSourceId)
+  const nameDatabase = (chosen?: string) => chosen || source?.database
+  const isOfOther = ({ timestamp }: Message): boolean => {
+    if (timestamp < (source?.movedAt ?? 0)) return true
+    const former = formerDataSources.find(({ until }) => timestamp < until)
+    if (!former) return false
+    return former.id !== dataSourceId || nameDatabase(former.database) !== nameDatabase(database)
+  }
   const asked = messages.filter(({ role, isQueued }) => role === 'user' && !isQueued)
   // The turn's own message may have been sent before the change.
-  const last = asked.slice(0, -1).findLast(({ timestamp }) => timestamp < since)
+  const last = asked.slice(0, -1).findLast(isOfOther)
   return last && cutText(last.content, 200)
 }
 

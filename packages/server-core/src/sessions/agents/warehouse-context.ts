@@ -85,7 +85,7 @@ export async function setSessionDataSource(
   const database = chosenDatabase ?? (isSwitch ? undefined : managed.database)
   const isOtherData = isSwitch || (former !== undefined && database !== managed.database)
   const change = isOtherData && {
-    formerDataSources: [...formerDataSources, { id: former, until: Date.now() }],
+    formerDataSources: [...formerDataSources, { id: former, database: managed.database, until: Date.now() }],
   }
   const undo = changeFields(managed, { dataSourceId, database, ...change })
   await saveAndTell(context, managed, undo, { type: 'data_source_changed', dataSourceId, database })

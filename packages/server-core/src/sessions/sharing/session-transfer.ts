@@ -127,7 +127,7 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
   const { name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, firstModel } = header
   const { enabledSourceSlugs, transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage } =
     header
-  const { dataSourceId, formerDataSources = [] } = header
+  const { dataSourceId, database, formerDataSources = [] } = header
   return {
     ...{
       name,
@@ -143,7 +143,7 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
     ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
     // Here it gets the data source of its new workspace.
     formerDataSources: dataSourceId
-      ? [...formerDataSources, { id: dataSourceId, until: Date.now() }]
+      ? [...formerDataSources, { id: dataSourceId, database, until: Date.now() }]
       : formerDataSources,
   }
 }

@@ -116,6 +116,21 @@ test('a question about other data waits for the running turn', async () => {
   ])
 })
 
+test('figures count as those of other data only once other data was asked', async () => {
+  const { manager, model } = server
+  const managed = await open()
+  const ask = async (dataSourceIds: string[]) => {
+    for (const id of dataSourceIds) await manager.setSessionDataSource(managed.id, id)
+    await manager.sendMessage(managed.id, `How many in ${dataSourceIds.at(-1)}?`)
+    await isOver()
+    return JSON.stringify(model.requests.at(-1)!.messages.at(-1))
+  }
+  await ask(['shop'])
+  expect(await ask(['stock', 'shop'])).not.toContain('may come from another database')
+  expect(await ask(['stock'])).toContain('after the answer to \\"How many in shop?')
+  expect(await ask(['shop'])).toContain('after the answer to \\"How many in stock?')
+})
+
 test('an answer whose data source is changed meanwhile says so', async () => {
   const { manager } = server
   const managed = await open()
