@@ -14,6 +14,7 @@ test.each([
   ],
   ['shares, gaps and exact numbers', {}, ['12.5%', '-', null, '76917.80'], [12.5, '-', null, '76917.80'], 0],
   ['points with a name', { xAxis: names, yAxis: figures }, [['1,234', '1,234']], [['1,234', 1234]], 0],
+  ['points that are names', { xAxis: names, yAxis: names }, ['b', '1,234'], ['b', '1,234'], 0],
   ['decimal commas', {}, ['1,234', '12,5', 'NaN'], ['1,234', '12,5', 'NaN'], 3],
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',

@@ -7,7 +7,7 @@ type Part = Record<string, unknown>
 const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 const isFigureAxis = (axis: unknown) =>
-  isRecord(axis) && (axis.type ?? (axis.data ? 'category' : 'value')) === 'value'
+  isRecord(axis) && ['value', 'log'].includes((axis.type ?? (axis.data ? 'category' : 'value')) as string)
 
 /** Of each point, which of its values are figures; the others name it. */
 function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }: Part): boolean[] {
@@ -60,8 +60,12 @@ export function readFigures(option: Part): { option: Part; unread: number } {
       return figure ?? value
     }
     const isFigure = hasFigureAt(option, series)
-    const readValue = (value: unknown) =>
-      Array.isArray(value) ? value.map((each: unknown, i) => (isFigure[i] ? read(each) : each)) : read(value)
+    // Between two axes of names, each point is a name, too.
+    const isName = option.xAxis !== undefined && !isFigure.includes(true)
+    const readValue = (value: unknown) => {
+      if (Array.isArray(value)) return value.map((each: unknown, i) => (isFigure[i] ? read(each) : each))
+      return isName ? value : read(value)
+    }
     const data = points.map((point) =>
       isRecord(point) ? { ...point, value: readValue(point.value) } : readValue(point),
     )
