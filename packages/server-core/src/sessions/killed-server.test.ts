@@ -138,24 +138,31 @@ test('what a stop gives back stands in the composer or in the chat, and not in b
   await client.invoke('drafts:delete', id)
 })
 
-test('a message that is stopped and tried again while the server ends is there afterwards', async () => {
-  const id = await createChat('Retried')
-  await say(id, 'First', 'retried-1')
+test('a message that is said, or stopped and tried again, while the server ends is there afterwards', async () => {
+  const id = await createChat('Late')
+  const restart = async (end: Promise<unknown> = running.server.end('SIGTERM')) => {
+    client.destroy()
+    await end
+    running.server = await running.restart()
+    connect()
+  }
+  await say(id, 'Begin', 'late-message-1')
   await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
-  client.destroy()
-  await running.server.end('SIGTERM')
-  running.server = await running.restart()
-  connect()
+  await restart()
   await read(id)
-  // The engine starts only now, and hears of the message once it is stopped.
-  await say(id, 'Again', 'retried-2')
+  // The engine starts only now.
+  await say(id, 'Just now', 'late-message-2')
+  await restart()
+  const answered = ['user: Just now', 'assistant: An answer']
+  await vi.waitFor(async () => expect((await read(id)).slice(-2)).toEqual(answered))
+
+  await restart()
+  await read(id)
+  await say(id, 'Again', 'late-message-3')
   const end = running.server.end('SIGTERM')
   await client.invoke('sessions:cancel', id)
-  await client.invoke('sessions:command', id, { type: 'retryMessage', messageId: 'retried-2' })
-  client.destroy()
-  await end
-  running.server = await running.restart()
-  connect()
+  await client.invoke('sessions:command', id, { type: 'retryMessage', messageId: 'late-message-3' })
+  await restart(end)
   await vi.waitFor(async () => expect(await read(id)).toContain('user: Again'))
 })
 

@@ -170,6 +170,8 @@ async function acceptMessage(
   }
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
   if (!isKnown) addMessageOfEntry(context, managed, written)
+  // A server that ends before the agent hears of it leaves it to the next one.
+  managed.unheardMessageId = written.messageId
   return { turn, entry: written, isNew: !entry.messageId }
 }
 
