@@ -161,7 +161,9 @@ test('nothing is shown in place of settings that can not be read, and what is wr
   writeFileSync(file, '{"includeCoAuthoredBy":false}')
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByLabel('City').fill('Rome')
-  writeFileSync(file, '{"includeCoAuthoredBy":false,"notes":"From the agent"}')
+  // The page may have written it by now.
+  const written = JSON.parse(readFileSync(file, 'utf8')) as object
+  writeFileSync(file, JSON.stringify({ ...written, notes: 'From the agent' }))
   await page.reload()
   await expect
     .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
