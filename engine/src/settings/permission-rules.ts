@@ -103,6 +103,16 @@ export function parseRule(rule: string): { name: string; pattern?: string } {
   return { name: name.trim(), pattern }
 }
 
+/** What may stand in front of a command that runs all the same: words of the shell, variables, programs that start it. */
+const LEAD =
+  /^\s*(?:(?:if|then|elif|else|while|until|do|time|!|\{|sudo|env|xargs|nohup|exec|command|timeout\s+\S+)\s+|-[gu]\s+\S+\s+|-\S+\s+|\w+=\S*\s+|(?:ba)?sh\s+-\w*c\s+["']?)*/
+
+/** The line itself, and each command in it, also by its mere name. */
+function listCommands(line: string): string[] {
+  const parts = line.split(/[;&|()`\n]|\$\(|\s-exec(?:dir)?\s/)
+  return [line, ...parts, ...parts.map((part) => part.replace(LEAD, '').replace(/^(\\|[^\s=]*\/)/, ''))]
+}
+
 function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {
   const { name, pattern } = parseRule(rule)
   if (!subject.names.includes(name)) return false
@@ -112,8 +122,7 @@ function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boo
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return matchesTarget(command, subject.target, '[^;&|<>$`()\\n\\r]*')
-  const parts = subject.target.split(/[;&|()`\n]|\$\(/)
-  return [subject.target, ...parts].some((part) => matchesTarget(command, part, '.*'))
+  return listCommands(subject.target).some((part) => matchesTarget(command, part, '.*'))
 }
 
 /** The strictest rule that fits decides. */

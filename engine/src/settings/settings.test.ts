@@ -173,6 +173,10 @@ test.each([
   ['git push', 'ask'],
   ['git fetch --all', 'ask'],
   ['cd / && rm -rf x', 'deny'],
+  ['for f in *; do rm -rf "$f"; done', 'deny'],
+  ["LANG=C sudo -u me bash -c 'rm -rf x'", 'deny'],
+  ['find . -exec /bin/rm -rf {} +', 'deny'],
+  ['git commit -m "do rm -rf later"', undefined],
   ['ls', undefined],
 ])('permission rules judge the command %j as %s', (target, expected) => {
   const rules = {

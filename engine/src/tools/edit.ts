@@ -35,7 +35,7 @@ function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string)
 export const editTool = defineTool({
   name: 'edit',
   kind: 'edit',
-  ruleNames: ['Edit'],
+  ruleNames: ['Edit', 'Write'],
   description:
     'Replaces a piece of text in a file. The old text must stand in the file exactly so, and only once.',
   args: z.object({
