@@ -38,6 +38,7 @@ test('a command learns of the event, and what a failed one said is given back', 
   )
   const engineToolName = 'run_shell_command'
   expect((await runHooks(session, 'PreToolUse', { ...bashCall, engineToolName })).sort()).toEqual([
+    'A hook of PreToolUse has the invalid expression (',
     'By its own name',
     'Not today',
     'The hook took longer than 100 ms.',

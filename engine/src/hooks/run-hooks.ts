@@ -20,19 +20,15 @@ function isDue(session: EngineSession, hook: OrvanHookCommand): boolean {
   return !done.has(key) && Boolean(done.add(key))
 }
 
-/** A tool is known by the app's name, and by the engine's own, unless the expression says what shall not fit. */
+/**
+ * A tool is known by the app's name, and by the engine's own, unless the expression says what shall not fit. Fails for
+ * an invalid expression.
+ */
 function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput, engineToolName?: string): boolean {
   if (!matcher || matcher === '*') return true
-  try {
-    const expression = new RegExp(matcher)
-    if (matchesAny([expression], getMatchValueForSdkInput(event.hook_event_name, event))) return true
-    return (
-      engineToolName !== undefined && !matcher.includes('(?!') && matchesAny([expression], engineToolName)
-    )
-  } catch {
-    console.error(`A hook of ${event.hook_event_name} has the invalid expression ${matcher}`)
-    return false
-  }
+  const expression = new RegExp(matcher)
+  if (matchesAny([expression], getMatchValueForSdkInput(event.hook_event_name, event))) return true
+  return engineToolName !== undefined && !matcher.includes('(?!') && matchesAny([expression], engineToolName)
 }
 
 /** Runs the user's hooks for an event. Gives what the failed ones said, which is logged as well. */
@@ -60,9 +56,17 @@ export async function runHooks(
     if (!hook.async) await running
   }
 
-  const definitions = listHooksInForce(session.cwd, name).filter((definition) =>
-    fits(definition, event, engineToolName),
-  )
+  const definitions = listHooksInForce(session.cwd, name).filter((definition) => {
+    try {
+      return fits(definition, event, engineToolName)
+    } catch {
+      const problem = `A hook of ${name} has the invalid expression ${definition.matcher}`
+      console.error(problem)
+      // Nobody knows which calls it was to hold back.
+      failures.push(problem)
+      return false
+    }
+  })
   await Promise.all(
     definitions.map(async ({ hooks, sequential, ownVariables }) => {
       if (!sequential) return Promise.all(hooks.map((hook) => run(hook, ownVariables)))
