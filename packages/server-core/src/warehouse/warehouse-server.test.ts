@@ -133,6 +133,14 @@ test.each([
   [String.raw`SELECT E'\'/*', lo_export(1, '/tmp/x') -- */`, 'lo_export changes something'],
   ["SELECT 1 --\r, lo_export(1, '/tmp/x')", 'lo_export changes something'],
   ['SELECT * FROM cypher($$ RETURN pg_catalog.`lo_export`(1) $$) AS (a int)', 'lo_export changes something'],
+  ["SELECT ('dbname=shop'::text).dblink_connect", "dblink_connect can't be called by a dot"],
+  ['SELECT id FROM unnest(ARRAY[5]) id ORDER BY id."pg_cancel_backend"', "pg_cancel_backend can't be called"],
+  // Older databases take the letter for the start of a name, which may hold dollar signs.
+  ["SELECT 1a$$, lo_export(1, '/tmp/x') --$$", 'lo_export changes something'],
+  [
+    "SELECT set_config('standard_conforming_strings', 'off', true), crosstab('SELECT 1')",
+    'set_config could change how crosstab reads its text',
+  ],
 ])('a refused query says what is wrong and where: %s', async (query, error) => {
   expect((await select(query)).error).toContain(error)
   expect((await call('explain_query', { query })).error).toContain(error)
@@ -208,6 +216,8 @@ test('only statements on the semantic layer run with the right to write', async 
   expect((await run('DELETE FROM semantic.buyers')).error).toContain('is no table')
   const setting = "INSERT INTO semantic.notes SELECT setval('orders_seq', 1)"
   expect((await run(setting)).error).toContain('setval may change something')
+  const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
+  expect((await run(byDot)).error).toContain('nextval may change something')
 })
 
 test('a table of the ontology brings its domain, its columns and their edges, whatever the names hold', async () => {

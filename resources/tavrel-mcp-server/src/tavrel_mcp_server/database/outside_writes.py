@@ -34,9 +34,23 @@ _QUERY_READERS = re.compile(r"crosstab.* | _?pgr_.*", re.VERBOSE)
 _FILE_READERS = re.compile(r"pg_read_(?:binary_)?file(?:_old)? | pg_file_read | lo_import", re.VERBOSE)
 
 
+# By a dot, these mean tables and columns: `logs.http`, `reports.crosstab_sales`.
+_NAMES_OF_DATA = re.compile(r"http | invoke | crosstab_.*", re.VERBOSE)
+
+
 def called_names(found: list[Token]) -> set[str]:
     """What stands before a bracket: functions, and some words of the language."""
     return {token.text for token, after in zip(found, found[1:]) if token.kind == "word" and after == Token("sign", "(")}
+
+
+def names_by_dot(found: list[Token]) -> set[str]:
+    """Columns, tables, and functions: `(5).f` is f(5), and so is `x.f` where x is 5."""
+    ends = [*found[2:], Token("sign", "")]
+    return {
+        name.text
+        for dot, name, after in zip(found, found[1:], ends)
+        if dot == Token("sign", ".") and name.kind == "word" and after != Token("sign", "(")
+    }
 
 
 _WHOLE_VALUES = re.compile(
@@ -78,6 +92,16 @@ def _refuse_calls(found: list[Token]) -> None:
             _refuse_texts(token.text, found, place + 2)
 
 
+def _refuse_calls_by_dot(found: list[Token]) -> None:
+    # Only a value of this type can be given to `http`.
+    makes_request = Token("word", "http_request") in found
+    for name in sorted(names_by_dot(found)):
+        if _NAMES_OF_DATA.fullmatch(name) and not (name == "http" and makes_request):
+            continue
+        if any(names.fullmatch(name) for names in (_NAMES, _RUNNERS, _QUERY_READERS, _FILE_READERS)):
+            raise ToolError(f"{name} can't be called by a dot here; this connection is read-only.")
+
+
 def _refuse_texts(name: str, found: list[Token], start: int) -> None:
     """What some functions may do depends on the texts that they are given."""
     if _FILE_READERS.fullmatch(name):
@@ -88,6 +112,8 @@ def _refuse_texts(name: str, found: list[Token], start: int) -> None:
         texts = _written_texts(found, start)
         if texts is None:
             raise ToolError(f"{name} runs a text as SQL; give it nothing but whole texts and numbers.")
+        if any("set_config" in called_names(part) for part in (found, *map(tokens, texts))):
+            raise ToolError(f"set_config could change how {name} reads its text; leave it out.")
         for text in texts:
             refuse_outside_writes(text)
 
@@ -97,6 +123,7 @@ def refuse_outside_writes(query: str) -> None:
     if any(token == ESCAPING and after.kind == "word" for token, after in zip(found, found[1:])):
         raise ToolError('Names in codes, U&"…", can\'t be read here; write them as they are.')
     _refuse_calls(found)
+    _refuse_calls_by_dot(found)
     if "cypher" in called_names(found):
         if ESCAPING in found or Token("sign", "\\") in found:
             raise ToolError("Write the graph's query between $$, without codes.")

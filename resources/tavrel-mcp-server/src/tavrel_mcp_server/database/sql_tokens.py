@@ -13,7 +13,7 @@ _TOKEN = re.compile(
   | (?P<escaping>[uU]&(?=['"]))
   | (?P<quoted>"(?:[^"]|"")+")
   | (?P<word>[A-Za-z_\x80-\U0010ffff][A-Za-z_0-9$\x80-\U0010ffff]*)
-  | (?P<other>\d[\w.]*|[\s\S])
+  | (?P<other>[0-9][0-9.]*(?:[eE][+-]?[0-9]+)?|[\s\S])
     """,
     re.VERBOSE,
 )

@@ -2,7 +2,7 @@
 
 from dataclasses import dataclass
 
-from ..database.outside_writes import called_names
+from ..database.outside_writes import called_names, names_by_dot
 from ..database.sql_tokens import ESCAPING, Token, tokens
 from .graph import GRAPH
 
@@ -22,6 +22,10 @@ class Allowed:
     changed: str | None = None
 
 
+def _calls(found: list[Token]) -> frozenset[str]:
+    return frozenset(called_names(found) | names_by_dot(found))
+
+
 class _Reader:
     def __init__(self, found: list[Token]):
         self.found = found
@@ -32,7 +36,7 @@ class _Reader:
         return self.found[self.place :]
 
     def calls(self) -> frozenset[str]:
-        return frozenset(called_names(self.rest))
+        return _calls(self.rest)
 
     def word(self) -> str | None:
         token = self.found[self.place] if self.place < len(self.found) else None
@@ -154,7 +158,7 @@ def _create(reader: _Reader) -> Allowed | None:
     if not words & {"stable", "immutable"} or words & {"volatile", "definer"}:
         return None
     bodies = [token.text for token in reader.rest if token.kind == "string"]
-    return Allowed(frozenset().union(*(called_names(tokens(body)) for body in bodies)))
+    return Allowed(frozenset().union(*(_calls(tokens(body)) for body in bodies)))
 
 
 def _alter(reader: _Reader) -> Allowed | None:
