@@ -65,7 +65,7 @@ test('the server can be added to a workspace as a source, and minds no Python fi
 
 test('values arrive exact', async () => {
   const query = `SELECT 9007199254740993::int8 AS big, 42::int8 AS small, 1.50::numeric AS money, NULL AS nothing,
-    '中文 "x" lo_export(1)' AS text, true AS flag, 0.1::float8 AS part, 'NaN'::float8 AS no_number, 1 AS a, 2 AS a`
+    '中文 "x" lo_export(1)' AS text, true AS flag, 0.1::float8 AS part, 'NaN'::float8 AS no_number, 1 AS a, 2 AS a, 3 AS a_2`
   expect(await select(query)).toEqual([
     {
       big: '9007199254740993',
@@ -77,7 +77,8 @@ test('values arrive exact', async () => {
       part: 0.1,
       no_number: 'NaN',
       a: 1,
-      a_2: 2,
+      a_3: 2,
+      a_2: 3,
     },
   ])
   expect(await select('SELECT * FROM customers WHERE false')).toEqual([])

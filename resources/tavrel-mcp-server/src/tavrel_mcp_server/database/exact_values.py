@@ -48,15 +48,16 @@ def _writer(type_id: int):
 
 
 def column_names(result: pq.abc.PGresult) -> list[str]:
-    """Each column's name; a repeated one gets a number, so that no column hides another."""
-    names: list[str] = []
-    for index in range(result.nfields):
-        name = (result.fname(index) or b"").decode("utf-8", "replace")
+    """Each column's name; a repeated one gets a number that no other has, so that none hides or is taken for another."""
+    given = [(result.fname(index) or b"").decode("utf-8", "replace") for index in range(result.nfields)]
+    taken = set(given)
+    names: dict[str, None] = {}
+    for name in given:
         unique, number = name, 2
-        while unique in names:
+        while unique in names or (unique != name and unique in taken):
             unique, number = f"{name}_{number}", number + 1
-        names.append(unique)
-    return names
+        names[unique] = None
+    return list(names)
 
 
 def row_writer(columns: pq.abc.PGresult) -> Callable[[Sequence[bytes | None]], str]:
