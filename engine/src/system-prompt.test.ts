@@ -7,6 +7,7 @@ import { createSession } from './sessions/session'
 import { getMemoryPaths, updateMemorySettings } from './settings/memory-settings'
 import { setCoreValue } from './settings/core-settings'
 import { buildSystemPrompt } from './system-prompt'
+import { isAsSeen } from './tools/seen-files'
 
 const cwd = mkdtempSync(join(homedir(), 'work-'))
 const session = createSession({ cwd, mcpServers: [] })
@@ -62,6 +63,9 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   writeFileSync(join(folder, 'zoo.md'), 'x'.repeat(20_000))
   expect(prompt()).toMatch(/Totals are in cents\.\s+### zoo\.md\s+Read this file/)
   expect(prompt(false)).not.toContain('cents')
+  // What a person adds while the agent answers is not written over.
+  writeFileSync(join(folder, 'tables.md'), 'Totals are in cents, and net.')
+  expect(isAsSeen(session, join(folder, 'tables.md'))).toBe(false)
   updateMemorySettings(cwd, { enableManagedAutoMemory: false })
   expect(prompt()).not.toContain(folder)
 })

@@ -7,6 +7,7 @@ import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
 import { asRecord, readMergedSettings } from './settings/settings-file'
 import { shortenFile } from './shorten-text'
+import { noteFile } from './tools/seen-files'
 import { nameTools } from './tools/tool-search'
 
 const IDENTITY = `You are Orvan Code, an agent that works for the user on their files and data by means of its tools.`
@@ -19,10 +20,13 @@ const BASICS = `- Do what was asked, then say briefly what you found or did. Ans
 
 const PLAN_MODE = `This is plan mode: change nothing. Answer at once what needs only reading, without a plan. Only for changes, hand over a plan with exit_plan_mode.`
 
-function readMemory(path: string, folder?: string, withoutGuide = false): string {
+function readMemory(session: EngineSession, path: string, folder?: string, withoutGuide = false): string {
   const note = readNote(path, folder)
   const text = withoutGuide ? placeGuideBlock(note, null).trim() : note
-  return text && `Notes that the user keeps in ${path}:\n\n${shortenFile(text, path)}`
+  const shown = shortenFile(text, path)
+  // Whoever changes them from now on must not lose that to what the agent knows.
+  if (note && shown === note) noteFile(session, path)
+  return text && `Notes that the user keeps in ${path}:\n\n${shown}`
 }
 
 function attributionRules(session: EngineSession): string[] {
@@ -65,11 +69,11 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
           .map(({ slug, metadata, path }) => `- ${slug} (${path}): ${metadata.description}`)
           .join('\n')}`
       : '',
-    readMemory(memory.userMemoryFile),
+    readMemory(session, memory.userMemoryFile),
     // A client that tells the model itself needs no guide in the files.
-    readMemory(memory.projectMemoryFile, session.cwd, Boolean(session.lastingContext)),
+    readMemory(session, memory.projectMemoryFile, session.cwd, Boolean(session.lastingContext)),
     // Chats elsewhere have a memory of their own.
-    isDesktop ? describeNotes(session.cwd) : '',
+    isDesktop ? describeNotes(session) : '',
     ...attributionRules(session),
     languageRule(session),
     session.lastingContext ? '' : (process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? ''),
