@@ -1,6 +1,7 @@
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { AuthRequestType } from '@lumet/shared/sessions/message-types'
 import { getSourceAddress } from '@lumet/shared/sources/source-auth'
+import { listOrigins } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import * as z from 'zod'
@@ -37,6 +38,7 @@ export function requestSignIn(
     ...request,
     // Password managers know by it what a form is for, and the user who gets what they give.
     sourceUrl: getSourceAddress({ config }),
+    sourceOrigins: listOrigins({ config }),
     requestId: generateRequestId(request.type),
     sessionId,
     sourceSlug: config.slug,

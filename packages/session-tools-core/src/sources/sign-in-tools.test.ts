@@ -50,7 +50,8 @@ test.each([
   addSource(config)
   expect(await call(tool)).toContain("requested for 'CRM'. Opening browser for authentication.")
   const ids = { requestId: expect.any(String), sessionId: 's1', sourceSlug: 'crm', sourceName: 'CRM' }
-  expect(onAuthRequest.mock.calls).toEqual([[{ ...request, ...ids }]])
+  const sourceOrigins = 'sourceUrl' in request ? [request.sourceUrl] : []
+  expect(onAuthRequest.mock.calls).toEqual([[{ ...request, sourceOrigins, ...ids }]])
 })
 
 test.each([
@@ -74,7 +75,9 @@ test('who is signed in already is not asked again', async () => {
 
 test('the form asks for what the source needs, whatever the agent thinks', async () => {
   const mcp = { url: 'https://other.example' }
-  addSource({ type: 'api', api: { baseUrl: 'https://api.example', headerNames: ['X-Key', 'X-App'] }, mcp })
+  const renewEndpoint = { path: 'https://renew.example/token' }
+  const headerNames = ['X-Key', 'X-App']
+  addSource({ type: 'api', api: { baseUrl: 'https://api.example', headerNames, renewEndpoint }, mcp })
   expect(await call('credential_prompt', { mode: 'bearer', hint: 'See settings' })).toContain(
     'Waiting for user',
   )
@@ -84,6 +87,7 @@ test('the form asks for what the source needs, whatever the agent thinks', async
     headerNames: ['X-Key', 'X-App'],
     hint: 'See settings',
     sourceUrl: 'https://api.example',
+    sourceOrigins: ['https://api.example', 'https://renew.example'],
   })
   expect(await call('credential_prompt', { mode: 'basic', passwordRequired: true })).toContain(
     'You specified mode="basic" with passwordRequired=true.',

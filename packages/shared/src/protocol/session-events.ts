@@ -26,6 +26,8 @@ export interface CredentialPrompt {
   labels?: { credential?: string; username?: string; password?: string }
   hint?: string
   sourceUrl?: string
+  /** Of all the servers that get the secret. */
+  sourceOrigins?: string[]
   passwordRequired?: boolean
 }
 

@@ -104,6 +104,7 @@ const MESSAGE_CHECKS: Record<Exclude<keyof StoredMessage, 'id' | 'type' | 'conte
   authDescription: isText,
   authHint: isText,
   authSourceUrl: isText,
+  authSourceOrigins: isTextList,
   authPasswordRequired: isFlag,
   authError: isText,
   authEmail: isText,

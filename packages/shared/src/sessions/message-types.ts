@@ -105,6 +105,7 @@ interface MessageFields {
   authDescription?: string
   authHint?: string
   authSourceUrl?: string
+  authSourceOrigins?: string[]
   authPasswordRequired?: boolean
   authError?: string
   authEmail?: string

@@ -1,5 +1,4 @@
 import { errorText } from '@lumet/core/error-text'
-import { showHidden } from '@lumet/core/show-hidden'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
@@ -10,8 +9,8 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import { memo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { getAddressHost } from '@/lib/address-host'
 import { CredentialForm } from './CredentialForm'
+import { nameSites } from './credential-input'
 
 export interface AuthRequestCardProps {
   message: Message
@@ -78,6 +77,7 @@ const promptOf = (message: Message): CredentialPrompt => ({
   labels: message.authLabels,
   hint: message.authHint,
   sourceUrl: message.authSourceUrl,
+  sourceOrigins: message.authSourceOrigins,
   passwordRequired: message.authPasswordRequired,
 })
 
@@ -90,7 +90,8 @@ const PROVIDERS: Partial<Record<NonNullable<Message['authRequestType']>, string>
 function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCardProps) {
   const { t } = useTranslation()
   const [isWaiting, setIsWaiting] = useState(false)
-  const { authRequestId, authSourceSlug, authSourceName: source, authDescription, authSourceUrl } = message
+  const { authRequestId, authSourceSlug, authSourceName: source, authDescription } = message
+  const site = nameSites(promptOf(message))
   const provider = message.authRequestType && PROVIDERS[message.authRequestType]
   const signIn = async () => {
     if (!authRequestId || !authSourceSlug) {
@@ -141,7 +142,7 @@ function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCar
           lines={[
             authDescription,
             // Names are the source's own: a token of the provider goes wherever its address leads.
-            authSourceUrl && t('authRequest.accessFor', { site: showHidden(getAddressHost(authSourceUrl)) }),
+            site && t('authRequest.accessFor', { site }),
           ]}
         />
       </div>

@@ -1,4 +1,3 @@
-import { showHidden } from '@lumet/core/show-hidden'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import { Button } from '@lumet/ui/controls/Button'
@@ -9,8 +8,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { Eye, EyeOff, KeyRound, Lock, User } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { getAddressHost } from '@/lib/address-host'
-import { getCredentialFields, readCredentials, type CredentialField } from './credential-input'
+import { getCredentialFields, nameSites, readCredentials, type CredentialField } from './credential-input'
 import { RequestActions } from './RequestActions'
 
 export interface CredentialFormProps {
@@ -36,6 +34,7 @@ export function CredentialForm(props: CredentialFormProps) {
       Array.from(form.current!.querySelectorAll('input'), ({ value }) => value),
     )
   const fields = getCredentialFields(prompt)
+  const site = nameSites(prompt)
   const [isComplete, setIsComplete] = useState(fields.length === 0)
   const [isShown, setIsShown] = useState(false)
   const cancel = () => onAnswer({ type: 'credential', cancelled: true })
@@ -58,11 +57,9 @@ export function CredentialForm(props: CredentialFormProps) {
     >
       <div className="min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-4">
         {children}
-        {prompt.sourceUrl && (
+        {site && (
           // Names and words are the agent's or the source's own: only the address says who gets the secret.
-          <p className="mt-1 text-xs wrap-anywhere">
-            {t('credentials.goesTo', { site: showHidden(getAddressHost(prompt.sourceUrl)) })}
-          </p>
+          <p className="mt-1 text-xs wrap-anywhere">{t('credentials.goesTo', { site })}</p>
         )}
         <fieldset disabled={isSending} className="mt-3 grid gap-3" onKeyDown={handleKeyDown}>
           {fields.map((field, i) => (

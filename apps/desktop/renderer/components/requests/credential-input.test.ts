@@ -1,7 +1,7 @@
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import { expect, test } from 'vitest'
-import { getCredentialFields, readCredentials } from './credential-input'
+import { getCredentialFields, nameSites, readCredentials } from './credential-input'
 
 setupI18n()
 
@@ -39,4 +39,11 @@ test.each<[CredentialPrompt, string[], object | undefined]>([
   expect(readCredentials(prompt, texts)).toEqual(
     answer && { type: 'credential', cancelled: false, ...answer },
   )
+})
+
+test('names every server that gets the secret', () => {
+  const sourceUrl = 'https://api.example.com/v2'
+  const sourceOrigins = ['https://api.example.com', 'https://renew.example.net:8443']
+  expect(nameSites({ sourceUrl, sourceOrigins })).toBe('api.example.com, renew.example.net:8443')
+  expect(nameSites({ sourceUrl })).toBe('api.example.com')
 })

@@ -1,6 +1,8 @@
+import { showHidden } from '@lumet/core/show-hidden'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
+import { getAddressHost } from '@/lib/address-host'
 
 const isBlank = (text: string) => text.trim() === ''
 
@@ -82,6 +84,14 @@ export function getCredentialFields(prompt: CredentialPrompt): CredentialField[]
       autoComplete: 'current-password',
     },
   ]
+}
+
+/** Who gets what is typed. A source may also have its tokens renewed by another server than it asks. */
+export function nameSites({
+  sourceUrl,
+  sourceOrigins = sourceUrl ? [sourceUrl] : [],
+}: CredentialPrompt): string {
+  return sourceOrigins.map((origin) => showHidden(getAddressHost(origin))).join(', ')
 }
 
 /** The answer that the fields' texts make, given in the fields' order; none while something is missing. */

@@ -2,6 +2,7 @@ import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSourceAddress } from '@lumet/shared/sources/source-auth'
+import { listOrigins } from '@lumet/shared/sources/source-credentials'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 export function buildAuthRequestMessage(request: AuthRequest, timestamp: number): Message {
@@ -16,6 +17,7 @@ export function buildAuthRequestMessage(request: AuthRequest, timestamp: number)
     authSourceName: request.sourceName,
     authStatus: 'pending',
     authSourceUrl: request.sourceUrl,
+    authSourceOrigins: request.sourceOrigins,
   }
   if (request.type === 'credential') {
     message.authCredentialMode = request.mode
@@ -31,7 +33,9 @@ export function buildAuthRequestMessage(request: AuthRequest, timestamp: number)
 
 /** Fails for a source that leads elsewhere since the user was asked to sign in to it. */
 export function checkSeenAddress(request: Message | undefined, source: LoadedSource): void {
-  if (request?.authSourceUrl && request.authSourceUrl !== getSourceAddress(source)) {
+  const { authSourceUrl: address, authSourceOrigins: origins } = request ?? {}
+  const leadsElsewhere = origins && listOrigins(source).some((origin) => !origins.includes(origin))
+  if (leadsElsewhere || (address && address !== getSourceAddress(source))) {
     throw new Error(`The address of ${source.config.slug} is no longer the one that the user saw. Ask again`)
   }
 }

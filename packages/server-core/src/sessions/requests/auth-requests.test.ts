@@ -9,6 +9,8 @@ import { createTestContext, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'
 import { completeAuthRequest, respondToCredential } from './auth-requests'
 
+const ABOUT = { id: 'github', name: 'GitHub', slug: 'github', enabled: true, provider: 'github' }
+
 const sendMessage = vi.fn(async () => {})
 const saveCredential = vi.fn<SourceRuntime['saveCredential']>(async () => {})
 let context: TestContext
@@ -21,7 +23,8 @@ beforeEach(() => {
   managed = context.addSession('one', { messages: [createRequest({})] })
   const folder = join(managed.workspace.rootPath, 'sources', 'github')
   mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, 'config.json'), JSON.stringify({ slug: 'github', type: 'mcp', enabled: true }))
+  const mcp = { transport: 'http', url: 'https://mcp.example.com', authType: 'bearer' }
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ ...ABOUT, type: 'mcp', mcp }))
 })
 
 function createRequest(fields: Partial<Message>): Message {
@@ -56,15 +59,17 @@ describe('a typed credential', () => {
   test('of several headers is sent under the names that its form asked for', async () => {
     const { rootPath } = managed.workspace
     const api = { baseUrl: 'https://api.example.com', authType: 'header' } as const
-    const about = { id: 'github', name: 'GitHub', slug: 'github', enabled: true, provider: 'github' }
-    saveSourceConfig(rootPath, { ...about, type: 'api', api })
+    saveSourceConfig(rootPath, { ...ABOUT, type: 'api', api })
     managed.messages = [createRequest({ authCredentialMode: 'multi-header' })]
     await respondToCredential(context, 'one', 'r1', { headers: { 'X-Key': '1', 'X-App': '2' } })
     expect(loadSourceConfig(rootPath, 'github')?.api?.headerNames).toEqual(['X-Key', 'X-App'])
   })
 
-  test('is not given to another address than its form showed', async () => {
-    managed.messages = [createRequest({ authSourceUrl: 'https://api.example.com' })]
+  test.each<Partial<Message>>([
+    { authSourceUrl: 'https://api.example.com' },
+    { authSourceOrigins: ['https://api.example.com'] },
+  ])('is not given to another address than its form showed (%j)', async (shown) => {
+    managed.messages = [createRequest(shown)]
     await respondToCredential(context, 'one', 'r1', { value: 'token' })
     expect(saveCredential).not.toHaveBeenCalled()
     expect(managed.messages[0]?.authStatus).toBe('failed')
