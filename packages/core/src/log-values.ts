@@ -1,4 +1,4 @@
-const SECRET_NAMES = /token|secret|password|credential|api.?key|access.?key|authorization|cookie/i
+import { isSecretName } from './secret-names'
 
 /** A value as it stands in a line of text. */
 export function formatLogValue(value: unknown): string {
@@ -48,7 +48,7 @@ function stringifyWithoutRepeats(value: unknown): string {
 }
 
 function writable(name: string, value: unknown): unknown {
-  if (typeof value === 'string') return value && SECRET_NAMES.test(name) ? '[REDACTED]' : value
+  if (typeof value === 'string') return value && isSecretName(name) ? '[REDACTED]' : value
   if (typeof value === 'bigint') return String(value)
   return value instanceof Error ? formatError(value) : value
 }

@@ -1,3 +1,4 @@
+import { isSecretName } from '@lumet/core/secret-names'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
@@ -6,7 +7,6 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
-import { isSecretHeader } from '../automations/secret-headers'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
@@ -80,7 +80,7 @@ export class LumetMcpClient {
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
     const result = await this.request((client) => callTool(client, name, args, { timeout, signal }))
-    const keys = this.listSecrets(isSecretHeader)
+    const keys = this.listSecrets(isSecretName)
     if (keys.length === 0) return result
     const content = result.content.map((block) =>
       block.type === 'text' ? { ...block, text: hideKeys(Buffer.from(block.text), keys).toString() } : block,

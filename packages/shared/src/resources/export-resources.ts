@@ -1,9 +1,10 @@
+import { isSecretName } from '@lumet/core/secret-names'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolveAutomationsConfigPath } from '../automations/automations-path'
 import type { AutomationMatcher, WebhookAction } from '../automations/automations-schema'
 import { generateShortId } from '../automations/matcher-ids'
-import { isSecretHeader, isTemplatedValue } from '../automations/secret-headers'
+import { isTemplatedValue } from '../automations/templated-value'
 import { validateAutomationsConfig } from '../automations/validate-automations'
 import { loadWorkspaceConfig } from '../config/workspaces/workspace-folder'
 import {
@@ -27,6 +28,7 @@ import type {
   SkillEntry,
   SourceEntry,
 } from './resource-types'
+import { hideWrittenSecrets } from './written-secrets'
 
 /** Packs what was chosen, without secrets. Whatever can't be packed becomes a warning. */
 export function exportResources(rootPath: string, options: ExportResourcesOptions): ExportResult {
@@ -97,7 +99,25 @@ function sanitizeSourceConfig(original: FolderSourceConfig, warnings: string[]):
   strip(mcp, 'env', 'mcp.env (may contain secrets)')
   strip(mcp, 'headers', 'mcp.headers (may contain auth tokens)')
   strip(api, 'defaultHeaders', 'api.defaultHeaders (may contain auth tokens)')
+  const hide = (part: object | undefined, place: string, ...keys: string[]): void =>
+    hideSecretsIn(part, keys, (key) =>
+      warnings.push(`Source '${config.slug}': hid a secret in ${place}.${key}`),
+    )
+  hide(mcp, 'mcp', 'url', 'args')
+  hide(api, 'api', 'baseUrl')
+  hide(api?.testEndpoint, 'api.testEndpoint', 'path', 'headers', 'body')
+  hide(api?.renewEndpoint, 'api.renewEndpoint', 'path', 'headers', 'body')
   return config
+}
+
+function hideSecretsIn(part: object | undefined, keys: string[], onHidden: (key: string) => void): void {
+  const fields = (part ?? {}) as Record<string, unknown>
+  for (const key of keys) {
+    const shown = hideWrittenSecrets(fields[key])
+    if (JSON.stringify(shown) === JSON.stringify(fields[key])) continue
+    fields[key] = shown
+    onHidden(key)
+  }
 }
 
 function exportSkills(rootPath: string, selection: Selection, warnings: string[]): SkillEntry[] {
@@ -179,11 +199,14 @@ function sanitizeAutomationMatcher(
       warnings.push(`Automation '${label}': stripped webhook auth credentials`)
     }
     for (const [name, value] of Object.entries(webhook.headers ?? {})) {
-      if (!isSecretHeader(name) || isTemplatedValue(value)) continue
+      if (!isSecretName(name) || isTemplatedValue(value)) continue
       delete webhook.headers![name]
       warnings.push(`Automation '${label}': stripped webhook header '${name}'`)
     }
     if (webhook.headers && Object.keys(webhook.headers).length === 0) delete webhook.headers
+    hideSecretsIn(webhook, ['url', 'body'], (key) =>
+      warnings.push(`Automation '${label}': hid a secret in the webhook's ${key}`),
+    )
   }
   return matcher
 }

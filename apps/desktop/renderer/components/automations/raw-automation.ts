@@ -1,4 +1,5 @@
-import { isSecretHeader, isTemplatedValue } from '@lumet/shared/automations/secret-headers'
+import { isSecretName } from '@lumet/core/secret-names'
+import { isTemplatedValue } from '@lumet/shared/automations/templated-value'
 import type { AutomationListItem, ShownAction } from '@/lib/automations/automation-item'
 
 const MASK = '••••••••'
@@ -31,7 +32,7 @@ function hideSecrets(action: ShownAction): ShownAction {
     }),
     ...(headers && {
       headers: Object.fromEntries(
-        Object.entries(headers).map(([name, value]) => [name, isSecretHeader(name) ? hide(value) : value]),
+        Object.entries(headers).map(([name, value]) => [name, isSecretName(name) ? hide(value) : value]),
       ),
     }),
   }

@@ -23,7 +23,7 @@ const importInto = (workspace: string, bundle: unknown, mode: string) =>
 
 const webhook = {
   type: 'webhook',
-  url: 'https://example.com',
+  url: 'https://example.com/?key=secret&part=$LUMET_EVENT&access_token=$LUMET_WH_TOKEN',
   auth: { type: 'bearer', token: 'secret' },
   headers: { Authorization: 'secret', 'X-Api-Key': '${KEY}', 'X-Request-Id': '7' },
 }
@@ -32,9 +32,15 @@ beforeAll(() => {
   ensureConfigDir()
   saveConfig(createEmptyConfig())
   for (const name of ['from', 'to']) addWorkspace({ name, rootPath: join(workspaces, name) })
-  const server = { transport: 'stdio', command: 'crm', authType: 'oauth', env: { KEY: 'secret' } }
+  const args = ['-y', '--api-key', 'secret', '--no-token', '--token=secret', 'postgres://u:secret@db:5432/x']
+  const server = { transport: 'stdio', command: 'crm', args, authType: 'oauth', env: { KEY: 'secret' } }
   const authorizationUrl = 'https://crm.example/authorize'
   const oauth = { authorizationUrl, tokenUrl: authorizationUrl, clientId: 'us', clientSecret: 'secret' }
+  const renewEndpoint = {
+    path: 'renew',
+    headers: { 'X-Token': '{{token}}', Cookie: 'id=secret' },
+    tokenField: 'jwt',
+  }
   write('from/sources/crm/config.json', {
     id: 'crm_1',
     slug: 'crm',
@@ -46,7 +52,7 @@ beforeAll(() => {
     createdAt: 1,
     updatedAt: 1,
     mcp: server,
-    api: { baseUrl: 'https://crm.example', authType: 'oauth', oauth },
+    api: { baseUrl: 'https://crm.example', authType: 'oauth', oauth, renewEndpoint },
   })
   write('from/sources/crm/config.json.last-good', { mcp: server })
   write('from/sources/crm/guide.md', '# CRM')
@@ -66,10 +72,26 @@ test('resources move to another workspace without their secrets', async () => {
   expect(warnings).toEqual([
     "Source 'crm': stripped api.oauth.clientSecret",
     "Source 'crm': stripped mcp.env (may contain secrets)",
+    "Source 'crm': hid a secret in mcp.args",
+    "Source 'crm': hid a secret in api.renewEndpoint.headers",
     "Skill 'empty' missing SKILL.md, skipping",
     "Automation 'Tell': stripped webhook auth credentials",
     "Automation 'Tell': stripped webhook header 'Authorization'",
+    "Automation 'Tell': hid a secret in the webhook's url",
   ])
+  const { mcp, api } = bundle.resources.sources![0]!.config
+  expect(mcp?.args).toEqual([
+    '-y',
+    '--api-key',
+    '***',
+    '--no-token',
+    '--token=***',
+    'postgres://u:***@db:5432/x',
+  ])
+  expect(api?.renewEndpoint?.headers).toEqual({ 'X-Token': '{{token}}', Cookie: '***' })
+  expect(JSON.stringify(bundle.resources.automations)).toContain(
+    'https://example.com/?key=***&part=$LUMET_EVENT&access_token=$LUMET_WH_TOKEN',
+  )
 
   const first = await importInto('to', bundle, 'skip')
   const failures = Object.values(first).flatMap(({ failed }) => failed)

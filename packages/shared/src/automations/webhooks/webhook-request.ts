@@ -1,8 +1,8 @@
+import { isSecretName } from '@lumet/core/secret-names'
 import type { WebhookResult } from '../../protocol/contracts/automations'
 import { fetchFollowing } from '../../utils/fetch-following'
 import type { WebhookAction } from '../automations-schema'
 import { DEFAULT_WEBHOOK_METHOD } from '../history/history-entry'
-import { isSecretHeader } from '../secret-headers'
 import { buildWebhookBody } from './webhook-body'
 import { describeUrl, fillIn, hideWebhookSecrets, type EventVariables } from './webhook-variables'
 
@@ -64,7 +64,7 @@ function explain(error: unknown): string {
 /** A receiver may repeat them as they were sent, the encoded credentials too. */
 function listSecrets(headers: Headers): string[] {
   return [...headers]
-    .filter(([name]) => isSecretHeader(name))
+    .filter(([name]) => isSecretName(name))
     .map(([, value]) => value.replace(/^(Basic|Bearer) /i, ''))
 }
 
