@@ -79,7 +79,9 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(readWorkspaces),
-    api.onTransportConnectionStateChanged(({ serverAheadMs = 0 }) => setServerClock(serverAheadMs)),
+    api.onTransportConnectionStateChanged(({ serverAheadMs = 0, serverTimeZone }) =>
+      setServerClock(serverAheadMs, serverTimeZone),
+    ),
     api.onTavrelDataSourcesChanged(readDataSources),
     api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),

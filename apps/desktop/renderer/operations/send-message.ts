@@ -146,7 +146,8 @@ async function deliver(
   }
   if (earlier) await unlessStopped(root, sessionId, earlier)
   const { id: optimisticMessageId, textElements } = message
-  const options = { skillSlugs, textElements, optimisticMessageId, planId }
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
   await callServerOf(root, home, (api) =>
     api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
   )

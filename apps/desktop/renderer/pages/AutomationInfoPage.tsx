@@ -1,5 +1,6 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
+import { serverTimeZone } from '@lumet/ui/lib/server-clock'
 import { useAtomValue } from 'jotai'
 import { CirclePause } from 'lucide-react'
 import { useState } from 'react'
@@ -207,7 +208,8 @@ interface ScheduleRowsProps {
 
 function ScheduleRows({ cron, timezone, isEnabled }: ScheduleRowsProps) {
   const { t } = useTranslation()
-  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, timezone), timezone) : []
+  const zone = timezone ?? serverTimeZone()
+  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, zone), zone) : []
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />
@@ -225,7 +227,7 @@ function ScheduleRows({ cron, timezone, isEnabled }: ScheduleRowsProps) {
       )}
       <Info_Table.Row
         label={t('automations.labelTimezone')}
-        value={timezone ?? t('automations.systemDefault')}
+        value={timezone ?? `${t('automations.systemDefault')} (${zone})`}
       />
     </>
   )

@@ -415,6 +415,7 @@ export class WsRpcClient implements RpcClient {
       status: 'connected',
       attempt: 0,
       ...(ack.serverTime && { serverAheadMs: ack.serverTime - Date.now() }),
+      serverTimeZone: ack.serverTimeZone,
       nextRetryInMs: undefined,
       lastError: undefined,
       lastClose: undefined,

@@ -352,6 +352,7 @@ export class WsRpcServer implements RpcServer {
       protocolVersion: PROTOCOL_VERSION,
       serverVersion: this.options.serverVersion || undefined,
       serverTime: Date.now(),
+      serverTimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
       clientId: client.id,
       registeredChannels: [...this.handlers.keys()],
       ...outcome,

@@ -75,6 +75,7 @@ test('each turn is told its time, state and folder', () => {
   updatePreferences({ timezone: 'Asia/Tokyo' })
   expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
+  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('Tokyo')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')
 

@@ -27,9 +27,10 @@ You can access any files the user attaches here. If the user wants to work with 
 }
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
-export function getDateTimeContext(chosenZone = loadPreferencesIfReadable().timezone?.trim()): string {
+export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
+  const zones = [ownZone, loadPreferencesIfReadable().timezone?.trim(), writersZone]
   const timeZone =
-    chosenZone && isTimeZone(chosenZone) ? chosenZone : Intl.DateTimeFormat().resolvedOptions().timeZone
+    zones.find((zone) => zone && isTimeZone(zone)) ?? Intl.DateTimeFormat().resolvedOptions().timeZone
   const now = new Date().toLocaleString('en-US', {
     timeZone,
     weekday: 'long',

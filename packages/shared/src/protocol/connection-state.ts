@@ -29,6 +29,8 @@ export interface TransportConnectionState {
   lastClose?: TransportCloseInfo
   /** How far the server's clock is ahead of this machine's, once it has said so. */
   serverAheadMs?: number
+  /** By which it counts the hours of schedules that name none. */
+  serverTimeZone?: string
   updatedAt: number
 }
 

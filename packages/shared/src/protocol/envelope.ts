@@ -41,6 +41,7 @@ export interface MessageEnvelope {
   protocolVersion?: string
   serverVersion?: string
   serverTime?: number
+  serverTimeZone?: string
   workspaceId?: string
   webContentsId?: number
   token?: string

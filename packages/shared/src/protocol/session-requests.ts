@@ -38,6 +38,8 @@ export interface SendMessageOptions {
   /** The plan that the message approves. Once it has another answer, the message is refused. */
   planId?: string
   skillSlugs?: string[]
+  /** Of whoever wrote it. */
+  timeZone?: string
   [key: string]: unknown
 }
 

@@ -72,6 +72,8 @@ export interface PersistedSessionFields {
     /** The automation, and those whose sessions set it off. */
     automationIds?: string[]
   }
+  /** That of the window in which somebody wrote last. */
+  timeZone?: string
   /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
   ownPermissionMode?: PermissionMode
   /** With which it begins. Once something was said, the engine knows the session's model. */

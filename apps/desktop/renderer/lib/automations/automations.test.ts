@@ -1,10 +1,13 @@
 import { i18n, setupI18n } from '@lumet/shared/i18n/setup'
+import { setServerClock } from '@lumet/ui/lib/server-clock'
 import { expect, test } from 'vitest'
+import type { AutomationListItem } from './automation-item'
 import { flattenConditions } from './describe-conditions'
 import { describeCron } from './describe-cron'
 import { toExecutionEntry, toTestResult } from './execution-entries'
 import { parseAutomationsConfig } from './read-automations'
 import { formatRuns } from './run-times'
+import { summariseAutomation } from './summarise-automation'
 
 setupI18n()
 const prompt = (text: string) => ({ type: 'prompt', prompt: text })
@@ -87,6 +90,14 @@ test('next runs are told by the clock of their zone, with the year where it chan
     'Thu, Dec 31, 2026 23:30',
     'Fri, Jan 1, 2027 00:30',
   ])
+})
+
+test('without a zone, the next run is that of the server’s clock', () => {
+  const cron = { event: 'SchedulerTick', cron: '0 9 * * *', enabled: true } as AutomationListItem
+  setServerClock(0, 'Asia/Tokyo')
+  expect(summariseAutomation(cron)).toMatch(/9:00.AM.*Tokyo/)
+  setServerClock(0)
+  expect(summariseAutomation(cron)).not.toContain('Tokyo')
 })
 
 test('a test fails with its first failure, and a history line tells what was called', () => {

@@ -1,5 +1,6 @@
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
 import { i18n } from '@lumet/shared/i18n/setup'
+import { serverTimeZone } from '@lumet/ui/lib/server-clock'
 import { getEventDisplayName } from './automation-events'
 import type { AutomationListItem } from './automation-item'
 import { describeCron } from './describe-cron'
@@ -12,7 +13,7 @@ export function summariseAutomation(automation: AutomationListItem): string {
   const { event, cron, timezone, matcher, enabled } = automation
   if (cron) {
     if (!enabled) return describeCron(cron)
-    const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+    const zone = timezone ?? serverTimeZone()
     const [next] = computeNextRuns(cron, 1, zone)
     if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
     const time = next.toLocaleString(i18n.language, {

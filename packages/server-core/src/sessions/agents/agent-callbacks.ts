@@ -54,6 +54,7 @@ export function buildAgentCallbacks(
       managed.turnDataSource = dataSourceOf(managed)
       return describeTurn(managed)
     },
+    getWritersTimeZone: () => managed.timeZone,
     onSdkSessionIdUpdate(engineSessionId, folder) {
       // What is still said in it would bring the session back.
       if (managed.isDeleted) throw new Error(`Session ${managed.id} was deleted`)

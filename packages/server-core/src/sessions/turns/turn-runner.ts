@@ -257,6 +257,7 @@ async function playTurn(
     managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
   if (!isAuthRetry) managed.authRetryAttempted = false
   noteTurnStart(managed)
+  managed.timeZone = entry.options?.timeZone ?? managed.timeZone
   const prompt = buildPrompt(managed, entry)
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
   managed.tellAgentOfMessage = () => {

@@ -58,6 +58,18 @@ test('messages that wait get their turns in order, and one end comes after all',
   expect(tell('complete')).toHaveLength(1)
 })
 
+test('each question has the day of whoever asked it, and what follows by itself too', async () => {
+  const managed = await open()
+  for (const timeZone of ['Asia/Tokyo', 'America/Bogota', undefined]) {
+    await server.manager.sendMessage(managed.id, 'Sales of today?', undefined, undefined, { timeZone })
+  }
+  expect(asked().map((text) => /the time zone (\S+)\./.exec(text)?.[1])).toEqual([
+    'Asia/Tokyo',
+    'America/Bogota',
+    'America/Bogota',
+  ])
+})
+
 test('a message that the engine takes at a tool call needs no turn of its own', async () => {
   const { manager } = server
   const managed = await open()

@@ -133,6 +133,8 @@ export interface DadudBackendConfig {
   extraSystemPrompt?: string
   /** What may change between turns and the model has to know, such as the data source. */
   describeTurn?: () => string
+  /** Whoever writes may sit at another machine, where another day begins. */
+  getWritersTimeZone?: () => string | undefined
   isHeadless?: boolean
   skipConfigWatcher?: boolean
   enable1MContext?: boolean

@@ -13,6 +13,7 @@ export interface PromptBuilderConfig {
   debugMode?: AgentDebugMode
   systemPromptPreset?: SystemPromptPreset
   isHeadless?: boolean
+  getWritersTimeZone?: () => string | undefined
 }
 
 /** Builds what stands in front of each of an agent's turns. */
@@ -49,7 +50,7 @@ export class PromptBuilder {
     const root = this.getWorkspaceRootPath()
     const sessionId = this.config.session?.id ?? `temp-${Date.now()}`
     return [
-      getDateTimeContext(this.config.session?.timeZone),
+      getDateTimeContext(this.config.session?.timeZone, this.config.getWritersTimeZone?.()),
       formatSessionState(sessionId, {
         plansFolderPath: options.plansFolderPath ?? getSessionPlansPath(root, sessionId),
         dataFolderPath: options.dataFolderPath ?? getSessionDataPath(root, sessionId),
