@@ -102,7 +102,9 @@ export class WindowManager {
 
   /** Calls for one workspace at the same time get the same window. */
   async focusOrCreateWindow(workspaceId: string): Promise<Win> {
-    const present = this.getWindowByWorkspace(workspaceId)
+    const windows = this.getAllWindowsForWorkspace(workspaceId)
+    // A link leads on in the window where it was clicked.
+    const present = windows.find((window) => window === this.getFocusedWindow()) ?? windows[0]
     if (present) {
       present.focus()
       return present
