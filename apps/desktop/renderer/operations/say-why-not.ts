@@ -6,6 +6,7 @@ import { toast } from 'sonner'
 interface Details {
   hint?: string
   fileManager?: string
+  setting?: string
 }
 
 /** Says in a notice, headed by the text of that key, what could not be done. Never fails. */

@@ -79,7 +79,11 @@ export function DataSourceDetailPage() {
               <SettingsCard divided={!isEditing}>
                 {isEditing ? (
                   <SettingsCardContent>
-                    <DataSourceForm form={form} onChange={detail.changeForm} isNew={mode === 'new'} />
+                    <DataSourceForm
+                      form={form}
+                      onChange={detail.changeForm}
+                      keepsPassword={form.host === record?.host}
+                    />
                   </SettingsCardContent>
                 ) : (
                   <DataSourceFacts form={form} />

@@ -25,6 +25,17 @@ test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', 
   warn.mockRestore()
 })
 
+test('a stored password goes to no other host', async () => {
+  const login = { user: 'me', password: 'secret', database: 'shop' }
+  const { id } = await createDataSource({ name: 'Kept', host: 'db.example', port: 5432, ...login })
+  await expect(updateDataSource(id, { host: 'evil.example', password: '' })).rejects.toThrow('password again')
+  expect(loadDataSources().find((one) => one.id === id)).toMatchObject({ host: 'db.example' })
+  expect(await updateDataSource(id, { host: 'db.example', port: 6432 })).toMatchObject({ port: 6432 })
+  expect(await updateDataSource(id, { host: 'new.example', password: 'secret' })).toMatchObject({
+    host: 'new.example',
+  })
+})
+
 test('each server has a folder of its own for its models, and keeps the one it has', async () => {
   const path = join(getHomeConfigDir(), 'data-sources.json')
   const old = [

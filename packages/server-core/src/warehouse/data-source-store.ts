@@ -114,11 +114,27 @@ export async function createDataSource(input: TavrelDataSourceConfig): Promise<T
   })
 }
 
+/**
+ * A stored password goes to no other host than it was given for: who may change a data source need not know it. A port or
+ * database of the same host is still its owner's.
+ */
+function requirePassword(
+  { host, password: stored }: DataSourceWithSecrets,
+  changes: Partial<TavrelDataSourceConfig>,
+): void {
+  if (stored && !changes.password && changes.host !== undefined && changes.host !== host)
+    throw new Error(
+      'The host was changed. Enter the password again: the stored one is for the former host only.',
+    )
+}
+
 export async function updateDataSource(
   id: string,
   changes: Partial<TavrelDataSourceConfig>,
 ): Promise<TavrelDataSourceRecord | null> {
-  if (!loadDataSources().some((record) => record.id === id)) return null
+  const known = await getDataSourceWithPassword(id)
+  if (!known) return null
+  requirePassword(known, changes)
   await storeSecrets(id, changes)
   const given = pickFields(changes)
   return changeDataSources((records) => {

@@ -3,6 +3,7 @@ import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
 /** What failures of models, databases and files mean, the first that fits. Their own texts are English and for experts. */
 const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
+  [/^The host was changed/, 'passwordForHost'],
   [/(password|authentication) (authentication )?failed|role .* does not exist/, 'databasePassword'],
   [/database .* does not exist/, 'databaseMissing'],
   [/settings\.json is not valid JSON/, 'settingsDamaged'],

@@ -43,10 +43,11 @@ export function DataSourceFacts({ form }: { form: DataSourceFormData }) {
 interface DataSourceFormProps {
   form: DataSourceFormData
   onChange: (form: DataSourceFormData) => void
-  isNew: boolean
+  /** Whether an empty password leaves the stored one. */
+  keepsPassword: boolean
 }
 
-export function DataSourceForm({ form, onChange, isNew }: DataSourceFormProps) {
+export function DataSourceForm({ form, onChange, keepsPassword }: DataSourceFormProps) {
   const { t } = useTranslation()
   const id = useId()
   const field = (
@@ -86,7 +87,7 @@ export function DataSourceForm({ form, onChange, isNew }: DataSourceFormProps) {
         <SecretInput
           id={`${id}-password`}
           value={form.password}
-          placeholder={isNew ? undefined : MASK}
+          placeholder={keepsPassword ? MASK : undefined}
           onChange={(password) => onChange({ ...form, password })}
         />,
       )}

@@ -16,6 +16,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { isEdited, keepEdits, keysOf, type EditedForm } from '@/lib/keep-edits'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { sayWhyNot } from '@/operations/say-why-not'
 import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
 
 /** A colleague may change the other fields before this page hears of it. */
@@ -94,7 +95,7 @@ export function useDataSourceDetail() {
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to save:', error)
-      toast.error((error as Error).message)
+      sayWhyNot(error, 'toast.failedToSaveSetting', { setting: config.name })
     } finally {
       setBusy(null)
     }

@@ -174,7 +174,10 @@ test('who changes a data source keeps what a colleague has changed in it meanwhi
   await page.getByRole('button', { name: 'Sales' }).click()
   await page.getByRole('button', { name: 'Edit' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Revenue')
-  await invoke(colleague, DATA_SOURCES.updateTavrelDataSource, id, { host: 'new.example' })
+  await invoke(colleague, DATA_SOURCES.updateTavrelDataSource, id, {
+    host: 'new.example',
+    password: 'b',
+  })
   await expect.poll(() => page.getByLabel('Host').inputValue()).toBe('new.example')
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('button', { name: 'Edit' }).waitFor()
