@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
@@ -158,5 +158,8 @@ test('who always allows exports is still asked about a file outside of the worki
   expect(await isAskedAbout(join(workingDirectory, 'a.csv'))).toBe(true)
   expect(await isAskedAbout(join(workingDirectory, 'b.csv'))).toBe(false)
   expect(await isAskedAbout(join(homedir(), '.bashrc'))).toBe(true)
+  // That would be refused.
+  writeFileSync(join(homedir(), 'sent.csv'), 'a')
+  expect(await isAskedAbout(join(homedir(), 'sent.csv'))).toBe(false)
   client.destroy()
 })

@@ -5,6 +5,7 @@ import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
+import { existsSync } from 'node:fs'
 import {
   APP_SERVER_NAME,
   callServerTool,
@@ -102,6 +103,15 @@ function withWholePath(args: ToolArguments, { dataFolder, cwd }: EngineSession):
   return { ...args, file_path: expandPath(path, dataFolder ?? cwd) }
 }
 
+/** The server refuses it, too. Nobody should have to agree before that. */
+function checkNewFile({ file_path: path, replace }: ToolArguments): [] {
+  if (replace !== true && typeof path === 'string' && existsSync(path))
+    throw new Error(
+      `${path} is there already. Choose another name, or set replace to true if the user wants this very file replaced.`,
+    )
+  return []
+}
+
 /** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
 function describeRestCall(args: ToolArguments): string {
   const method = typeof args.method === 'string' && args.method ? args.method.toUpperCase() : 'GET'
@@ -134,8 +144,14 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     reach(args, session) {
       const given = withDataSource(definition, args, session)
       const { data_source_id: source, database } = given
-      return JSON.stringify([isFromApp ? mark : server, source, markOf(given), database])
+      return JSON.stringify([
+        isFromApp ? mark : server,
+        source,
+        markOf(given),
+        database,
+      ])
     },
+    ...(trueName === EXPORT_TOOL && { preview: checkNewFile }),
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,

@@ -131,7 +131,11 @@ test('a table whose rows are no longer counted is not told to be empty', async (
 test.each(['', '; -- all'])('a file holds all rows as they are%s', async (end) => {
   const file_path = join(homedir(), 'rows.csv')
   const select = (columns: string) =>
-    call('query_to_csv', { query: `SELECT ${columns} FROM generate_series(1, 9999) n${end}`, file_path })
+    call('query_to_csv', {
+      query: `SELECT ${columns} FROM generate_series(1, 9999) n${end}`,
+      file_path,
+      replace: true,
+    })
   expect(JSON.parse(await select(`n, NULL AS a, '' AS b, E' x\\n"y"' AS "c,d"`))).toMatchObject({
     rows: 9999,
   })
@@ -140,6 +144,7 @@ test.each(['', '; -- all'])('a file holds all rows as they are%s', async (end) =
   expect(text.startsWith(`\uFEFFn,a,b,"c,d"\r\n1${row}2${row}`)).toBe(true)
   expect(text.endsWith(`\r\n9999${row}`)).toBe(true)
   expect(await select('1 / (n - 9000)')).toBe('division by zero')
+  expect(await call('query_to_csv', { query: 'SELECT 1', file_path })).toContain('is there already')
   expect(readFileSync(file_path, 'utf8')).toBe(text)
 })
 

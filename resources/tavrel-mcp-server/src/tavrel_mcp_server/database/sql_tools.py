@@ -102,15 +102,25 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     }
 
 
+def _keep_existing(target: Path, replace: bool) -> None:
+    """Somebody may have sent it on or changed it, and earlier answers name it as their own."""
+    if replace is not True and target.exists():
+        raise ToolError(
+            f"{target} is there already. Choose another name, or set replace to true if the user wants this very file replaced."
+        )
+
+
 @tool(
     "执行只读查询并把全部结果写入 CSV 文件（带 BOM 的 UTF-8，Python 用 utf-8-sig 读取），返回行数和列名", WRITES,
     query=TEXT,
     file_path={**TEXT, "description": "CSV 文件的绝对路径，或会话数据文件夹中的文件名"},
+    replace={**FLAG, "description": "替换已有的同名文件；仅当用户要求替换这个文件时使用"},
 )
-def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
+def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool = False) -> dict:
     target = Path(file_path).expanduser()
     if not target.is_absolute():
         raise ToolError("file_path must be an absolute path.")
+    _keep_existing(target, replace)
     count = 0
     try:
         with written_in_part(target, context.folder) as part:
@@ -120,6 +130,8 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
                 for line in lines:
                     file.write(line)
                     count += 1
+            # Another export may have taken the name meanwhile.
+            _keep_existing(target, replace)
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
     return {"file_path": str(target), "rows": count, "columns": columns}
