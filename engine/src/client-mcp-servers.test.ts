@@ -16,10 +16,11 @@ import type { ToolContext } from './tools/tool'
 
 const serverInfo = { name: 'channel_loop', version: '0.0.1' }
 const text = { type: 'string' }
-const inputSchema = { type: 'object', properties: { 产品: text, data_source_id: text } }
+const inputSchema = { type: 'object', properties: { 产品: text, data_source_id: text, database: text } }
 /** Where the warehouse's data sources lead. */
 const marks = { test: 'staging' }
-const tools = [{ name: 'list', description: 'Lists', inputSchema, _meta: { 'lumet/server': marks } }]
+const _meta = { 'lumet/server': marks, 'lumet/database': { test: 'shop' } }
+const tools = [{ name: 'list', description: 'Lists', inputSchema, _meta }]
 
 /** A server as a client would host it: it tells who called. */
 function answer({ server, sessionId, payload }: JsonRpcParams) {
@@ -61,6 +62,8 @@ test('a server in the client’s process serves each session by its name', async
     expect(keyFor('production', { data_source_id: 'test' })).toBe(allowed)
     expect(keyFor('production')).not.toBe(allowed)
     expect(keyFor('test', { data_source_id: 'production' })).not.toBe(allowed)
+    expect(keyFor('test', { database: 'shop' })).toBe(allowed)
+    expect(keyFor('test', { database: 'logs' })).not.toBe(allowed)
     // Nor of the same one once it leads elsewhere.
     marks.test = `production of ${id}`
     const changed = await loadMcpTools(session, servers.listFor(id), signal)

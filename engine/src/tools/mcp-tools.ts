@@ -31,6 +31,9 @@ const WAIT_FOR_SERVER_MS = 20_000
 /** One that was waited for in vain gets so long in the next turns. */
 const SECOND_CHANCE_MS = 1000
 
+/** In `_meta`, where the warehouse's server says which database of each data source is asked when a call names none. */
+const USUAL_DATABASE = 'lumet/database'
+
 const missedServers = new Set<string>()
 
 async function listInTime(
@@ -144,11 +147,13 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     reach(args, session) {
       const given = withDataSource(definition, args, session)
       const { data_source_id: source, database } = given
+      // A model may name the database that is asked anyway.
+      const isUsual = database === asRecord(definition._meta?.[USUAL_DATABASE])[String(source)]
       return JSON.stringify([
         isFromApp ? mark : server,
         source,
         markOf(given),
-        database,
+        isUsual ? undefined : database,
       ])
     },
     ...(trueName === EXPORT_TOOL && { preview: checkNewFile }),

@@ -79,19 +79,20 @@ class StdioServer:
         elif method == "ping":
             self._send({"id": call_id, "result": {}})
         elif method == "tools/list":
-            self._send({"id": call_id, "result": {"tools": describe_tools(self._marks())}})
+            self._send({"id": call_id, "result": {"tools": self._describe_tools()}})
         elif method == "tools/call" and isinstance(params, dict):
             self._threads[call_id] = threading.Thread(target=self._call, args=(call_id, params), daemon=True)
             self._threads[call_id].start()
         elif method is not None:
             self._send({"id": call_id, "error": {"code": -32601, "message": f"Unknown method: {method}"}})
 
-    def _marks(self) -> dict[str, str]:
+    def _describe_tools(self) -> list[dict[str, Any]]:
         try:
-            return {source.id: source.mark for source in self._config.read().data_sources}
+            sources = self._config.read().data_sources
         except ToolError:
             # Each call tells it.
-            return {}
+            sources = ()
+        return describe_tools({each.id: each.mark for each in sources}, {each.id: each.database for each in sources})
 
     def _call(self, call_id: Any, params: dict[str, Any]) -> None:
         arguments = params.get("arguments")

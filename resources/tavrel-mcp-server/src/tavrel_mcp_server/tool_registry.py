@@ -30,6 +30,8 @@ COMMON_ARGUMENTS = {
 
 # In `_meta`, of tools: the marks of the data sources by their ids; of a call: that of its own.
 SERVER_MARK = "lumet/server"
+# Likewise the databases that are asked where a call names none.
+USUAL_DATABASE = "lumet/database"
 
 # Marks a tool that changes something.
 WRITES = True
@@ -58,7 +60,7 @@ def tool(description: str, writes: bool = False, /, **arguments: Any):
     return register
 
 
-def describe_tools(marks: dict[str, str]) -> list[dict[str, Any]]:
+def describe_tools(marks: dict[str, str], databases: dict[str, str]) -> list[dict[str, Any]]:
     return [
         {
             "name": tool.name,
@@ -71,7 +73,7 @@ def describe_tools(marks: dict[str, str]) -> list[dict[str, Any]]:
             # Agents ask their user before they write.
             "annotations": {"readOnlyHint": not tool.writes},
             # What they agreed to for one database is asked again for the next.
-            "_meta": {SERVER_MARK: marks},
+            "_meta": {SERVER_MARK: marks, USUAL_DATABASE: databases},
         }
         for tool in TOOLS.values()
     ]
