@@ -241,15 +241,19 @@ test('an answer that finds no room on the disk is no complete turn, and leaves t
   expect(texts.filter(Boolean)).toEqual(['One', 'Short.', 'Two', 'Three', 'Fits.'])
 })
 
-test('when the client goes away, the engine and all that it started end', async () => {
+test.each([
+  ['when the client goes away, the engine and all that it started end', false],
+  ['what a killed engine was running ends soon', true],
+])('%s', async (_name, isKilled) => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const other = startEngine()
   const sessionId = await openSession(other)
   model.answers = [runs(LONG_COMMAND)]
   say(other, sessionId, 'Wait long').catch(() => {})
   const pid = await childPid()
-  expect(await endEngine(other)).toBe(0)
-  expect(isAlive(pid)).toBe(false)
+  if (isKilled) other.child.kill('SIGKILL')
+  expect(await endEngine(other)).toBe(isKilled ? null : 0)
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), isKilled ? 20_000 : 0)
 })
 
 test('after a kill in the middle of a line, the session goes on where it was', async () => {

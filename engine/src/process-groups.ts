@@ -1,3 +1,4 @@
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { spawn, spawnSync, type ChildProcess, type SpawnOptions } from 'node:child_process'
 
 const isWindows = process.platform === 'win32'
@@ -26,6 +27,8 @@ function forgetOnceEnded(leader: number) {
 export function spawnGroup(command: string, args: string[], options: SpawnOptions): ChildProcess {
   const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true })
   const { pid } = child
+  // A killed engine ends nothing any more, and a session that goes on would run the same a second time beside it.
+  endWithApp(child)
   if (pid !== undefined) {
     groups.add(pid)
     child.on('exit', () => forgetOnceEnded(pid))

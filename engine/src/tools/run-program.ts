@@ -53,12 +53,13 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     })
     const end = () => child.pid !== undefined && endGroup(child.pid)
     signal.addEventListener('abort', end)
-    const timer = timeoutMs
-      ? setTimeout(() => {
-          isTimedOut = true
-          end()
-        }, timeoutMs)
-      : undefined
+    const stopLate = () => {
+      // It may have ended in time, while this process was suspended or busy.
+      if (child.exitCode !== null || child.signalCode !== null) return
+      isTimedOut = true
+      end()
+    }
+    const timer = timeoutMs ? setTimeout(() => setImmediate(stopLate), timeoutMs) : undefined
 
     function finish(exitCode: number | null, error?: Error) {
       if (isDone) return

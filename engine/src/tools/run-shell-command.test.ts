@@ -16,6 +16,17 @@ test('git names Chinese files as they are called', async () => {
   })
 })
 
+test('a command that ended in time has done so, also when the engine was suspended meanwhile', async () => {
+  const run = runProgram({
+    ...shellCall('sleep 0.1'),
+    cwd: homedir(),
+    signal: new AbortController().signal,
+    timeoutMs: 400,
+  })
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 800)
+  expect(await run).toMatchObject({ isTimedOut: false, exitCode: 0 })
+})
+
 test('the token in the address of a repository stays here', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
   const context = { session: { cwd }, signal: new AbortController().signal } as ToolContext
