@@ -214,6 +214,21 @@ test('a photo comes with its caption, and its downloaded copy goes', async () =>
   expect(sessions.deliverMessage).toHaveBeenCalledTimes(2)
 })
 
+test('pictures that are sent together are one question', async () => {
+  bind()
+  telegram.files = { a: Buffer.from('pixels'), b: Buffer.from('pixels') }
+  telegram.write({ media_group_id: 'g', photo: [{ file_id: 'a' }] })
+  telegram.write({ media_group_id: 'g', photo: [{ file_id: 'b' }], caption: 'which is older?' })
+  telegram.write({ text: 'and now?' })
+  await expect
+    .poll(() => delivered())
+    .toEqual([
+      ['orders', 'which is older?'],
+      ['orders', 'and now?'],
+    ])
+  expect(sessions.deliverMessage.mock.calls[0]![2]).toHaveLength(2)
+})
+
 test('a chat that comes to a session sees what its agent waits for', async () => {
   bind('returns')
   const request = { requestId: 'r1', toolName: 'Bash', command: 'rm old.csv', description: 'Delete' }

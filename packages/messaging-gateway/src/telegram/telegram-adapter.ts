@@ -18,6 +18,7 @@ import type {
   SentMessage,
 } from '../messaging-adapter'
 import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
+import { Albums } from './albums'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
@@ -60,6 +61,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private isKnown: (channelId: string) => boolean = () => false
   /** By chat: the last message that stopped its session. */
   private readonly stops = new Map<number, number>()
+  private readonly albums = new Albums()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
@@ -196,6 +198,7 @@ export class TelegramAdapter implements MessagingAdapter {
         if (isDone) openUpdates.remove(update)
       }
     })
+    bot.use(({ message }, next) => this.albums.join(message, next))
     // What one person writes comes in order, though a photo takes longer than a text. Commands and buttons never wait.
     bot.use(
       sequentialize(({ message, chat }: Context) =>
@@ -220,17 +223,19 @@ export class TelegramAdapter implements MessagingAdapter {
 
   private async receive(message: Message): Promise<void> {
     const handle = this.messageHandler
-    const offered = findOfferedFile(message)
-    if (!handle || (!offered && message.text === undefined)) return
-    if (!this.isPrivate(message.chat, `message:${offered?.type ?? 'text'}`)) return
-    const { chat, message_id, from, text, caption, date } = message
+    const type = findOfferedFile(message)?.type
+    if (!handle || (!type && message.text === undefined)) return
+    if (!this.isPrivate(message.chat, `message:${type ?? 'text'}`)) return
+    const { chat, message_id, from, text, date } = message
     if (STOP.test(text ?? '')) this.stops.set(chat.id, message_id)
-    const isFetched = offered && this.isKnown(String(chat.id))
-    const file = isFetched && (await this.fetchFile(message, offered))
-    if (isFetched && !file) return
+    const parts = type ? await this.albums.gather(message) : [message]
+    const isFetched = type !== undefined && this.isKnown(String(chat.id))
+    const fetched = isFetched ? await Promise.all(parts.map((part) => this.fetchFile(part))) : []
+    const files = fetched.filter((file) => file !== undefined)
+    if (isFetched && files.length === 0) return
     // Its file took longer than the user's patience, or it waited behind one.
     if (message_id < (this.stops.get(chat.id) ?? 0)) {
-      if (file && file.localPath) await rm(file.localPath, { force: true })
+      for (const { localPath } of files) if (localPath) await rm(localPath, { force: true })
       return void (await this.sendText(
         String(chat.id),
         'You said stop before this had arrived. Not forwarded.',
@@ -242,17 +247,17 @@ export class TelegramAdapter implements MessagingAdapter {
       messageId: String(message_id),
       senderId: String(from?.id ?? ''),
       senderName: from?.first_name,
-      text: text ?? caption ?? '',
-      ...(file && { attachments: [file] }),
+      text: text ?? parts.find(({ caption }) => caption)?.caption ?? '',
+      ...(files.length > 0 && { attachments: files }),
       timestamp: date * 1000,
     })
   }
 
   /** Tells the sender when the file can't be had. */
-  private async fetchFile(
-    { chat }: Message,
-    offered: IncomingAttachment,
-  ): Promise<IncomingAttachment | undefined> {
+  private async fetchFile(message: Message): Promise<IncomingAttachment | undefined> {
+    const { chat } = message
+    const offered = findOfferedFile(message)
+    if (!offered) return undefined
     const reply = (text: string) => this.sendText(String(chat.id), text).catch(() => {})
     const { type, fileId, fileSize = 0 } = offered
     if (fileSize > MAX_ATTACHMENT_BYTES) {
