@@ -44,7 +44,7 @@ async function callWithCredential(api: Api, credential: ApiCredential): Promise<
     })
     status = response.status
   } catch (error) {
-    const reason = describeFailure(error, auth, credential)
+    const reason = describeFailure(error, auth, credential, api.defaultHeaders)
     const timeout = signal.aborted ? ['  Request timed out after 10 seconds'] : []
     return failed(reason, `✗ Connection failed: ${reason}`, ...timeout)
   }

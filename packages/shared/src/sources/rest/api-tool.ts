@@ -6,6 +6,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import * as z from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
 import { looksLikeBinary } from '../../tool-results/binary-content'
+import { isSecretHeader } from '../../automations/secret-headers'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-response'
 import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
@@ -72,9 +73,16 @@ function textResult(text: string, isError = false): CallToolResult {
   return { content: [{ type: 'text', text }], ...(isError && { isError }) }
 }
 
-function listSecrets(auth: ApiAuth | undefined, credential: ApiCredential): string[] {
+function listSecrets(
+  auth: ApiAuth | undefined,
+  credential: ApiCredential,
+  defaultHeaders: Record<string, string> = {},
+): string[] {
   const values = typeof credential === 'string' ? [credential] : Object.values<string>({ ...credential })
-  return [...Object.values(buildCredentialHeaders(auth, credential)), ...values]
+  const written = Object.entries(defaultHeaders).flatMap(([name, value]) =>
+    isSecretHeader(name) ? [value, value.replace(/^\S+ /, '')] : [],
+  )
+  return [...Object.values(buildCredentialHeaders(auth, credential)), ...values, ...written]
 }
 
 /** Without the credential, which an error may quote. */
@@ -82,8 +90,9 @@ export function describeFailure(
   error: unknown,
   auth: ApiAuth | undefined,
   credential: ApiCredential,
+  defaultHeaders?: Record<string, string>,
 ): string {
-  return hideSecrets(errorTextWithCause(error), listSecrets(auth, credential))
+  return hideSecrets(errorTextWithCause(error), listSecrets(auth, credential, defaultHeaders))
 }
 
 export function createApiTool(
@@ -119,9 +128,9 @@ export function createApiTool(
         const charset = findCharset(response.headers.get('content-type'))
         if (!response.ok) {
           const text = `API Error ${response.status}: ${decodeText(bytes, { charset })}`
-          return textResult(hideSecrets(text, listSecrets(auth, present)), true)
+          return textResult(hideSecrets(text, listSecrets(auth, present, defaultHeaders)), true)
         }
-        const content = hideKeys(bytes, listSecrets(auth, present))
+        const content = hideKeys(bytes, listSecrets(auth, present, defaultHeaders))
         const answer = looksLikeBinary(content) ? content : decodeText(content, { charset })
         const replacement =
           sessionPath &&
@@ -129,7 +138,7 @@ export function createApiTool(
         return textResult(replacement || answer.toString())
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
-        return textResult(`Request failed: ${describeFailure(error, auth, present)}`, true)
+        return textResult(`Request failed: ${describeFailure(error, auth, present, defaultHeaders)}`, true)
       }
     },
   )

@@ -1,3 +1,4 @@
+import { isInLocalNetwork } from '../../oauth/safe-url'
 import { formatByteSize } from '../../tool-results/result-files'
 import { fetchFollowing } from '../../utils/fetch-following'
 
@@ -28,13 +29,23 @@ export class ResponseTooLargeError extends Error {
 export async function sendApiRequest(request: ApiRequest): Promise<{ response: Response; bytes: Buffer }> {
   const { url, method, headers, body, signal, responseTimeoutMs } = request
   const secret = ['authorization', 'cookie', ...request.secretHeaders].map((name) => name.toLowerCase())
+  const start = new URL(url).href
   const response = await fetchFollowing(
-    url,
+    start,
     { method, headers, body, signal },
     (name) => !secret.includes(name),
-    (target, init) => fetchResponse(target, init, responseTimeoutMs),
+    async (target, init) => {
+      if (target !== start) await checkLead(start, target)
+      return fetchResponse(target, init, responseTimeoutMs)
+    },
   )
   return { response, bytes: await readBody(response) }
+}
+
+/** What answers in the user's own network may trust whoever can ask there, and the agent would pass it on. */
+async function checkLead(start: string, target: string): Promise<void> {
+  if ((await isInLocalNetwork(target)) && !(await isInLocalNetwork(start)))
+    throw new Error(`the server leads into your own network, to ${new URL(target).host}`)
 }
 
 async function fetchResponse(url: string, init: RequestInit, timeoutMs?: number): Promise<Response> {

@@ -1,0 +1,24 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { sendApiRequest } from './send-request'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['https://93.184.216.34/v1/orders', 'http://169.254.169.254/latest/meta-data', 0],
+  ['https://93.184.216.34/v1/orders', 'https://93.184.216.35/v2/orders', 1],
+  ['http://127.0.0.1/v1/orders', 'http://localhost/v2/orders', 1],
+])('an API at %s may lead to %s only where it is no way in', async (url, target, answers) => {
+  const fetched: string[] = []
+  vi.stubGlobal('fetch', (address: string) => {
+    fetched.push(address)
+    return Promise.resolve(
+      address === url
+        ? new Response(null, { status: 302, headers: { location: target } })
+        : new Response('orders'),
+    )
+  })
+  const request = sendApiRequest({ url, method: 'GET', headers: {}, secretHeaders: [] })
+  if (answers) expect((await request).bytes.toString()).toBe('orders')
+  else await expect(request).rejects.toThrow('leads into your own network, to 169.254.169.254')
+  expect(fetched).toHaveLength(1 + answers)
+})
