@@ -78,9 +78,10 @@ export async function renameSession(context: SessionContext, sessionId: string, 
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   const title = truncateTitle(name)
-  // First the engine, or its next list of sessions would bring the old title back.
-  await context.operations.syncExternalBackendTitleIfSupported(managed, title)
+  // At once, or a title that the model is finding just now would take the place of the user's.
   const undo = changeFields(managed, { name: title })
+  // Then the engine, or its next list of sessions would bring the old title back.
+  await context.operations.syncExternalBackendTitleIfSupported(managed, title)
   await saveAndTell(context, managed, undo, { type: 'title_generated', title })
   notifyWatcher(context, managed)
 }

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import { expect, test, vi } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
+import { renameSession } from './session-metadata'
 import { sanitizeForTitle, setInitialTitle } from './session-titles'
 
 test.each([
@@ -28,4 +30,32 @@ test('a chat that was begun on a source’s page is named after the user’s wor
   const textElements = [{ type: 'context', target: request, ...element }] as const
   await setInitialTitle(context, managed, { message, options: { textElements: [...textElements] } })
   expect(managed.name).toBe('Add our wiki')
+})
+
+test('the name that the user gives while the model finds one is the last that the engine hears', async () => {
+  let answerOfModel = (_title: string) => {}
+  let answerOfEngine = () => {}
+  const model = new Promise<string>((resolve) => (answerOfModel = resolve))
+  const engine = new Promise<void>((resolve) => (answerOfEngine = resolve))
+  const told: string[] = []
+  const context = createTestContext({
+    flushSession: async () => {},
+    saveSession: async () => {},
+    getOrCreateDadud: async () => ({ generateTitle: () => model }) as Partial<Agent> as Agent,
+    syncExternalBackendTitleIfSupported: async (_managed, title) => {
+      told.push(title)
+      await engine
+    },
+  })
+  const managed = context.addSession('one', {
+    messages: [{ id: 'm1', role: 'user', content: 'Sales by month', timestamp: 1 }],
+  })
+  await setInitialTitle(context, managed, { message: 'Sales by month' })
+  const renamed = renameSession(context, 'one', 'Mine')
+  answerOfModel('Monthly sales')
+  await new Promise(setImmediate)
+  answerOfEngine()
+  await renamed
+  await vi.waitFor(() => expect(told).toEqual(['Sales by month', 'Mine']))
+  expect(managed.name).toBe('Mine')
 })

@@ -33,6 +33,8 @@ async function storeTitle(context: SessionContext, managed: ManagedSession, titl
   context.persist(managed)
   // Whoever reads the session anew on the event finds the title there.
   await context.operations.flushSession(managed.id)
+  // The user has named the session meanwhile.
+  if (managed.name !== title) return
   pushEvents(context, managed, { type: 'title_generated', title })
   void context.operations.syncExternalBackendTitleIfSupported(managed, title)
 }
