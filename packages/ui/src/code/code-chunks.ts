@@ -32,10 +32,11 @@ export function splitChunks(code: string): string[] {
 export function keepColors(text: string, earlier: CodeChunk | undefined): CodeChunk {
   if (earlier?.text === text) return earlier
   const lines = text.match(/[^\n]*\n|[^\n]+$/g) ?? ['']
+  if (!earlier) return { text, lines: lines.map((line) => [{ text: line }]) }
   return {
     text,
     lines: lines.map((line, index) => {
-      const tokens = earlier?.lines[index] ?? []
+      const tokens = earlier.lines[index] ?? []
       const known = tokens.map((token) => token.text).join('')
       if (line === known) return tokens
       return known && line.startsWith(known)

@@ -18,7 +18,7 @@ export function useHighlightedCode(code: string, language: string, theme: string
 
   if (state.current?.code !== code || state.current.look !== look) {
     const earlier = state.current?.chunks
-    const known = finished.get(look + code)
+    const known = code.length <= MAX_FINISHED_LENGTH ? finished.get(look + code) : undefined
     state.current = {
       look,
       code,
@@ -46,7 +46,7 @@ export function useHighlightedCode(code: string, language: string, theme: string
       cancelAnimationFrame(frame)
       job.current?.end()
       job.current = undefined
-      if (state.current?.complete) remember(state.current.look + state.current.code, state.current.chunks)
+      if (state.current?.complete) remember(state.current)
     }
   }, [language, theme])
 
@@ -57,8 +57,9 @@ export function useHighlightedCode(code: string, language: string, theme: string
   return chunks
 }
 
-function remember(key: string, chunks: CodeChunk[]) {
-  if (key.length > MAX_FINISHED_LENGTH) return
+function remember({ look, code, chunks }: { look: string; code: string; chunks: CodeChunk[] }) {
+  if (code.length > MAX_FINISHED_LENGTH) return
+  const key = look + code
   finished.delete(key)
   finished.set(key, chunks)
   const [oldest] = finished.keys()

@@ -4,6 +4,7 @@ import { DocumentFormattedMarkdownOverlay } from '@lumet/ui/overlays/DocumentFor
 import { ImagePreviewOverlay } from '@lumet/ui/overlays/ImagePreviewOverlay'
 import { JSONPreviewOverlay } from '@lumet/ui/overlays/JSONPreviewOverlay'
 import { PDFPreviewOverlay } from '@lumet/ui/overlays/PDFPreviewOverlay'
+import { useMemo } from 'react'
 import type { FilePreviewState } from '@/hooks/useLinkInterceptor'
 
 export interface FilePreviewRendererProps {
@@ -25,6 +26,7 @@ export function FilePreviewRenderer({
   embedded = false,
 }: FilePreviewRendererProps) {
   const { filePath } = state
+  const json = useMemo(() => (state.type === 'json' ? parseJson(state.content) : undefined), [state])
   const frame = { isOpen: true, onClose, embedded, filePath, theme: isDark ? 'dark' : 'light' } as const
   switch (state.type) {
     case 'image':
@@ -39,13 +41,11 @@ export function FilePreviewRenderer({
       const variant = isPlanFile(filePath) ? 'plan' : 'response'
       return <DocumentFormattedMarkdownOverlay {...frame} {...pickText(state)} variant={variant} />
     }
-    case 'json': {
-      const data = parseJson(state.content)
-      if (data == null) return <CodePreviewOverlay {...frame} {...pickText(state)} language="json" />
+    case 'json':
+      if (json == null) return <CodePreviewOverlay {...frame} {...pickText(state)} language="json" />
       return (
-        <JSONPreviewOverlay {...frame} data={data} title={filePath.split('/').at(-1)} error={state.error} />
+        <JSONPreviewOverlay {...frame} data={json} title={filePath.split('/').at(-1)} error={state.error} />
       )
-    }
   }
 }
 
