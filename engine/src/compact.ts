@@ -4,6 +4,7 @@ import type { ChatMessage } from './model/chat-types'
 import { ChatTooLong } from './model/request-errors'
 import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
+import { openTranscript } from './sessions/session'
 import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
@@ -57,10 +58,17 @@ async function putSummaryInPlace(
   kept: Omit<Compaction, 'summary'>,
   wish = '',
 ): Promise<void> {
+  const { length } = openTranscript(turn.session).records
   turn.sendUpdate({ sessionUpdate: 'compaction_update', status: 'in_progress' })
   await runHooks(turn.session, 'PreCompact', {}, turn.signal)
   const summary = await summarize(turn, messages, wish)
-  turn.transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary, ...kept } })
+  // What another engine has recorded meanwhile is not in it.
+  const keptFrom = openTranscript(turn.session).records[length]?.uuid
+  turn.transcript.append({
+    type: 'system',
+    subtype: 'compaction',
+    systemPayload: { summary, ...(keptFrom && { keptFrom }), ...kept },
+  })
 }
 
 /** Of the model's context. The rest is for its answer, and for what tools add. */
@@ -78,16 +86,17 @@ export function isContextFull({ session, transcript: { records } }: Turn): boole
 
 /** Makes room in the middle of a turn, which then goes on. False when there is nothing to sum up. */
 export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean> {
-  const { records } = turn.transcript
-  const lastAnswer = records.findLastIndex(({ type }) => type === 'assistant')
+  const own = turn.transcript.records
+  const lastAnswer = own.findLastIndex(({ type }) => type === 'assistant')
   // The model has not seen these yet, though results of its last calls may stand behind them.
-  const firstNew = records.findIndex(({ type }, index) => type === 'user' && index > lastAnswer)
-  const old = firstNew < 0 ? records : records.filter(({ type }, i) => i < firstNew || type !== 'user')
+  const unread = own.flatMap(({ type, uuid }, i) => (type === 'user' && i > lastAnswer ? uuid : []))
+  // With what another engine has recorded meanwhile.
+  const old = openTranscript(turn.session).records.filter(({ uuid }) => !unread.includes(uuid))
   const messages = buildChatMessages(old, { skills: [], isBrief: true })
   if (messages.length === 0) return false
   await putSummaryInPlace(turn, messages, {
     ...(old.some(({ uuid }) => uuid === messageUuid) && { workedOn: messageUuid }),
-    ...(firstNew >= 0 && { keptFrom: records[firstNew]!.uuid }),
+    ...(unread[0] && { keptFrom: unread[0] }),
   })
   turn.sendUpdate({ sessionUpdate: 'compaction_update', status: 'completed' })
   return true

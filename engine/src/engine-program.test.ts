@@ -114,6 +114,10 @@ const textOf = (updates: Update[]) =>
     .map((update) => (update.sessionUpdate === 'dadud_message_chunk' ? update.content?.text : ''))
     .join('')
 
+/** What the model was sent last, but for the system's prompt. */
+const lastTexts = () =>
+  model.requests.at(-1)!.messages.flatMap(({ role, content }) => (role === 'system' ? [] : [content]))
+
 const allow = (optionId = 'proceed_once') => ({ outcome: { outcome: 'selected', optionId } })
 const runs = (command: string) => ({ toolCalls: [{ name: 'run_shell_command', arguments: { command } }] })
 
@@ -219,12 +223,13 @@ test('a stop ends the command with all it started, and only then the next messag
   expect(await next).toEqual({ stopReason: 'end_turn' })
   expect(wasAlive).toBe(false)
   expect(textOf(engine.updates.slice(countBefore))).toBe('Next.')
-  expect(
-    model.requests
-      .at(-1)!
-      .messages.slice(1)
-      .map(({ content }) => content),
-  ).toEqual(['Wait long', 'Wait.', '[Request interrupted by user]', '[Request interrupted by user]', 'Go on'])
+  expect(lastTexts()).toEqual([
+    'Wait long',
+    'Wait.',
+    '[Request interrupted by user]',
+    '[Request interrupted by user]',
+    'Go on',
+  ])
 })
 
 test('an answer that finds no room on the disk is no complete turn, and leaves the transcript whole', async () => {
@@ -276,15 +281,33 @@ test('after a kill in the middle of a line, the session goes on where it was', a
   expect(updates.map(({ content }) => content?.text)).toEqual(texts)
   expect(engine.updates.slice(0, -1)).toEqual(updates)
   await say(engine, sessionId, 'Go on')
-  expect(
-    model.requests
-      .at(-1)!
-      .messages.slice(1)
-      .map(({ content }) => content),
-  ).toEqual([...texts, 'Go on'])
+  expect(lastTexts()).toEqual([...texts, 'Go on'])
   await expect(
     engine.peer.request('session/load', { sessionId: 'unknown', cwd, mcpServers }),
   ).rejects.toThrow('not found')
+})
+
+test('two engines that work on one session know what the other has done there', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const sessionId = await openSession(engine)
+  const other = startEngine()
+  await other.peer.request('session/load', { sessionId, cwd, mcpServers })
+  const isDone = join(cwd, 'done')
+  model.answers = [runs(`until [ -e ${isDone} ]; do sleep 0.1; done; echo counted`)]
+  const counting = say(engine, sessionId, 'Count')
+  await vi.waitFor(() => expect(model.requests).toHaveLength(1))
+  await say(other, sessionId, 'Beside')
+  writeFileSync(isDone, '')
+  await counting
+  model.answers = [{ text: 'All was counted.', delay: 1000 }]
+  const summary = say(engine, sessionId, '/compact')
+  await vi.waitFor(() => expect(model.requests).toHaveLength(4))
+  expect(JSON.stringify(lastTexts())).toMatch(/Result: counted.*Beside/)
+  await say(other, sessionId, 'Later')
+  await summary
+  await say(engine, sessionId, 'Go on')
+  expect(lastTexts()).toEqual([expect.stringContaining('All was counted.'), 'Later', 'Done.', 'Go on'])
+  await endEngine(other)
 })
 
 test('a chat of a workspace that has moved leads there, also when the engine of another workspace reads it', async () => {
@@ -352,12 +375,7 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   await request('rewindSession', { sessionId, messageId: second?._meta?.messageId })
   expect(await list()).toEqual([[sessionId, 'Mine']])
   await say(engine, sessionId, 'Other message')
-  expect(
-    model.requests
-      .at(-1)!
-      .messages.slice(1)
-      .map(({ content }) => content),
-  ).toEqual([expect.stringMatching(/^Summary/), 'Other message'])
+  expect(lastTexts()).toEqual([expect.stringMatching(/^Summary/), 'Other message'])
   await request('deleteSession', { sessionId })
   expect(await list()).toEqual([])
 })
@@ -497,12 +515,7 @@ test('a summary that its endpoint cuts is asked for to its end, and hides nothin
   ]
   engine.waiting.push('And a third')
   await say(engine, sessionId, 'Print')
-  expect(
-    model.requests
-      .at(-1)!
-      .messages.slice(1)
-      .map(({ content }) => content),
-  ).toEqual([
+  expect(lastTexts()).toEqual([
     expect.stringMatching(/^Print/),
     expect.stringMatching(/:\n\nTwo were\nTwo were printed\.$/),
     'And a third',

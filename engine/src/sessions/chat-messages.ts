@@ -121,6 +121,13 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
   }
 }
 
+const responseOf = ({ message }: EngineRecord) => message?.parts[0]?.functionResponse
+
+function textOfResult(record: EngineRecord): string {
+  const { output, error = '' } = responseOf(record)?.response ?? {}
+  return output ?? error
+}
+
 /** As the agent sent them last and the user still sees them; empty when all are done. */
 function listOpenSteps(records: EngineRecord[]): string {
   const parts = records.flatMap(({ message }) => message?.parts ?? [])
@@ -137,18 +144,21 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
   const showUser = (record: EngineRecord) => userMessage(record, contextOf(record.uuid), skills)
   const openCalls = new Set<string>()
   let held: ChatMessage[] = []
+  let recent = records
+  let place = 0
 
   function closeCalls() {
-    // The engine ended while these ran.
     for (const id of openCalls) {
-      messages.push({ role: 'tool', tool_call_id: id, content: 'No result was recorded.' })
+      // Another engine went on with the session meanwhile, or this one ended while they ran.
+      const late = recent.slice(place).find((record) => responseOf(record)?.id === id)
+      const content = late ? textOfResult(late) : 'No result was recorded.'
+      messages.push({ role: 'tool', tool_call_id: id, content })
     }
     openCalls.clear()
     messages.push(...held)
     held = []
   }
 
-  let recent = records
   const start = records.findLastIndex((record) => record.subtype === 'compaction')
   if (start >= 0) {
     const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
@@ -166,16 +176,16 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
   }
   const withPictures = findShownPictures(recent)
   for (const record of recent) {
+    place++
     if (record.type === 'assistant') {
       closeCalls()
       const message = assistantMessage(record)
       if (message) messages.push(message)
       if (message?.role === 'assistant') for (const call of message.tool_calls ?? []) openCalls.add(call.id)
     } else if (record.type === 'tool_result') {
-      const response = record.message?.parts[0]?.functionResponse
+      const response = responseOf(record)
       if (!response || !openCalls.delete(response.id)) continue
-      const content = response.response.output ?? response.response.error ?? ''
-      messages.push({ role: 'tool', tool_call_id: response.id, content })
+      messages.push({ role: 'tool', tool_call_id: response.id, content: textOfResult(record) })
       // A tool's message can hold text only.
       const pictures = withPictures.includes(record) ? imagesOf(record) : []
       if (pictures.length > 0) {
