@@ -1,4 +1,6 @@
+import { isSecretName } from '@lumet/core/secret-names'
 import { decodeText, findCharset } from '@lumet/core/decode-text'
+import { isSecretName } from '@lumet/core/secret-names'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { errorTextWithCause } from '@lumet/core/error-text'
@@ -6,7 +8,6 @@ import { debug } from '@lumet/core/scoped-logger'
 import * as z from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
 import { looksLikeBinary } from '../../tool-results/binary-content'
-import { isSecretHeader } from '../../automations/secret-headers'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-response'
 import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
@@ -80,7 +81,7 @@ function listSecrets(
 ): string[] {
   const values = typeof credential === 'string' ? [credential] : Object.values<string>({ ...credential })
   const written = Object.entries(defaultHeaders).flatMap(([name, value]) =>
-    isSecretHeader(name) ? [value, value.replace(/^\S+ /, '')] : [],
+    isSecretName(name) ? [value, value.replace(/^\S+ /, '')] : [],
   )
   return [...Object.values(buildCredentialHeaders(auth, credential)), ...values, ...written]
 }
