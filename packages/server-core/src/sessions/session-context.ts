@@ -18,6 +18,7 @@ import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
+import type { DeletedShares } from './sharing/deleted-shares'
 import type { ApprovedPlans } from './turns/approved-plans'
 import type { KeptInstructions } from './agents/kept-instructions'
 import type { UnfinishedMessages } from './turns/unfinished-messages'
@@ -81,6 +82,7 @@ export interface SessionContext {
   unfinished: UnfinishedMessages
   /** The automations' prompts that are at work. */
   runsAtWork: RunsAtWork
+  deletedShares: DeletedShares
   approvedPlans: ApprovedPlans
   instructions: KeptInstructions
   /** The session that a workspace's windows show. */

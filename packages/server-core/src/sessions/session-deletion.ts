@@ -7,12 +7,10 @@ import {
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { removeSession } from './session-removal'
-import { deleteSharedCopy } from './sharing/session-sharing'
 import { setProcessing } from './turns/processing-state'
 import { pushUnreadSummary } from './workspace-pushes'
 
 const ABORT_GRACE_MS = 100
-const REVOKE_TIMEOUT_MS = 5000
 
 /** Everywhere: here, in the engine and at the viewer service. */
 export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
@@ -32,7 +30,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
     setProcessing(context, managed, false)
   }
   void deleteExternalBackendSessionIfSupported(context, managed)
-  await revokeShareOf(context, managed)
+  if (managed.sharedId) await context.deletedShares.revoke(managed.sharedId)
   context.browserPanes?.destroyForSession(managed.id)
   try {
     for (const each of [managed, ...doubles]) {
@@ -69,15 +67,4 @@ function findDoubles(
       other.sdkSessionId === sdkSessionId &&
       other.workspace.id === workspace.id,
   )
-}
-
-async function revokeShareOf({ log }: SessionContext, { id, sharedId }: ManagedSession): Promise<void> {
-  if (!sharedId) return
-  try {
-    const { ok, status } = await deleteSharedCopy(sharedId, AbortSignal.timeout(REVOKE_TIMEOUT_MS))
-    if (ok) log.info(`Revoked share for deleted session ${id}`)
-    else log.warn(`Failed to revoke share for ${id}: HTTP ${status}`)
-  } catch (error) {
-    log.warn(`Failed to revoke share for ${id}:`, error)
-  }
 }

@@ -20,6 +20,7 @@ export function initialize(context: SessionContext): Promise<void> {
     context.operations.refreshBadge()
     resumeUnfinishedSessions(context)
     recordCutRuns(context)
+    context.deletedShares.resume()
   } catch (error) {
     context.initGate.markFailed(error)
   }

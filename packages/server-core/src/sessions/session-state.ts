@@ -5,6 +5,7 @@ import { PendingDeletions } from './engine-sessions/pending-deletions'
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import { SessionMap } from './session-map'
+import { DeletedShares } from './sharing/deleted-shares'
 import { ApprovedPlans } from './turns/approved-plans'
 import { KeptInstructions } from './agents/kept-instructions'
 import { UnfinishedMessages } from './turns/unfinished-messages'
@@ -33,6 +34,7 @@ export function createSessionState(
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
     runsAtWork: new RunsAtWork(),
+    deletedShares: new DeletedShares(log),
     approvedPlans: new ApprovedPlans(),
     instructions: new KeptInstructions(),
     viewedSessions: new Map(),

@@ -57,6 +57,18 @@ test('no copy stays of a session that was deleted while it was shared', async ()
   expect(request.mock.lastCall).toMatchObject([expect.stringContaining('/s/api/x1'), { method: 'DELETE' }])
 })
 
+test('the copy of a deleted session goes once the service is there again, though the server has ended', async () => {
+  request.mockRejectedValueOnce(new TypeError('fetch failed'))
+  await context.deletedShares.revoke('x1')
+  request.mockResolvedValueOnce(new Response(null, { status: 204 }))
+  createTestContext().deletedShares.resume()
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2))
+  expect(request.mock.lastCall).toMatchObject([expect.stringContaining('/s/api/x1'), { method: 'DELETE' }])
+  await new Promise(setImmediate)
+  createTestContext().deletedShares.resume()
+  expect(request).toHaveBeenCalledTimes(2)
+})
+
 test.each([
   { answer: async () => new Response(null, { status: 413 }), error: 'Session file is too large to share' },
   { answer: async () => new Response(null, { status: 500 }), error: 'Failed to upload session' },

@@ -1,4 +1,3 @@
-import { VIEWER_URL } from '@lumet/shared/config/branding'
 import type { ShareResult } from '@lumet/shared/protocol/session-requests'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { makeSessionPathPortable } from '@lumet/shared/sessions/session-file'
@@ -7,6 +6,7 @@ import { loadSession } from '@lumet/shared/sessions/session-store'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { deleteSharedCopy, getViewerAddress } from './viewer-service'
 
 // The viewer service keeps a copy of a shared session, which whoever has the link can read. Nothing is raised.
 
@@ -20,7 +20,7 @@ export async function shareToViewer(context: SessionContext, sessionId: string):
     if (!url || !id) throw new Error('The viewer service gave no link')
     if (managed.isDeleted) {
       // Nobody could take the copy back any more.
-      await deleteSharedCopy(id)
+      await context.deletedShares.revoke(id)
       return refuse('Session not found')
     }
     managed.sharedUrl = url
@@ -52,9 +52,7 @@ export async function revokeShare(context: SessionContext, sessionId: string): P
   const { sharedId } = managed
   if (!sharedId) return refuse('Session not shared')
   return whileBusy(context, managed, 'Revoke', async () => {
-    const reply = await deleteSharedCopy(sharedId)
-    // One that the service has dropped by itself can be shared anew.
-    if (!reply.ok && reply.status !== 404 && reply.status !== 410) return refuse('Failed to revoke share')
+    if (!(await deleteSharedCopy(sharedId))) return refuse('Failed to revoke share')
     managed.sharedUrl = undefined
     managed.sharedId = undefined
     context.persist(managed)
@@ -63,14 +61,6 @@ export async function revokeShare(context: SessionContext, sessionId: string): P
     pushEvents(context, managed, { type: 'session_unshared' })
     return { success: true }
   })
-}
-
-export function deleteSharedCopy(sharedId: string, signal?: AbortSignal): Promise<Response> {
-  return fetch(getViewerAddress(sharedId), { method: 'DELETE', signal })
-}
-
-function getViewerAddress(sharedId?: string): string {
-  return `${VIEWER_URL}/s/api${sharedId === undefined ? '' : `/${encodeURIComponent(sharedId)}`}`
 }
 
 const refuse = (error: string): ShareResult => ({ success: false, error })
