@@ -1,5 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any, @typescript-eslint/no-unsafe-call --
    each tool's answer has a form of its own */
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -14,7 +15,7 @@ import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { createDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
-import { buildAcpMcpServer, buildTavrelSourceInput } from './server-launch'
+import { buildAcpMcpServer, buildTavrelMcpCommand, buildTavrelSourceInput } from './server-launch'
 import { parseJsonOrText, textOfResult } from './tool-results'
 import { callKbTool } from './warehouse-calls'
 
@@ -698,6 +699,13 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
+  // After a failover, another server answers at the same address.
+  const measuredElsewhere = `import sqlite3, sys
+with sqlite3.connect(sys.argv[1]) as store: store.execute("UPDATE samples SET counters = json_set(counters, '$.started', 1)")`
+  const samples = join(getConfigDir(), 'tavrel_monitoring.sqlite')
+  execFileSync(buildTavrelMcpCommand().command, ['-c', measuredElsewhere, samples])
+  const third = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(third[1].Series[0].Values).toHaveLength(1)
   // Another address may be another server, whose counters have nothing to do with these.
   await updateDataSource(sourceId, { host: 'localhost', password: 'secret-pass' })
   await writeEncryptedConfig()

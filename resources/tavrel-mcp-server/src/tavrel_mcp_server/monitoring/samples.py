@@ -25,6 +25,7 @@ SELECT count(*) AS connections,
   count(*) FILTER (WHERE state = 'active') AS active,
   count(*) FILTER (WHERE state LIKE 'idle%') AS idle,
   coalesce(bool_or({HIDDEN}), false) AS hidden,
+  extract(epoch FROM pg_postmaster_start_time())::float8 AS started,
   (SELECT sum(xact_commit + xact_rollback)::float8 FROM pg_stat_database) AS transactions,
   (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb,
   (SELECT count(*) FROM pg_database WHERE NOT has_database_privilege(oid, 'CONNECT')) AS unmeasured
@@ -106,6 +107,8 @@ def _level(name: str):
 
 
 def _growth(before: dict, now: dict, name: str) -> float | None:
+    if before.get("started") != now.get("started"):
+        return None  # another server answers at this address, which has counted for itself
     if before.get(name) is None or now.get(name) is None or now[name] < before[name]:
         return None  # not counted, or the counters were reset in between
     return now[name] - before[name]
