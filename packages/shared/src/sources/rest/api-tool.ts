@@ -1,4 +1,3 @@
-import { isSecretName } from '@lumet/core/secret-names'
 import { decodeText, findCharset } from '@lumet/core/decode-text'
 import { isSecretName } from '@lumet/core/secret-names'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
