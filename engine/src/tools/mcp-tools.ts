@@ -128,8 +128,9 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   const { schema, restore } = toModelParameters(toPlainParameters(definition.inputSchema))
   const isFromApp = server.name === APP_SERVER_NAME
   const mark = definition._meta?.[SERVER_MARK]
-  /** The warehouse's server tells by it whether a data source still leads to the same database. */
-  const markOf = ({ data_source_id: source }: ToolArguments) => asRecord(mark)[String(source)]
+  /** The app tells by it whether a source still leads to the same server, the warehouse's server whether to the same database. */
+  const markOf = ({ data_source_id: source }: ToolArguments) =>
+    isFromApp ? mark : asRecord(mark)[String(source)]
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
@@ -150,7 +151,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       // A model may name the database that is asked anyway.
       const isUsual = database === asRecord(definition._meta?.[USUAL_DATABASE])[String(source)]
       return JSON.stringify([
-        isFromApp ? mark : server,
+        isFromApp ? undefined : server,
         source,
         markOf(given),
         isUsual ? undefined : database,
@@ -163,7 +164,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
-      // When its data source is changed during the turn, the server writes nothing to the other database, and says so.
+      // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       const result = await callServerTool(server, definition.name, given, { signal, meta })
       const output = readResult(result)

@@ -103,7 +103,11 @@ test('tools tell by a mark when their source leads elsewhere', async () => {
     await pool.sync({ demo: { ...EVERYTHING, env: { DATABASE } } })
     for (const { _meta } of pool.getProxyToolDefs()) marks.add(_meta?.[SERVER_MARK])
   }
-  expect([marks.size, marks.has(undefined)]).toEqual([2, false])
+  for (const baseUrl of ['http://test', 'http://production']) {
+    await pool.sync({}, { api: { ...localServer(baseUrl, () => ''), baseUrl } })
+    marks.add(pool.getProxyToolDefs()[0]!._meta?.[SERVER_MARK])
+  }
+  expect([marks.size, marks.has(undefined)]).toEqual([4, false])
 })
 
 test('programs do not run where the workspace has them switched off', async () => {

@@ -50,7 +50,7 @@ const MAX_ERROR_LENGTH = 60_000
 /** The same for one address or program, whatever its tokens are. It may hold secrets, of which nobody else hears. */
 function markServer(config: McpClientConfig): string {
   const { transport } = config
-  const server = transport === 'memory' ? '' : transport === 'stdio' ? config : config.url
+  const server = transport === 'stdio' ? config : transport === 'memory' ? (config.baseUrl ?? '') : config.url
   return createHash('sha256').update(JSON.stringify(server)).digest('hex')
 }
 

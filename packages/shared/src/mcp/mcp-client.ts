@@ -23,7 +23,7 @@ import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string>; cwd?: string }
   | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
-  | { transport: 'memory'; server: McpServer }
+  | { transport: 'memory'; server: McpServer; baseUrl?: string }
 
 /** Gives other headers in place of those that the server refused, or nothing when there are none. */
 export type RenewHeaders = (refused: Record<string, string>) => Promise<Record<string, string> | undefined>

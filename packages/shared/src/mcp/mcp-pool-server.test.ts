@@ -2,7 +2,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { expect, test, vi } from 'vitest'
 import { McpPoolServer } from './mcp-pool-server'
-import type { PoolToolResult, ToolPool } from './tool-pool'
+import { SERVER_MARK, type PoolToolResult, type ToolPool } from './tool-pool'
 
 function poolOf(names: string[], callTool: ToolPool['callTool']): ToolPool {
   return {
@@ -99,4 +99,22 @@ test('the engine sees the tools of all pools on one address, and nobody else doe
   await Promise.all(clients.map((client) => client.close()))
   await server.stop()
   await expect(post('/mcp')).rejects.toThrow()
+})
+
+test('a call that was meant for the source’s former server is not sent to the new one', async () => {
+  const callTool = vi.fn(async () => ({ content: 'done', isError: false }))
+  let address = 'test'
+  const inputSchema = { type: 'object' as const }
+  const getProxyToolDefs = () => [{ name: 'mcp__crm__drop', inputSchema, _meta: { [SERVER_MARK]: address } }]
+  const server = new McpPoolServer([{ ...poolOf(['mcp__crm__drop'], callTool), getProxyToolDefs }])
+  const client = new Client({ name: 'test', version: '1' })
+  await client.connect(new StreamableHTTPClientTransport(new URL(await server.start())))
+  const call = { name: 'crm__drop', _meta: { [SERVER_MARK]: address } }
+  expect(await client.callTool(call)).not.toHaveProperty('isError')
+  // While the user is asked.
+  server.checkCall = async () => void (address = 'production')
+  expect(await client.callTool(call)).toMatchObject({ isError: true })
+  expect(callTool).toHaveBeenCalledOnce()
+  await client.close()
+  await server.stop()
 })

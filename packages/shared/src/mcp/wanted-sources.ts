@@ -12,6 +12,8 @@ export type SourceMcpServerConfig =
 export interface ApiSourceServer {
   server: McpServer
   key: string
+  /** To which its requests go. */
+  baseUrl?: string
 }
 
 /** A source as the session wants it connected. Two of equal `key` need no new connection. */
@@ -36,10 +38,10 @@ export function listWantedSources(
   const remote = Object.entries(mcpServers)
     .filter(([, { type }]) => type !== 'stdio' || mayRunPrograms)
     .map(([slug, server]) => ({ slug, key: JSON.stringify(server), config: toClientConfig(server) }))
-  const local = Object.entries(apiServers).map(([slug, { server, key }]): WantedSource => ({
+  const local = Object.entries(apiServers).map(([slug, { server, key, baseUrl }]): WantedSource => ({
     slug,
     key,
-    config: { transport: 'memory', server },
+    config: { transport: 'memory', server, baseUrl },
   }))
   return [...remote, ...local].filter(({ slug }) => !isReservedSourceSlug(slug))
 }

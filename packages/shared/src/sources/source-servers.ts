@@ -113,7 +113,7 @@ export function buildApiServer(
   const chosen = config && chooseCredential(source, credential, getToken)
   if (!config || chosen === null) return null
   const key = JSON.stringify([config, source.config.api, typeof chosen === 'function' || chosen])
-  return { server: createApiServer(config, chosen, options), key }
+  return { server: createApiServer(config, chosen, options), key, baseUrl: config.baseUrl }
 }
 
 /** Whether the app renews the source's token while it is in use. */
