@@ -26,6 +26,7 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
         cli: source('main.ts'),
         'stall-watcher': source('stall-watch/stall-watcher.ts'),
         'read-worker': source('tools/read-worker.ts'),
+        'edit-worker': source('tools/edit-worker.ts'),
       },
       // It brings files of its own.
       external: ['pdfjs-dist'],

@@ -711,7 +711,7 @@ test('the model sees the last pictures that tools gave, now and in later turns',
   )
 })
 
-test('the model reads the text of a PDF, and a large file from where it wants', async () => {
+test('the model reads the text of a PDF, and a large file from where it wants, and changes that', async () => {
   const text = 'BT /F 9 Tf (Revenue: 4711) Tj ET'
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
@@ -722,7 +722,7 @@ test('the model reads the text of a PDF, and a large file from where it wants', 
   ]
   const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
   writeFileSync(join(cwd, 'report.pdf'), `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`)
-  writeFileSync(join(cwd, 'sales.csv'), `上海,1\n`.repeat(2_000_000))
+  writeFileSync(join(cwd, 'sales.csv'), `上海,1\n`.repeat(2_000_000) + '北京,2')
   const paths = [{ path: 'report.pdf' }, { path: 'sales.csv', offset: 1_999_999, limit: 1 }]
   model.answers = [{ toolCalls: paths.map((args) => ({ name: 'read_file', arguments: args })) }]
   await say(engine, await openSession(engine), 'What was the revenue?')
@@ -731,6 +731,17 @@ test('the model reads the text of a PDF, and a large file from where it wants', 
     '[Page 1]\nRevenue: 4711',
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])
+
+  engine.answers = [allow()]
+  const edits = ['上海,1', '北京,2'].map((old_text) => ({ path: 'sales.csv', old_text, new_text: '北京,3' }))
+  model.answers = [{ toolCalls: edits.map((args) => ({ name: 'edit', arguments: args })) }]
+  await say(engine, await openSession(engine), 'Three were sold in Beijing')
+  const answers = model.requests
+    .at(-1)!
+    .messages.slice(-2)
+    .map(({ content }) => content)
+  expect(answers).toEqual([expect.stringContaining('2000000 times'), 'Changed sales.csv'])
+  expect(readFileSync(join(cwd, 'sales.csv'), 'utf8').slice(-9)).toBe('上海,1\n北京,3')
 })
 
 // The engine remembers it of the model, so that it stands last.

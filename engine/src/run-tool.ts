@@ -64,7 +64,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   call.isForUser = approval.isForUser
   const preview = [
     ...(approval.problem ? textPreview(approval.problem) : []),
-    ...(tool.preview?.(args, session) ?? []),
+    ...((await tool.preview?.(args, session)) ?? []),
   ]
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)

@@ -1,35 +1,15 @@
-import { decodeText } from '@lumet/core/decode-text'
-import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { editFile, type EditRequest } from './edit-file'
+import type { EditAnswer } from './edit-worker'
+import { isLargeFile, workAside } from './large-files'
 import { isAsSeen, noteFile } from './seen-files'
 import { defineTool } from './tool'
-import { writeText } from './write-text'
 
-interface Edit {
-  path: string
-  old_text: string
-  new_text: string
-  replace_all?: boolean
-}
-
-/** Models end lines with a mere line feed. A file in which all end as on Windows keeps that. */
-function fitLineEnds(text: string, file: string): string {
-  const isWindows = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
-  return isWindows ? text.replace(/(?<!\r)\n/g, '\r\n') : text
-}
-
-function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
-  const fullPath = expandPath(path, cwd)
-  const before = decodeText(readRegularFileSync(fullPath))
-  const pieces = before.split(fitLineEnds(old_text, before))
-  const count = pieces.length - 1
-  if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
-  if (count > 1 && !replace_all)
-    throw new Error(
-      `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
-    )
-  return { fullPath, before, after: pieces.join(fitLineEnds(new_text, before)), count }
+async function changeFile(request: EditRequest): Promise<number> {
+  const fullPath = expandPath(request.edit.path, request.cwd)
+  if (!isLargeFile(fullPath)) return editFile(request)
+  return (await workAside<EditAnswer>('edit-worker', fullPath, request)).count
 }
 
 export const editTool = defineTool({
@@ -46,14 +26,16 @@ export const editTool = defineTool({
   }),
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
-  preview: (edit, { cwd }) => {
-    const { fullPath, before, after } = applyEdit(edit, cwd)
-    return [{ type: 'diff', path: fullPath, oldText: before, newText: after }]
+  async preview(edit, { cwd }) {
+    // Nobody should have to agree to what would be refused then.
+    await changeFile({ edit, cwd, isTrial: true })
+    const { path, old_text, new_text } = edit
+    return [{ type: 'diff', path: expandPath(path, cwd), oldText: old_text, newText: new_text }]
   },
   async run(edit, { session }) {
-    const { fullPath, after, count } = applyEdit(edit, session.cwd)
+    const fullPath = expandPath(edit.path, session.cwd)
     const isKnown = isAsSeen(session, fullPath)
-    writeText(fullPath, after, session.cwd)
+    const count = await changeFile({ edit, cwd: session.cwd })
     if (isKnown) noteFile(session, fullPath)
     return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
   },

@@ -5,7 +5,7 @@ import type { EngineSession } from '../sessions/session'
 import type { EngineRecord } from '../sessions/transcript'
 
 /** Nothing for a file that isn't there. */
-function stampOf(path: string): string | undefined {
+export function stampOf(path: string): string | undefined {
   const stats = statSync(path, { throwIfNoEntry: false })
   return stats && [stats.ino, stats.size, stats.mtimeMs].join()
 }

@@ -49,7 +49,7 @@ export interface Tool {
   title(args: ToolArguments): string
   /** What the call is about: the command, path or host that rules and "always" are held against. */
   target(args: ToolArguments, cwd: string): string | undefined
-  preview?(args: ToolArguments, session: EngineSession): PreviewItem[]
+  preview?(args: ToolArguments, session: EngineSession): PreviewItem[] | Promise<PreviewItem[]>
   /** Which server and data a call reaches: who agreed to a tool for one has not agreed to it for another. */
   reach?(args: ToolArguments, session: EngineSession): string
   /** The arguments as they are judged, shown to the user and run, where the session adds to the model's. */
@@ -75,7 +75,7 @@ interface ToolDefinition<Args> extends Omit<
   ruleNames?: string[]
   title: (args: Args) => string | undefined
   target?: (args: Args, cwd: string) => string
-  preview?: (args: Args, session: EngineSession) => PreviewItem[]
+  preview?: (args: Args, session: EngineSession) => PreviewItem[] | Promise<PreviewItem[]>
   run: (args: Args, context: ToolContext) => Promise<string>
 }
 

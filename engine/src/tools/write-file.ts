@@ -2,6 +2,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import * as z from 'zod'
 import type { EngineSession } from '../sessions/session'
+import { isLargeFile } from './large-files'
 import { isAsSeen, isFileKnown, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
@@ -29,7 +30,9 @@ export const writeFileTool = defineTool({
     if (!isFileKnown(session, fullPath)) noteFile(session, fullPath)
     // Nobody should have to agree to what would be refused then.
     checkAsSeen(session, path)
-    return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
+    // Nobody compares so much, and it would hold up all sessions.
+    const oldText = isLargeFile(fullPath) ? '' : readIfExists(fullPath)
+    return [{ type: 'diff', path: fullPath, oldText, newText: content }]
   },
   async run({ path, content }, { session }) {
     const fullPath = expandPath(path, session.cwd)

@@ -1,0 +1,46 @@
+import { decodeText } from '@lumet/core/decode-text'
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { stampOf } from './seen-files'
+import { writeText } from './write-text'
+
+export interface Edit {
+  path: string
+  old_text: string
+  new_text: string
+  replace_all?: boolean
+}
+
+export interface EditRequest {
+  edit: Edit
+  cwd: string
+  /** Only says whether it could be done. */
+  isTrial?: boolean
+}
+
+/** Models end lines with a mere line feed. A file in which all end as on Windows keeps that. */
+function fitLineEnds(text: string, file: string): string {
+  const isWindows = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
+  return isWindows ? text.replace(/(?<!\r)\n/g, '\r\n') : text
+}
+
+/** Gives the number of places that it changed. */
+export function editFile({ edit, cwd, isTrial }: EditRequest): number {
+  const { path, old_text, new_text, replace_all } = edit
+  const fullPath = expandPath(path, cwd)
+  const stamp = stampOf(fullPath)
+  const before = decodeText(readRegularFileSync(fullPath))
+  const pieces = before.split(fitLineEnds(old_text, before))
+  const count = pieces.length - 1
+  if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
+  if (count > 1 && !replace_all)
+    throw new Error(
+      `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
+    )
+  if (isTrial) return count
+  const after = pieces.join(fitLineEnds(new_text, before))
+  // A large one takes seconds, in which others may write to it.
+  if (stampOf(fullPath) !== stamp) throw new Error(`${path} was changed just now. Try again.`)
+  writeText(fullPath, after, cwd)
+  return count
+}
