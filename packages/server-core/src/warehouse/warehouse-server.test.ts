@@ -422,10 +422,13 @@ test('what changed in the database and in its file is lost in neither', async ()
   const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/shared`)
   const file = join(folder, 'hr.yaml')
   const readRow = () => select("SELECT yaml_source AS text FROM semantic.views WHERE view_name = 'hr'")
+  /** As a colleague's earlier version does it. */
   const editRow = (text: string) =>
-    shop.db.query("UPDATE semantic.views SET yaml_source = $1, yaml_hash = md5($1) WHERE view_name = 'hr'", [
-      text,
-    ])
+    shop.db.query(
+      `UPDATE semantic.views SET yaml_source = $1, yaml_hash = md5($1), definition = definition - '_past'
+        WHERE view_name = 'hr'`,
+      [text],
+    )
   const about = (action: string) => expect.objectContaining({ view: 'hr', action }) as unknown
   mkdirSync(folder)
   writeFileSync(file, 'note: 0')
@@ -510,6 +513,21 @@ test('what changed in the database and in its file is lost in neither', async ()
     expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-4' }),
   )
   expect(readFileSync(`${file}.replaced-4`, 'utf8')).toBe('note: 5')
+
+  // A snapshot of the whole server brings the table back in its own file.
+  await shop.db.exec('CREATE TABLE snapshot AS TABLE semantic.views')
+  writeFileSync(file, 'note: 6')
+  await sync()
+  await shop.db.exec(`UPDATE semantic.views v SET (yaml_source, definition) =
+    (SELECT yaml_source, definition FROM snapshot s WHERE s.view_name = v.view_name); DROP TABLE snapshot`)
+  const change = (loaded_text: string, text: string) =>
+    call('save_semantic_model', { loaded_text, text, file_name: 'hr.yaml' })
+  await change('note: old, gone on', 'note: theirs')
+  expect(await sync('pull')).toContainEqual(
+    expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-5' }),
+  )
+  await change('note: theirs', 'note: theirs again')
+  expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -9,14 +9,14 @@ from ..database.connections import check, connect
 from ..database.reading import session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
 from .model_files import model_folder, read_model, read_synced
-from .model_rows import described
+from .model_rows import PAST, described
 
-UPDATE = b"""
+UPDATE = f"""
 UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],
-  definition = jsonb_build_object('name', view_name) || $5::jsonb, updated_at = now()
+  definition = jsonb_build_object('name', view_name) || $5::jsonb || {PAST}, updated_at = now()
 WHERE replace(yaml_source, chr(13) || chr(10), chr(10)) = $2 AND ($6 = '' OR view_name = $6 OR NOT EXISTS (
   SELECT FROM semantic.views WHERE view_name = $6 AND replace(yaml_source, chr(13) || chr(10), chr(10)) = $2))
-"""
+""".encode()
 
 
 @tool(

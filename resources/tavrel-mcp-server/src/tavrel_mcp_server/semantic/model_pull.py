@@ -10,7 +10,7 @@ from ..tool_registry import ToolError
 from .model_files import (
     NOT_A_MODEL, UNFIT, ModelFile, Synced, digest_of, keep_synced, name_beside, read_folder, read_synced, replace_file,
 )
-from .model_rows import Row, is_older, read_stored, text_of
+from .model_rows import Row, followed, is_older, read_stored, text_of
 
 # Leaves room for what is put behind it.
 LONGEST_NAME = 200
@@ -56,7 +56,10 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             is_same = held == text
             last = synced.get(target.name)
             # Also a damaged file may hold work that never reached the database, or that a restored one has lost.
-            is_elsewhere = last and last.digest == digest_of(held) and last.table_file in (None, row["table_file"]) and not is_older(row, last)
+            is_elsewhere = (
+                last and last.digest == digest_of(held) and followed(row, last.digest)
+                and last.table_file in (None, row["table_file"]) and not is_older(row, last)
+            )
             is_work = not is_same and held.strip() and not is_elsewhere
             kept = {"former_text": copyfile(target, name_beside(target, "replaced")).name} if is_work else {}
             if not is_same:

@@ -13,11 +13,17 @@ from .model_files import ModelFile, Synced, read_model
 
 CHANGED_AT = "(extract(epoch FROM updated_at) * 1000000)::bigint AS changed_at"
 TABLE_FILE = "(SELECT relfilenode::bigint FROM pg_class WHERE oid = 'semantic.views'::regclass) AS table_file"
-READ = f"SELECT view_name, yaml_hash, yaml_source, definition::text AS definition, {CHANGED_AT}, {TABLE_FILE} FROM semantic.views ORDER BY 1"
+# What the text of a row was before, each time by its digest. A restored database doesn't know what it has lost.
+PAST = """jsonb_build_object('_past', coalesce(views.definition->'_past', '[]')
+  || to_jsonb(md5(replace(coalesce(views.yaml_source, ''), chr(13) || chr(10), chr(10)))))"""
+READ = f"""
+SELECT view_name, yaml_hash, yaml_source, (definition - '_past')::text AS definition, (definition->'_past')::text AS past,
+  {CHANGED_AT}, {TABLE_FILE} FROM semantic.views ORDER BY 1
+"""
 WRITE = f"""
 INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)
 VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET
-  description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,
+  description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition || {PAST},
   yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()
 WHERE views.yaml_source IS NOT DISTINCT FROM $7 OR views.yaml_source = excluded.yaml_source
 RETURNING {CHANGED_AT}, {TABLE_FILE}
@@ -52,6 +58,11 @@ def text_of(row: Row) -> str:
 def is_older(row: Row | None, last: Synced | None) -> bool:
     """Only a database that was restored from a copy goes back in time; the file then holds what was lost there."""
     return bool(row and last and row["changed_at"] and last.changed_at and row["changed_at"] < last.changed_at)
+
+
+def followed(row: Row, digest: str) -> bool:
+    """Whether the row's text took the place of that one. Earlier versions noted nothing."""
+    return row["past"] is None or digest in row["past"]
 
 
 def read_stored(context: CallContext) -> dict[str, Row]:
