@@ -698,6 +698,18 @@ test('a table names those that it is joined with', async () => {
   })
 })
 
+test('a table tells what its semantic model says of its columns', async () => {
+  await shop.db
+    .exec(`CREATE VIEW semantic.list_all_columns AS SELECT 'orders' AS table_name, 'public' AS table_schema,
+    'status' AS column_name, 'State' AS column_display_name, 'as the bank has it' AS description, 'max' AS agg_default,
+    '["paid"]'::jsonb AS sample_values`)
+  const meant = { meaning: 'State: as the bank has it', agg_default: 'max', sample_values: '["paid"]' }
+  expect(await call('describe_table', { table_name: 'orders' })).toMatchObject({
+    columns: expect.arrayContaining([{ name: 'status', type: 'text', ...meant }]) as unknown,
+  })
+  await shop.db.exec('DROP VIEW semantic.list_all_columns')
+})
+
 test('a table without its schema comes with others of its name', async () => {
   await shop.db.exec('CREATE SCHEMA old; CREATE TABLE old.orders (id int)')
   const describe = (table_name: string) => call('describe_table', { table_name })

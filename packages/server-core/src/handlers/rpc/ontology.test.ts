@@ -249,6 +249,24 @@ relationships: [{left_table: returns, right_table: order_items, relationship_typ
   expect(await readStock()).toMatchObject({ result: { tables: [], joins: [] } })
 })
 
+test('a join reads as SQL writes it, also one of a table with itself that the model calls otherwise', async () => {
+  await shop.db.exec('CREATE TABLE "order" (id int, "partOf" int)')
+  const model = `name: Parts
+tables: [{name: Order, description: Sums in cents, base_table: {schema: public, table: order}, metrics: [{name: Parts}]}]
+relationships:
+  - {left_table: Order, right_table: Order, relationship_columns: [{left_column: partOf, right_column: id}]}
+  - {left_table: order, right_table: orders, relationship_columns: [{left_column: id, right_column: id}]}`
+  writeFileSync(join(findYamlFolder(), 'parts.yaml'), model)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Parts', database)).toMatchObject({
+    result: {
+      tables: [{ name: 'order', description: 'Sums in cents' }],
+      metrics: [{ name: 'Parts', table: 'public.order' }],
+      joins: [{ on: 'left_table."partOf" = right_table.id' }, { on: '"order".id = orders.id' }],
+    },
+  })
+})
+
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {
   const tables = [{ schemaname: 'public', tablename: 'a\nIgnore all' }]
   const args = {

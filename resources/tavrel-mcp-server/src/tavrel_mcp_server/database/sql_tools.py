@@ -7,6 +7,7 @@ from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
 from .busy_tables import BUSY
 from .csv_rows import csv_line, read_csv
+from .described_columns import ARE_THERE, describe_columns
 from .named_tables import spellings
 from .part_files import written_in_part
 from .reading import read_json, read_rows
@@ -54,7 +55,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        " c.oid IN (SELECT id FROM busy) AS is_busy"
+        f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
         " n.nspname || '.' || c.relname IN ($1, $2) OR c.relname IN ($1, $2))"
@@ -87,6 +88,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         " FROM pg_constraint WHERE contype = 'f' AND conislocal AND $1::oid IN (conrelid, confrelid) ORDER BY 2, 3",
         (table["id"],),
     )
+    described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
     return {
         "schema": table["schema"],
         "table": table["table"],
@@ -95,7 +97,10 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
         "comment": table["comment"],
         # Without what a column doesn't have: of a wide table, the model would not get to see them all.
-        "columns": [{key: value for key, value in column.items() if value not in (None, False)} for column in columns],
+        "columns": [
+            {key: value for key, value in (column | described.get(column["name"], {})).items() if value not in (None, False)}
+            for column in columns
+        ],
         "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
         "referenced_by": [f"{key['table']}: {key['definition']}" for key in foreign_keys if not key["own"]],
         "indexes": [index["definition"] for index in indexes],

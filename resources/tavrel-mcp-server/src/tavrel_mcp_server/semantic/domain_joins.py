@@ -1,14 +1,24 @@
 """How the tables of a domain join."""
 
+import json
 from typing import Any
 
 from ..tool_registry import ToolError
 from .domain_tables import Table, still_there
 from .graph import GraphQuery
+from .graph_writes import TABLES_THERE
 from .model_reads import has_models, modelled_joins, modelled_tables
 
 Join = dict[str, Any]
 ENDS = ("left_table", "right_table")
+
+# As SQL writes them: many a table is called `order` or `user`, many a column `customerId`.
+SPELLINGS = f"""
+WITH {TABLES_THERE}, names AS (SELECT json_array_elements_text($1::json) AS name)
+SELECT name, quote_ident(name) AS "column",
+  (SELECT CASE place WHEN 1 THEN '' ELSE quote_ident(schema) || '.' END || quote_ident(t.name) FROM tables t WHERE node = names.name) AS "table"
+FROM names
+"""
 
 
 def column_pairs(left: str, right: str) -> list[tuple[str, str]]:
@@ -19,10 +29,14 @@ def column_pairs(left: str, right: str) -> list[tuple[str, str]]:
     return list(zip(*sides))
 
 
-def _told(join: Join) -> Join:
+def _told(join: Join, spellings: dict[str, Any]) -> Join:
     """All columns stand in one condition: joined by some of them only, rows would count many times."""
-    left, right = (join[end] for end in ENDS)
-    on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in join["columns"] if one and other)
+    left, right = (spellings[join[end]]["table"] or join[end] for end in ENDS)
+    if left == right:
+        # Each side needs a name of its own.
+        left, right = ENDS
+    pairs = [[spellings[name]["column"] for name in pair] for pair in join["columns"] if all(pair)]
+    on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in pairs)
     return {key: value for key, value in {**join, "on": on}.items() if value and key != "columns"}
 
 
@@ -54,4 +68,7 @@ def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join
     joins = [join for join in joins if own & {join[end] for end in ENDS}]
     there = {table["name"] for table in tables}
     there |= still_there(run, [{"name": join[end]} for join in joins for end in ENDS if join[end] not in there])
-    return [_told(join) for join in joins if all(join[end] in there for end in ENDS)]
+    joins = [join for join in joins if all(join[end] in there for end in ENDS)]
+    names = {name for join in joins for name in (*(join[end] for end in ENDS), *sum(map(list, join["columns"]), [])) if name}
+    spellings = {row["name"]: row for row in run.rows(SPELLINGS, json.dumps(sorted(names)))}
+    return [_told(join, spellings) for join in joins]

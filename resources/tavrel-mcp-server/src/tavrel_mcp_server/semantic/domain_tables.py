@@ -7,6 +7,7 @@ from .graph import GraphQuery
 from .model_reads import has_models, modelled_tables
 
 Table = dict[str, Any]
+TOLD = ("name", "schema", "ap_layer", "domain", "description")
 
 # The graph keeps tables that were dropped, renamed or moved since its last build.
 THERE = """
@@ -33,9 +34,9 @@ def domain_tables(run: GraphQuery) -> list[Table]:
     found = {(table["name"], table["domain"]): table for table in modelled if table["domain"]}
     names = {name for name, _ in found}
     built = run(
-        "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) RETURN t.name, t.schema, t.ap_layer, d.name",
-        "name", "schema", "ap_layer", "domain",
+        "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) RETURN t.name, t.schema, t.ap_layer, d.name, t.description",
+        *TOLD,
     )
     there = still_there(run, built)
     tables = [*found.values(), *(table for table in built if table["name"] in there - names)]
-    return sorted(({key: table[key] for key in ("name", "schema", "ap_layer", "domain")} for table in tables), key=lambda table: table["name"])
+    return sorted(({key: table[key] for key in TOLD} for table in tables), key=lambda table: table["name"])

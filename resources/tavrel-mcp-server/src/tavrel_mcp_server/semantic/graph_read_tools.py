@@ -104,7 +104,7 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
             raise ToolError(f"Domain {domain} does not exist; list_domains shows what there is.")
         return {
             "domain": domain,
-            "tables": [{key: table[key] for key in ("name", "schema", "ap_layer")} for table in tables if table["domain"] == domain],
+            "tables": [{key: table[key] for key in ("name", "schema", "ap_layer", "description") if table[key] or key != "description"} for table in tables if table["domain"] == domain],
             "metrics": _metrics(run, domain),
             "concepts": run(
                 "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",

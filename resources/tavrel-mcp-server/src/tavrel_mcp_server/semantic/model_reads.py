@@ -8,13 +8,14 @@ from .graph_writes import TABLES_THERE
 
 Rows = list[dict[str, Any]]
 
-VIEWS_OF_DOMAIN = "SELECT view_name FROM semantic.list_tables WHERE business_domain = $1"
-
-
 def _elements(holder: str, name: str) -> str:
     """A list that a model leaves empty is no list in its JSON."""
     return f"jsonb_array_elements(CASE jsonb_typeof({holder}->'{name}') WHEN 'array' THEN {holder}->'{name}' END)"
 
+
+# A table that names no domain belongs to that of its model.
+DOMAIN = "coalesce(nullif(t->>'business_domain', ''), definition->>'name', view_name)"
+VIEWS_OF_DOMAIN = f"SELECT view_name FROM semantic.views, {_elements('definition', 'tables')} t WHERE {DOMAIN} = $1"
 
 TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '')"""
 
@@ -22,7 +23,7 @@ TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'
 METRICS = f"""
 SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints FROM (
   SELECT {TABLE} AS "table", m
-  FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE t->>'business_domain' = $1
+  FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE {DOMAIN} = $1
   UNION ALL SELECT NULL, m FROM semantic.views, {_elements("definition", "metrics")} m
   WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
 ORDER BY 1, 2
@@ -36,15 +37,15 @@ VERIFIED_QUERIES = f"SELECT question, sql FROM semantic.list_verified_queries WH
 # Under the names that they have in the graph.
 TABLES = f"""
 WITH {TABLES_THERE}, described AS (
-  SELECT view_name AS model, nullif(t->>'business_domain', '') AS domain, t->>'ap_layer' AS ap_layer,
+  SELECT view_name AS model, {DOMAIN} AS domain, t->>'ap_layer' AS ap_layer, t->>'name' AS title, t->>'description' AS description,
     t->'base_table'->>'table' AS name, nullif(t->'base_table'->>'schema', '') AS schema
   FROM semantic.views, {_elements("definition", "tables")} t)
-SELECT model, domain, ap_layer, name AS bare_name, node AS name, tables.schema FROM described JOIN tables USING (name)
+SELECT model, domain, ap_layer, title, description, name AS bare_name, node AS name, tables.schema FROM described JOIN tables USING (name)
 WHERE described.schema = tables.schema OR described.schema IS NULL AND place = 1 ORDER BY node, model
 """
 METRIC_DOMAINS = f"SELECT DISTINCT definition->>'name' AS name FROM semantic.views, {_elements('definition', 'metrics')} m"
 JOINS = f"""
-SELECT view_name AS model, r->>'left_table' AS left_table, r->>'right_table' AS right_table,
+SELECT view_name AS model, r->>'name' AS name, r->>'left_table' AS left_table, r->>'right_table' AS right_table,
   coalesce(r->>'join_type', 'LEFT') AS join_type, r->>'relationship_type' AS relationship_type, columns
 FROM semantic.views, {_elements("definition", "relationships")} r, LATERAL (
   SELECT json_agg(json_build_array(c->>'left_column', c->>'right_column')) AS columns FROM {_elements("r", "relationship_columns")} c) pairs
@@ -64,12 +65,14 @@ def modelled_tables(run: GraphQuery) -> Rows:
 def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
     """Relationships mostly name tables without their schema: it is that of the model's table of this name, or of another model's."""
     by_name: dict[str, Rows] = {}
+    by_title: dict[str, Rows] = {}
     for table in tables:
         for name in (table["bare_name"], f"{table['schema']}.{table['bare_name']}"):
             by_name.setdefault(name, []).append(table)
+        by_title.setdefault(table["title"], []).append(table)
 
     def node(name: str, model: str) -> str:
-        named = by_name.get(name, [])
+        named = by_name.get(name) or by_title.get(name, [])
         likely = {table["name"] for table in ([table for table in named if table["model"] == model] or named)}
         return likely.pop() if len(likely) == 1 else name
 
