@@ -569,6 +569,12 @@ test('knowledge is found by its words, within what the data source may see', asy
   writeFileSync(table, '客户,含义\nc1,别的')
   const next = await call('kb_add_document_from_file', { base_id, path: table, title: '客户字典' })
   expect(next.document_id).not.toBe(document_id)
+  // Without a title it is no newer text of either.
+  writeFileSync(table, '商品,含义\nc1,第三')
+  const third = await call('kb_add_document_from_file', { base_id, path: table })
+  expect([document_id, next.document_id]).not.toContain(third.document_id)
+  expect(await call('kb_add_document_from_file', { base_id, path: table })).toEqual(third)
+  await call('kb_delete_document', { document_id: third.document_id })
   await call('kb_delete_document', { document_id: next.document_id })
   await call('kb_delete_document', { document_id })
   // Japanese, as older programs write it.

@@ -175,12 +175,14 @@ def _holds(store, document_id: str, content: str) -> bool:
 def add_file(store, base_id: str, path: Path, content: str, title: str, tags: list[str] | None) -> dict[str, Any]:
     """A file that is added again takes the place of what it held before, which a search would find beside it."""
     title = safe_title(title, "")
-    before = store.execute(
+    known = store.execute(
         "SELECT * FROM documents WHERE base_id = ? AND source = ? AND doc_kind = 'file' ORDER BY title = ? DESC, position DESC",
         (base_id, str(path), title or path.name),
-    ).fetchone()
+    ).fetchall()
     # Exports and agents write one file again and again: another text under another title is another document.
-    if before is None or title not in ("", before["title"]) and not _holds(store, before["id"], content):
+    wanted = title or (path.name if len(known) > 1 else "")
+    before = next((each for each in known if wanted in ("", each["title"]) or _holds(store, each["id"], content)), None)
+    if before is None:
         return add_document(store, base_id, title or path.name, content, str(path), tags, "file")
     # Who names neither anew means those that it has.
     document = dict(before) | ({"title": title} if title else {}) | ({"tags": _as_text(tags)} if tags else {})
