@@ -103,7 +103,7 @@ test('what somebody else wrote into a file is not replaced unseen', async () => 
   await write('first\nsecond\nby hand')
   // Also not while the user looks at what would be replaced.
   const [other, args] = [contextOf(cwd), { path, content: 'new' }]
-  writeFileTool.preview!(args, other.session)
+  await writeFileTool.preview!(args, other.session)
   writeFileSync(join(cwd, path), 'first\nsecond\nby hand')
   await expect(writeFileTool.run(args, other)).rejects.toThrow('Read it again')
   expect(() => writeFileTool.preview!(args, other.session)).toThrow('Read it again')
