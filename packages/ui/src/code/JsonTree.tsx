@@ -1,8 +1,9 @@
 import { ExactNumber } from '@lumet/core/exact-json'
 import { ChevronRight } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { lookIntoText } from './look-into-text'
 
 export interface JsonTreeProps {
   data: unknown
@@ -26,8 +27,9 @@ interface JsonNodeProps {
 
 const MAX_CHILDREN = 200
 
-function JsonNode({ name, value, openLevels }: JsonNodeProps) {
+function JsonNode({ name, value: written, openLevels }: JsonNodeProps) {
   const { t } = useTranslation()
+  const value = useMemo(() => lookIntoText(written), [written])
   const [isOpen, setIsOpen] = useState(openLevels > 0)
   const [shown, setShown] = useState(MAX_CHILDREN)
   const label = name !== undefined && (

@@ -5,7 +5,6 @@ import { JsonTree } from '../code/JsonTree'
 import { SqlResultTable } from '../tables/SqlResultTable'
 import { CopyButton } from '../controls/CopyButton'
 import { detectLanguage } from '../lib/detect-language'
-import { expandJson } from '../lib/expand-json'
 import { getLanguageFromPath } from '../lib/file-kinds'
 import { usePlatform } from '../lib/platform-actions'
 import { readTerminalText } from '../lib/terminal-text'
@@ -75,7 +74,7 @@ function textOfData(data: OverlayData): string {
 function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpeners }) {
   switch (data.type) {
     case 'json':
-      return <JsonTree data={expandJson(data.data)} className="px-1.5 py-3" />
+      return <JsonTree data={data.data} className="px-1.5 py-3" />
     case 'sql-table':
       return (
         <>

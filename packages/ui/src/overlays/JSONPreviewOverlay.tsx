@@ -1,9 +1,7 @@
 import { writeExactJson } from '@lumet/core/exact-json'
 import { Braces } from 'lucide-react'
-import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { JsonTree } from '../code/JsonTree'
-import { expandJson } from '../lib/expand-json'
 import { PreviewFrame, type PreviewProps } from './PreviewFrame'
 import { PreviewHeaderBadge } from './PreviewHeader'
 
@@ -23,7 +21,6 @@ export function JSONPreviewOverlay({
   ...frame
 }: JSONPreviewOverlayProps) {
   const { t } = useTranslation()
-  const expanded = useMemo(() => expandJson(data), [data])
   return (
     <PreviewFrame
       {...frame}
@@ -34,7 +31,7 @@ export function JSONPreviewOverlay({
       error={error}
       errorTitle={t('preview.badJson')}
     >
-      {!error && <JsonTree data={expanded} className="p-4 pl-2" />}
+      {!error && <JsonTree data={data} className="p-4 pl-2" />}
     </PreviewFrame>
   )
 }
