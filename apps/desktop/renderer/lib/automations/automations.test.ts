@@ -53,6 +53,8 @@ test.each([
   ['30 7 * * 3', 'At 07:30 (weekday: 3)'],
   ['0 0 1 * *', 'Monthly on day 1 at 00:00'],
   ['0 0 1 6 *', '0 0 1 6 *'],
+  ['0 9 L * *', '0 9 L * *'],
+  ['*/45 * * * *', '*/45 * * * *'],
   ['0 9 * *', 'Invalid schedule'],
 ])('the schedule %s reads: %s', (expression, text) => {
   expect(describeCron(expression)).toBe(text)

@@ -17,13 +17,18 @@ export function describeCron(expression: string): string {
   if (isAny(...fields)) return i18n.t('automations.cronMinute')
   if (isAny(hour, day, month, weekday)) {
     const step = /^\*\/(\d+)$/.exec(minute)?.[1]
-    return step
-      ? i18n.t('automations.cronMinutes', { step })
-      : i18n.t('automations.cronHour', { minute: minute.padStart(2, '0') })
+    // Each hour begins anew.
+    if (step && 60 % Number(step) === 0) return i18n.t('automations.cronMinutes', { step })
+    return NUMBER.test(minute)
+      ? i18n.t('automations.cronHour', { minute: minute.padStart(2, '0') })
+      : expression
   }
   if (!NUMBER.test(minute) || !NUMBER.test(hour) || month !== '*') return expression
   const time = `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
-  if (day !== '*') return weekday === '*' ? i18n.t('automations.cronMonthly', { day, time }) : expression
+  if (day !== '*') {
+    const isDay = NUMBER.test(day) && weekday === '*'
+    return isDay ? i18n.t('automations.cronMonthly', { day, time }) : expression
+  }
   return Object.hasOwn(DAYS, weekday)
     ? i18n.t(DAYS[weekday as keyof typeof DAYS], { time })
     : i18n.t('automations.cronWeekday', { weekday, time })

@@ -19,6 +19,8 @@ export function summariseAutomation(automation: AutomationListItem): string {
     const time = next.toLocaleString(i18n.language, {
       weekday: 'short',
       ...(next.getTime() - Date.now() > SIX_DAYS_MS && { month: 'short', day: 'numeric' }),
+      // A leap day may be years away.
+      ...(next.getFullYear() !== new Date().getFullYear() && { year: 'numeric' }),
       hour: 'numeric',
       minute: '2-digit',
       timeZone: zone,
