@@ -1,5 +1,7 @@
+import { writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChannelEnvelope } from '../envelope'
+import { getChannelFile } from '../files/channel-files'
 import { PairingStore } from '../gates/pairing-store'
 import { aRecordingChannel } from '../testing/recording-channel'
 import { anEnvelope } from '../testing/try-channel'
@@ -222,6 +224,18 @@ test('a cleared conversation drops what waits, and gives up a turn that hangs', 
   expect(channel.router.getAll()).toMatchObject([{ sessionId: 'session-2' }])
   expect([channel.sent.length, channel.sessionGenerations.size]).toEqual([1, 0])
   vi.useRealTimers()
+})
+
+test('what waits from somebody who is taken off the list never runs', async () => {
+  const { bridge, answers, say, asked } = aSlowChannel({ senderPolicy: 'pairing', dispatchMode: 'followup' })
+  const store = new PairingStore('bot')
+  store.approve(store.createRequest('eve', 'Eve')!)
+  const said = [say('first', { senderId: 'eve' }), say('second', { senderId: 'eve' })]
+  await asked(1)
+  writeFileSync(getChannelFile('bot', '-allowlist.json'), '[]')
+  answers[0]!('Done')
+  await Promise.all(said)
+  expect(bridge.prompts).toHaveLength(1)
 })
 
 test('a failed turn is reported, and the next one runs', async () => {

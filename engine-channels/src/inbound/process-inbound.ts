@@ -100,7 +100,9 @@ async function dispatch(
   const generation = generationOf(channel, sessionId)
   const turn = queueTurn(channel, sessionId, async () => {
     endWatch()
-    const isStale = () => dropQueuedTurnIfStale(channel, sessionId, generation, envelope)
+    const isStale = () =>
+      dropQueuedTurnIfStale(channel, sessionId, generation, envelope) ||
+      dropTurnOfRemovedSender(channel, envelope)
     if (isStale()) return
     const context = isCommand ? [] : await claimContext(channel, envelope, sessionId, claimsContext)
     if (isStale()) return
@@ -163,6 +165,13 @@ function dropQueuedTurnIfStale(
     channel,
     `dropped queued turn from ${logId(senderId)} for session ${logId(sessionId)}: session was cleared before it ran (text: ${sanitizeLogText(text, 80)})`,
   )
+  return true
+}
+
+/** True when the operator has taken the sender off the list after the message had been let in. */
+function dropTurnOfRemovedSender(channel: ChannelBase, { senderId }: ChannelEnvelope): boolean {
+  if (channel.gate.isAllowed(senderId)) return false
+  logChannel(channel, `dropped queued turn from ${logId(senderId)}, who may not write any more`)
   return true
 }
 
