@@ -29,6 +29,8 @@ export interface StoredCredential {
   /** The servers that may get it; older ones don't say. */
   origins?: string[]
   refreshToken?: string
+  /** Of the server that gave the refresh token, which is for no other. */
+  tokenOrigin?: string
   expiresAt?: number
   idToken?: string
   tokenType?: string

@@ -13,5 +13,6 @@ test('a secret that a server refuses in the form goes into the header', async ()
   const grant = { tokenEndpoint: 'https://login.example/t', refreshToken: 'old', clientId: 'me' }
   expect(await refreshTokens({ ...grant, clientSecret: 's:1', provider: 'generic' })).toEqual({
     accessToken: 'new',
+    tokenOrigin: 'https://login.example',
   })
 })

@@ -14,7 +14,8 @@ export async function exchangeCodeForTokens(flow: OAuthExchange, code: string): 
     resource: flow.resource,
   }
   const answer = await postAsClient(flow.tokenEndpoint, fields, 'Token exchange failed')
-  return readTokens(answer, 'OAuth error', defaultLifetime(flow.provider))
+  const tokens = readTokens(answer, 'OAuth error', defaultLifetime(flow.provider))
+  return { ...tokens, tokenOrigin: new URL(flow.tokenEndpoint).origin }
 }
 
 export interface RefreshGrant {
@@ -35,7 +36,8 @@ export async function refreshTokens(grant: RefreshGrant): Promise<OAuthTokens> {
     resource: grant.resource,
   }
   const answer = await postAsClient(grant.tokenEndpoint, fields, 'Token refresh failed')
-  return readTokens(answer, 'OAuth refresh error', defaultLifetime(grant.provider))
+  const tokens = readTokens(answer, 'OAuth refresh error', defaultLifetime(grant.provider))
+  return { ...tokens, tokenOrigin: new URL(grant.tokenEndpoint).origin }
 }
 
 /** Some servers take a client's secret in a header only. They refuse it elsewhere before they look at the code. */

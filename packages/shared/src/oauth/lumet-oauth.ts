@@ -4,6 +4,7 @@ import { prepareMcpOAuth } from './prepare-mcp-oauth'
 import type { OAuthExchange, OAuthTokens } from './prepared-oauth-flow'
 import type { OAuthSessionContext } from './session-deeplink'
 import { signInHere, type SignInHereOptions } from './sign-in-here'
+import { TokenRefusedError } from './token-refusal'
 
 export interface McpOAuthClient {
   clientId: string
@@ -50,10 +51,14 @@ export class LumetOAuth {
 
   async refreshAccessToken(
     refreshToken: string,
-    client: McpOAuthClient,
+    { tokenOrigin, ...client }: McpOAuthClient & Pick<OAuthTokens, 'tokenOrigin'>,
     provider: OAuthExchange['provider'] = 'mcp',
   ): Promise<OAuthTokens> {
     const { token_endpoint: tokenEndpoint, wanted } = await this.getServerMetadata()
+    // The server may name another one at any time, which would get what the user was given by the former.
+    if (tokenOrigin && new URL(tokenEndpoint).origin !== tokenOrigin) {
+      throw new TokenRefusedError(`${this.config.mcpUrl} has people sign in at another server now`)
+    }
     const { resource } = wanted ?? {}
     return refreshTokens({ tokenEndpoint, refreshToken, ...client, resource, provider })
   }

@@ -22,6 +22,8 @@ export type OAuthExchange = Omit<PreparedOAuthFlow, 'authUrl' | 'state'>
 export interface OAuthTokens {
   accessToken: string
   refreshToken?: string
+  /** Of the server that gave them, where a source itself says who that is. */
+  tokenOrigin?: string
   /** Milliseconds since the epoch. */
   expiresAt?: number
   /** Who signed in, to be shown. */

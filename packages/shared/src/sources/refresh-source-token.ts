@@ -57,11 +57,12 @@ async function requestToken(source: LoadedSource, credential: StoredCredential):
     expiresAt: tokens.expiresAt,
     // A server that replaces it refuses the old one from now on.
     refreshToken: tokens.refreshToken ?? credential.refreshToken,
+    tokenOrigin: tokens.tokenOrigin,
   }
 }
 
 async function requestOAuthTokens(source: LoadedSource, credential: StoredCredential): Promise<OAuthTokens> {
-  const { refreshToken, clientId, clientSecret } = credential
+  const { refreshToken, tokenOrigin, clientId, clientSecret } = credential
   const { api, mcp } = source.config
   if (!refreshToken) throw new TokenRefusedError('There is no refresh token')
   const provider = detectOAuthProvider(source)
@@ -77,7 +78,7 @@ async function requestOAuthTokens(source: LoadedSource, credential: StoredCreden
   const url = (provider === 'generic' ? api?.baseUrl : mcp?.url) ?? ''
   return new LumetOAuth({ mcpUrl: url }).refreshAccessToken(
     refreshToken,
-    { clientId, clientSecret },
+    { clientId, clientSecret, tokenOrigin },
     provider,
   )
 }

@@ -211,6 +211,17 @@ test('one call signs the user in where the browser is on the same machine', asyn
   await expect(forgotten.authenticate()).rejects.toThrow('given up')
 })
 
+test('a refresh token goes to no other server than the one that gave it', async () => {
+  const login = { authorization_endpoint: `${origin}/go`, token_endpoint: `${origin}/token` }
+  answers = { '/.well-known/oauth-authorization-server': { body: login }, '/token': { body: RENEWED } }
+  const mcp = new LumetOAuth({ mcpUrl: `${origin}/mcp` })
+  const renew = (tokenOrigin: string) =>
+    mcp.refreshAccessToken('refresh-1', { clientId: 'mine', tokenOrigin })
+  await expect(renew('https://former.example')).rejects.toThrow('at another server now')
+  expect(seen.map(({ path }) => path)).not.toContain('/token')
+  expect(await renew(origin)).toMatchObject({ accessToken: 'second-token', tokenOrigin: origin })
+})
+
 test('an API renews its own token, and only a refusal makes the user sign in again', async () => {
   const source = await newSource('custom', {
     authType: 'bearer',

@@ -99,11 +99,11 @@ export async function exchangeAndStore(
   } catch (error) {
     return { success: false, error: errorText(error) || 'OAuth exchange failed' }
   }
-  const { accessToken, refreshToken, expiresAt, account } = tokens
+  const { accessToken, refreshToken, tokenOrigin, expiresAt, account } = tokens
   // The clients of these two belong to the installation, which may change them.
   const isOwnClient = flow.provider !== 'slack' && flow.provider !== 'microsoft'
   const client = isOwnClient ? { clientId: flow.clientId, clientSecret: flow.clientSecret } : {}
-  await completeSignIn(source, { value: accessToken, refreshToken, expiresAt, ...client })
+  await completeSignIn(source, { value: accessToken, refreshToken, tokenOrigin, expiresAt, ...client })
   return { success: true, email: account }
 }
 
