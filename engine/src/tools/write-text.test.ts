@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
 import { execFileSync } from 'node:child_process'
-import { linkSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -24,6 +24,12 @@ test('a file with other names stays one file, and a name may be as long as the d
     writeText(long, text, cwd)
     expect(readFileSync(long, 'utf8')).toBe(text)
   }
+})
+
+test('a working folder that was moved is not begun anew in its old place', () => {
+  const gone = join(homedir(), 'gone')
+  expect(() => writeText(join(gone, 'a.txt'), 'a', gone)).toThrow('does not exist')
+  expect(existsSync(gone)).toBe(false)
 })
 
 test('new files get the encoding of the settings, others keep theirs', () => {

@@ -49,6 +49,8 @@ function writeInPlace(path: string, data: string | Uint8Array): void {
 
 /** Replaces the file in one step where that can be done, the one behind a link included. */
 export function writeText(path: string, text: string, cwd: string): void {
+  // Who moved it looks for nothing where it was.
+  if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
   const data = encode(text, path, cwd)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
