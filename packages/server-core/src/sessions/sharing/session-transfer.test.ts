@@ -144,7 +144,7 @@ test('a session can go on from a summary alone', async () => {
   }
   const { sessionId } = await manager.importRemoteSessionTransfer(workspace.id, payload)
   expect(manager.getSessionPermissionModeState(sessionId)?.permissionMode).toBe('ask')
-  expect(await say(sessionId, 'And now?')).toContain('They talked of costs.')
+  expect(await say(sessionId, 'And now?')).toMatch(/They talked of costs\..*ask for them anew/s)
   await expect(
     manager.importRemoteSessionTransfer(workspace.id, { ...payload, summary: ' ' }),
   ).rejects.toThrow('Invalid remote session transfer payload')

@@ -200,6 +200,10 @@ export async function exportRemoteSessionTransfer(
   return { sourceSessionId: managed.id, name, sessionStatus, labels, permissionMode, summary }
 }
 
+/** Nothing here tells which data source was asked there. */
+const FIGURES_FROM_ELSEWHERE =
+  'Figures in this summary come from the data source of the earlier conversation, which may be another one than this session asks: ask for them anew rather than reuse them.'
+
 /** The new session's agent gets the summary with its first message. */
 export async function importRemoteSessionTransfer(
   context: SessionContext,
@@ -213,7 +217,7 @@ export async function importRemoteSessionTransfer(
   // Not its permission mode, which would become the whole app's.
   const { id } = await context.operations.createSession(workspaceId, { name, sessionStatus, labels })
   const managed = context.sessions.get(id)!
-  managed.transferredSessionSummary = summary.trim()
+  managed.transferredSessionSummary = `${summary.trim()}\n\n${FIGURES_FROM_ELSEWHERE}`
   managed.transferredSessionSummaryApplied = false
   context.persist(managed)
   await flushManagedSession(managed)
