@@ -103,15 +103,18 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const place = readPlace(params)
     if (!sessions.has(id) && !hasTranscript(id))
       throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
-    const session = Object.assign(sessions.get(id) ?? createSession(place, id), place)
+    const session = sessions.get(id) ?? createSession(place, id)
+    // A running turn ends where it began.
+    if (session.prompts.size > 0) chooseData(session, place)
+    else Object.assign(session, place)
 
     const transcript = session.scratch ?? openPresentTranscript(id)
     const lastPlace = transcript.records.findLast(({ subtype }) => subtype === 'session_place')
     const { cwd, workspacePath } = lastPlace?.systemPayload ?? {}
     const { LUMET_WORKSPACE_PATH = workspacePath } = process.env
-    if (cwd !== session.cwd || workspacePath !== LUMET_WORKSPACE_PATH) {
+    if (cwd !== place.cwd || workspacePath !== LUMET_WORKSPACE_PATH) {
       // A move is no activity: the session keeps its time.
-      transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
+      transcript.append(placeRecord(place.cwd, transcript.records.at(-1)?.timestamp))
     }
     session.modelId ??= getRecordedModel(transcript.records)
     // The model has loaded these once, and takes them for there.
@@ -145,7 +148,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
   }
 
   /** A running turn ends on the data that its model was told of, and its user asked for. */
-  function chooseData(session: EngineSession, choice: Pick<SessionPlace, 'dataSourceId' | 'database'>) {
+  function chooseData(session: EngineSession, choice: Partial<SessionPlace>) {
     session.lastPrompt = session.lastPrompt.then(() => Object.assign(session, choice))
   }
 

@@ -456,14 +456,18 @@ test("a session's database is asked on its own data source only", async () => {
   expect(results.map(({ content }) => content)).toEqual(expected)
 })
 
-test('a turn keeps to the data source that it began with, also for what is allowed later', async () => {
+test.each([
+  ['a turn keeps to the data source that it began with, also for what is allowed later', 'set_config_option'],
+  ['so it does when its session is loaded elsewhere meanwhile', 'load'],
+])('%s', async (_name, method) => {
   const place = { cwd, mcpServers: [warehouse], _meta: { data_source_id: 'ds-1' } }
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', place)
   const write = { name: 'mcp__tavrel__drop_table', arguments: { query: 'x' } }
   model.answers = [{ toolCalls: [write] }, {}, { toolCalls: [write] }]
-  const choose = { sessionId, configId: 'data_source_id', value: 'ds-2' }
+  const _meta = { data_source_id: 'ds-2' }
+  const choose = { sessionId, configId: 'data_source_id', value: 'ds-2', ...place, _meta }
   const isAsked = vi.waitFor(() => expect(engine.questions).toHaveLength(1))
-  const isChosen = isAsked.then(() => engine.peer.request('session/set_config_option', choose))
+  const isChosen = isAsked.then(() => engine.peer.request(`session/${method}`, choose))
   engine.answers = [isChosen.then(() => allow()), allow()]
   await say(engine, sessionId, 'Drop')
   await say(engine, sessionId, 'Drop again')
@@ -606,19 +610,18 @@ test('a file that the user changed while the engine was away is not written from
   const first = startEngine()
   const sessionId = await openSession(first)
   const write = (path: string) => ({ name: 'write_file', arguments: { path, content: 'Mine' } })
-  const toolCalls = [write('left.txt'), write('changed.txt')]
+  const toolCalls = ['left.txt', 'changed.txt', 'replaced.txt'].map(write)
+  writeFileSync(join(cwd, 'older.txt'), 'The user’s')
   model.answers = [{ toolCalls }]
   await say(first, sessionId, 'Write')
   await endEngine(first)
   writeFileSync(join(cwd, 'changed.txt'), 'The user’s')
+  renameSync(join(cwd, 'older.txt'), join(cwd, 'replaced.txt'))
   await engine.peer.request('session/load', { sessionId, cwd, mcpServers })
   model.answers = [{ toolCalls }]
   await say(engine, sessionId, 'Write again')
-  expect(model.requests.at(-1)!.messages.slice(-2)).toMatchObject([
-    { content: expect.stringContaining('Replaced') },
-    { content: expect.stringContaining('changed since you last saw it') },
-  ])
-  expect(readFileSync(join(cwd, 'changed.txt'), 'utf8')).toBe('The user’s')
+  const isKept = expect.stringContaining('changed since you last saw it') as unknown
+  expect(lastTexts().slice(-3)).toEqual([expect.stringContaining('Replaced'), isKept, isKept])
 })
 
 test('hooks hear of a session from its start to its end, and can refuse a call', async () => {

@@ -40,7 +40,9 @@ export function recallFiles(session: EngineSession, records: EngineRecord[]): vo
     }
   }
   for (const [path, time] of seenAt) {
-    const changedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
-    session.seenFiles.set(path, changedAt > time ? 'changed' : stampOf(path))
+    const stats = statSync(path, { throwIfNoEntry: false })
+    // Another file that was moved here may be older.
+    const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > time
+    session.seenFiles.set(path, isChanged ? 'changed' : stampOf(path))
   }
 }
