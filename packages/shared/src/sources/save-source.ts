@@ -7,7 +7,7 @@ import type { StoredCredential } from '../credentials/credential-types'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
 import { replaceStoredJson } from '../utils/stored-json'
-import { clearSourceCredentials, saveSourceCredential } from './source-credentials'
+import { clearSourceCredentials, listOrigins, saveSourceCredential } from './source-credentials'
 import { loadSourceConfig } from './source-folders'
 import { getSourcePath } from './source-paths'
 import type { FolderSourceConfig, LoadedSource, SourceGuide } from './source-types'
@@ -51,11 +51,16 @@ export function markSourceAuthenticated(workspaceRoot: string, slug: string): bo
   return true
 }
 
-/** Keeps what a sign-in brought where the source's servers look for it. Fails for a source that has gone meanwhile. */
+/** Keeps what a sign-in brought where the source's servers look for it. Fails for a source that has gone or moved meanwhile. */
 export async function completeSignIn(source: LoadedSource, credential: StoredCredential): Promise<void> {
   const { workspaceRootPath, config } = source
+  const present = loadSourceConfig(workspaceRootPath, config.slug)
   // A later source of that name would find the secret.
-  if (!loadSourceConfig(workspaceRootPath, config.slug)) throw new Error(`Source not found: ${config.slug}`)
+  if (!present) throw new Error(`Source not found: ${config.slug}`)
+  // It would take the place of the new server's own, and the source would pass as signed in.
+  if (String(listOrigins({ config: present })) !== String(listOrigins(source))) {
+    throw new Error(`${config.slug} leads to another server since this sign-in began. Sign in again`)
+  }
   await saveSourceCredential(source, credential)
   markSourceAuthenticated(workspaceRootPath, config.slug)
 }

@@ -211,6 +211,17 @@ test('one call signs the user in where the browser is on the same machine', asyn
   await expect(forgotten.authenticate()).rejects.toThrow('given up')
 })
 
+test('a sign-in that ends after the source has moved leaves that of its new server alone', async () => {
+  const source = await newSource('google', { googleService: 'drive' })
+  const flow = await prepareOAuth(source(), { callbackUrl: 'http://localhost:6477/callback' })
+  const former = source()
+  saveSourceConfig(root, { ...former.config, api: { ...former.config.api!, baseUrl: 'https://new.example' } })
+  await signInWithSecret(source(), 'new-token')
+  answers = { '/google': { body: TOKENS }, '/google-user': { body: {} } }
+  await expect(exchangeAndStore(former, flow, 'the-code')).rejects.toThrow('leads to another server')
+  expect((await loadSourceCredential(source()))?.value).toBe('new-token')
+})
+
 test('a refresh token goes to no other server than the one that gave it', async () => {
   const login = { authorization_endpoint: `${origin}/go`, token_endpoint: `${origin}/token` }
   answers = { '/.well-known/oauth-authorization-server': { body: login }, '/token': { body: RENEWED } }
