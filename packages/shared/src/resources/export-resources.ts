@@ -1,6 +1,6 @@
 import { isSecretName } from '@lumet/core/secret-names'
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { resolveAutomationsConfigPath } from '../automations/automations-path'
 import type { AutomationMatcher, WebhookAction } from '../automations/automations-schema'
 import { generateShortId } from '../automations/matcher-ids'
@@ -17,6 +17,7 @@ import { loadSourceConfig } from '../sources/source-folders'
 import { getSourcePath } from '../sources/source-paths'
 import { SOURCE_SLUG_REGEX } from '../sources/source-slug'
 import type { FolderSourceConfig } from '../sources/source-types'
+import type { BundleFile } from '../utils/bundle-file'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES } from '../utils/bundle-files'
 import { readJsonFileSync } from '../utils/json-files'
 import type {
@@ -72,9 +73,20 @@ function exportSources(rootPath: string, selection: Selection, warnings: string[
     const config = loadSourceConfig(rootPath, slug)
     if (!config) return skip('has invalid config')
     // The copies beside the settings hold the same secrets.
-    const files = collectDirectoryFiles(path).filter((file) => !/(^|\/)config\.json/i.test(file.relativePath))
+    const files = collectFiles(path, `Source '${slug}'`, warnings).filter(
+      (file) => !/(^|\/)config\.json/i.test(file.relativePath),
+    )
     return [{ slug, config: sanitizeSourceConfig(config, warnings), files }]
   })
+}
+
+/** A link would lead nowhere, or to what was not chosen. */
+function collectFiles(folder: string, label: string, warnings: string[]): BundleFile[] {
+  const links = readdirSync(folder, { withFileTypes: true, recursive: true })
+    .filter((entry) => entry.isSymbolicLink())
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)))
+  if (links.length > 0) warnings.push(`${label}: left out links (${links.join(', ')})`)
+  return collectDirectoryFiles(folder)
 }
 
 /** The source asks for its sign-in again where it arrives. */
@@ -130,7 +142,7 @@ function exportSkills(rootPath: string, selection: Selection, warnings: string[]
     }
     if (!isFolderName(slug)) return skip('has invalid slug format')
     if (!existsSync(join(folder, slug))) return skip('not found')
-    const files = collectDirectoryFiles(join(folder, slug))
+    const files = collectFiles(join(folder, slug), `Skill '${slug}'`, warnings)
     const hasText = files.some(({ relativePath }) => relativePath === 'SKILL.md')
     return hasText ? [{ slug, files }] : skip('missing SKILL.md')
   })

@@ -1,5 +1,5 @@
 import type { ExportResult, ResourceImportResult } from '@lumet/shared/resources/resource-types'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
@@ -58,6 +58,7 @@ beforeAll(() => {
   write('from/sources/crm/guide.md', '# CRM')
   write('from/skills/report/SKILL.md', '---\nname: Report\ndescription: Reports\n---\nReport.')
   write('from/skills/empty/notes.txt', '')
+  symlinkSync('../empty/notes.txt', join(workspaces, 'from/skills/report/more.txt'))
   write('from/automations.json', {
     version: 2,
     automations: { TodoStateChange: [{ id: 'a1', name: 'Tell', actions: [webhook] }] },
@@ -75,6 +76,7 @@ test('resources move to another workspace without their secrets', async () => {
     "Source 'crm': hid a secret in mcp.args",
     "Source 'crm': hid a secret in api.renewEndpoint.headers",
     "Skill 'empty' missing SKILL.md, skipping",
+    "Skill 'report': left out links (more.txt)",
     "Automation 'Tell': stripped webhook auth credentials",
     "Automation 'Tell': stripped webhook header 'Authorization'",
     "Automation 'Tell': hid a secret in the webhook's url",
