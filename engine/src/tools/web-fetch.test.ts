@@ -38,6 +38,15 @@ test('a page of a host that the user agreed to leads to no other', async () => {
   await expect(webFetchTool.run({ url }, context)).rejects.toThrow('leads to another site')
 })
 
+test.each([
+  ['https://Example.com/a?b', 'https://Example.com/a?b'],
+  // The first letters are Cyrillic.
+  ['https://раураl.com/login', 'https://раураl.com/login → xn--l-7sba6dbr.com'],
+  ['http://2130706433/', 'http://2130706433/ → 127.0.0.1'],
+])('who agrees to %s sees where it leads', (url, shown) => {
+  expect(webFetchTool.title({ url })).toBe(shown)
+})
+
 test('of a page, the text is left, with the addresses of its links', () => {
   const page = `<!doctype html><title>Shop</title><style>a { color: red }</style><!-- <p>old</p> -->
     <h1>Prices</h1><script>if (a < b) document.write('<p>ad</p>')</script>

@@ -13,13 +13,20 @@ const MAX_PAGE_BYTES = 10 * 1024 * 1024
 
 const siteOf = (url: string) => new URL(url).host.replace(/^www\./, '')
 
+/** Letters of other alphabets look like those of a site that the user knows, so the name that is looked up stands beside them. */
+function showAddress(url: string): string {
+  if (!URL.canParse(url)) return url
+  const { host } = new URL(url)
+  return url.toLowerCase().includes(host) ? url : `${url} → ${host}`
+}
+
 export const webFetchTool = defineTool({
   name: 'web_fetch',
   kind: 'fetch',
   ruleNames: ['WebFetch'],
   description: 'Fetches a page or file from the web and gives its text.',
   args: z.object({ url: z.url({ protocol: /^https?$/ }) }),
-  title: ({ url }) => url,
+  title: ({ url }) => showAddress(url),
   target: ({ url }) => new URL(url).host,
   async run({ url }, { session, signal }) {
     // The user agreed to one host, not to wherever it leads: into the own network, or on with what the address says.
