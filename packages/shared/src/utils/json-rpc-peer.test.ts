@@ -46,7 +46,10 @@ test('messages arrive whole and in order, whatever the pieces and whatever stand
   const split = Buffer.from('{"jsonrpc":"2.0","method":"step","params":{"n":"ü"}}\n')
   for (const byte of split) toClient.write(Buffer.from([byte]))
   expect(await client.request('run')).toBe('done')
-  expect(seen).toEqual([...Array(500).keys(), 'ü'])
+  // Without the end of its line.
+  toClient.end('{"jsonrpc":"2.0","method":"step","params":{"n":"last"}}')
+  await client.closed
+  expect(seen).toEqual([...Array(500).keys(), 'ü', 'last'])
   expect(problems).toHaveLength(1)
 })
 

@@ -145,7 +145,14 @@ export function openJsonRpcPeer(options: JsonRpcPeerOptions): JsonRpcPeer {
       if (line !== '') receive(line)
     }
   })
-  for (const event of ['end', 'close', 'error']) input.on(event, end)
+  // A script may leave out the end of its last line. What a killed program left there is no whole message.
+  input.on('end', () => {
+    const line = partialLine.join('').trim()
+    if (!line.endsWith('}')) return end()
+    receive(line)
+    setImmediate(end)
+  })
+  for (const event of ['close', 'error']) input.on(event, end)
   for (const event of ['close', 'error']) output.on(event, end)
 
   return {
