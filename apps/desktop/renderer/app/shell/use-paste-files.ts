@@ -1,5 +1,6 @@
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
+import { getPastedFiles } from '@/lib/composer/attachment-files'
 import { hasOpenOverlay } from '@/lib/focus/open-overlays'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
@@ -9,7 +10,7 @@ export function usePasteFiles(): void {
   const store = useStore()
   useEffect(() => {
     const onPaste = (event: ClipboardEvent) => {
-      const files = [...(event.clipboardData?.files ?? [])]
+      const files = event.clipboardData ? getPastedFiles(event.clipboardData) : []
       if (files.length === 0 || hasOpenOverlay() || isWriting(document.activeElement)) return
       event.preventDefault()
       const sessionId = store.get(focusedSessionIdAtom)

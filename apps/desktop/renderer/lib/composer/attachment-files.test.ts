@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { inferFileAttachmentMetadata, namePastedFiles, sortFilesForAttachmentInput } from './attachment-files'
+import {
+  getPastedFiles,
+  inferFileAttachmentMetadata,
+  namePastedFiles,
+  sortFilesForAttachmentInput,
+} from './attachment-files'
 
 test.each([
   ['pasted-image-1.png', '', 'image', 'image/png'],
@@ -33,4 +38,14 @@ test('pasted pictures without a name of their own get numbers that no other atta
     'pasted-image-5.svg+xml',
     'pasted-image-6.png',
   ])
+})
+
+test.each([
+  ['cells of a spreadsheet', 'image.png', 'a\t1', '<table><td>a<td>1</table>', 0],
+  ['a picture of a page', 'image.png', '', '<img>', 1],
+  ['a file', 'cells.png', 'cells.png', '<table>', 1],
+])('of %s, so many files are pasted', (_, name, text, html, count) => {
+  const files = [new File(['a'], name)] as unknown as FileList
+  const getData = (type: string) => (type === 'text/html' ? html : text)
+  expect(getPastedFiles({ files, getData })).toHaveLength(count)
 })

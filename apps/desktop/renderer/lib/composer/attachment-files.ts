@@ -60,6 +60,16 @@ export function getNextPastedNumber(
 /** Browsers name a copied picture alike, or not at all. */
 const USELESS_NAMES = ['', 'image.png', 'image.jpg', 'blob']
 
+/** The files of a paste. Spreadsheets add a picture of the copied cells, in whose place the figures themselves are pasted. */
+export function getPastedFiles(clipboard: Pick<DataTransfer, 'files' | 'getData'>): File[] {
+  const files = [...clipboard.files]
+  const isOfCells =
+    files.every(({ name }) => USELESS_NAMES.includes(name)) &&
+    clipboard.getData('text/plain').trim() !== '' &&
+    /<table\b/i.test(clipboard.getData('text/html'))
+  return isOfCells ? [] : files
+}
+
 /** The names under which pasted files are attached, in their order. */
 export function namePastedFiles(
   files: readonly Pick<File, 'name' | 'type'>[],

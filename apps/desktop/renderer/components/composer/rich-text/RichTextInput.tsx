@@ -3,6 +3,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { cn } from '@lumet/ui/lib/cn'
 import type { ClipboardEvent, ComponentProps, DragEvent, KeyboardEvent, Ref } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getPastedFiles } from '@/lib/composer/attachment-files'
 import { getSelectedBadgeText, leaveBadges } from './editable-content'
 import './rich-text.css'
 import type { RichTextInputHandle } from './rich-text-input-handle'
@@ -13,6 +14,8 @@ import { useSelectedBadges } from './use-selected-badges'
 
 /** More lines than these are no part of a message that one still reads while writing it. */
 const LONG_TEXT_LINE_THRESHOLD = 100
+/** Of a longer one, such as an export in a single line, the field would take seconds for each key. */
+const LONG_TEXT_LENGTH = 50_000
 
 export interface RichTextInputProps extends Omit<
   ComponentProps<'div'>,
@@ -68,13 +71,14 @@ export function RichTextInput({
 
   const handlePaste = (event: ClipboardEvent<HTMLDivElement>) => {
     const { clipboardData } = event
-    if (clipboardData.files.length > 0 && onPaste) {
+    if (onPaste && getPastedFiles(clipboardData).length > 0) {
       event.preventDefault()
       onPaste(event)
       return
     }
     const text = clipboardData.getData('text/plain')
-    if (onLongTextPaste && text.split('\n').length > LONG_TEXT_LINE_THRESHOLD) {
+    const isLong = text.length > LONG_TEXT_LENGTH || text.split('\n').length > LONG_TEXT_LINE_THRESHOLD
+    if (onLongTextPaste && isLong) {
       event.preventDefault()
       onLongTextPaste(text)
     }
