@@ -15,6 +15,7 @@ const SESSIONS = [
   { id: 'orders', name: 'Orders', lastMessageAt: 3 },
   { id: 'returns', name: 'Returns', lastMessageAt: 9 },
   { id: 'old', name: 'Old', lastMessageAt: 5, isArchived: true },
+  { id: 'helper', name: 'An edit', lastMessageAt: 6, hidden: true },
 ]
 
 let telegram: TelegramServer

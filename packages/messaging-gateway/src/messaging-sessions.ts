@@ -8,6 +8,8 @@ export interface ChatSession {
 
 export interface ListedSession extends ChatSession {
   isArchived?: boolean
+  /** Works behind a page of the app. */
+  hidden?: boolean
   lastMessageAt?: number
 }
 

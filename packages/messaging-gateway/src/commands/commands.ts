@@ -137,7 +137,7 @@ export class Commands {
   private async getRecentSessions(): Promise<ListedSession[]> {
     const sessions = await this.sessions.listSessions(this.workspaceId)
     return sessions
-      .filter(({ isArchived }) => !isArchived)
+      .filter(({ isArchived, hidden }) => !isArchived && !hidden)
       .sort((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0))
       .slice(0, RECENT_SESSIONS)
   }
