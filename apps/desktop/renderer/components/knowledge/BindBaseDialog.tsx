@@ -5,6 +5,7 @@ import type { KbBase } from '@/lib/warehouse/kb-tools'
 import { useKbChange } from './use-kb-change'
 
 export interface BindBaseDialogProps {
+  /** As it is now: somebody else may bind it meanwhile. */
   base: KbBase
   onClose: () => void
 }
@@ -13,14 +14,13 @@ export interface BindBaseDialogProps {
 export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
   const dataSources = useDataSources()
   const { isBusy, change } = useKbChange()
-  const [keys, setKeys] = useState(base.datasource_keys ?? [])
-  const toggle = (id: string) => setKeys(keys.includes(id) ? keys.filter((key) => key !== id) : [...keys, id])
+  const [toggled, setToggled] = useState<ReadonlyMap<string, boolean>>(new Map())
+  const stored = base.datasource_keys ?? []
+  const isBound = (id: string) => toggled.get(id) ?? stored.includes(id)
 
   const save = async () => {
     // One that is gone can't be unticked, and would hide the base from every chat. No list may only mean a failed load.
-    const chosen = dataSources?.length
-      ? dataSources.map(({ id }) => id).filter((id) => keys.includes(id))
-      : keys
+    const chosen = dataSources?.length ? dataSources.map(({ id }) => id).filter(isBound) : stored
     const args = { base_id: base.id, datasource_keys: chosen }
     const describe = () => (chosen.length > 0 ? `已绑定 ${chosen.length} 个数据源` : '已改为全局可见')
     if (await change('kb_set_base_datasource_keys', args, describe)) onClose()
@@ -40,7 +40,11 @@ export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
       <div className="-mx-2 flex max-h-72 flex-col overflow-y-auto">
         {dataSources?.map(({ id, name }) => (
           <label key={id} className="flex items-center gap-2.5 rounded-md px-2 py-1.5 hover:bg-foreground/4">
-            <input type="checkbox" checked={keys.includes(id)} onChange={() => toggle(id)} />
+            <input
+              type="checkbox"
+              checked={isBound(id)}
+              onChange={({ target }) => setToggled(new Map(toggled).set(id, target.checked))}
+            />
             <span className="truncate">{name}</span>
           </label>
         ))}

@@ -71,7 +71,7 @@ export function KnowledgeBaseListPanel() {
       {bound && (
         <BindBaseDialog
           key={bound.id}
-          base={bound}
+          base={bases.find(({ id }) => id === bound.id) ?? bound}
           // It may end saving when that of another one is open.
           onClose={() => setBound((shown) => (shown === bound ? undefined : shown))}
         />

@@ -1,5 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
+import { KNOWLEDGE_BASE } from '@lumet/shared/protocol/contracts/knowledge-base'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { createWorkspace, startServer, type Running } from '../../../../../tests/running-server'
@@ -116,4 +120,33 @@ test('a user keeps a knowledge base and tries what is found in it', async () => 
   await page.getByText('1 个知识库').waitFor()
   expect(await button('录入文档').count()).toBe(0)
   expect(pageErrors).toEqual([])
+})
+
+test('what two people bind a knowledge base to at a time holds for both', async () => {
+  const { server } = running
+  const colleague = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  const kb = (tool: string, args = {}) => invoke(colleague, KNOWLEDGE_BASE.callTavrelKbTool, tool, args)
+  const add = async (name: string) => {
+    const connection = { host: name, port: 5432, user: 'ann', password: 'x', database: 'shop' }
+    return (await invoke(colleague, DATA_SOURCES.createTavrelDataSource, { name, ...connection })).id
+  }
+  const sources = [await add('North'), await add('South'), await add('West')]
+  const { base_id } = ((await kb('kb_create_base', { name: 'Terms' })) as { data: { base_id: string } }).data
+  const bind = (datasource_keys: string[]) => kb('kb_set_base_datasource_keys', { base_id, datasource_keys })
+  await bind(sources.slice(0, 1))
+  const { page } = await openAppPage({ server, workspaceId })
+  await page.getByRole('button', { name: 'Knowledge base', exact: true }).click()
+  await page.getByRole('button', { name: /绑定数据源.*Terms/ }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('West').check()
+  await bind(sources.slice(1, 2))
+  await expect.poll(() => dialog.getByLabel('South').isChecked()).toBe(true)
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  expect(await kb('kb_list_bases')).toMatchObject({
+    data: expect.arrayContaining([
+      expect.objectContaining({ id: base_id, datasource_keys: sources.slice(1) }),
+    ]) as unknown,
+  })
+  colleague.destroy()
 })
