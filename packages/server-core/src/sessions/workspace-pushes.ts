@@ -4,6 +4,7 @@ import type { Push } from '@lumet/shared/protocol/contract'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import { AUTOMATIONS } from '@lumet/shared/protocol/contracts/automations'
 import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
+import { KNOWLEDGE_BASE } from '@lumet/shared/protocol/contracts/knowledge-base'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
 import { PERMISSIONS } from '@lumet/shared/protocol/contracts/permissions'
@@ -99,6 +100,11 @@ export function pushLlmConnectionsChanged(context: Context): void {
 /** An agent notes there what it learns of the user. */
 export function pushPreferencesChanged(context: Context): void {
   pushToAll(context, APP_SETTINGS.onPreferencesChanged)
+}
+
+/** An agent has changed a knowledge base. */
+export function pushKnowledgeChanged(context: Context): void {
+  pushToAll(context, KNOWLEDGE_BASE.onTavrelKbChanged)
 }
 
 export function pushAppThemeChanged(context: Context, theme: ThemeOverrides | null): void {

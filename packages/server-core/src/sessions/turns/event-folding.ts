@@ -9,6 +9,7 @@ import { showBrowserControl } from '../browser/browser-control'
 import { applyEvent, flushDelta, pushEvents, queueDelta } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { pushKnowledgeChanged } from '../workspace-pushes'
 import { nameArguments } from './argument-names'
 import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
@@ -27,6 +28,8 @@ import {
   toWaitingEvent,
   type AgentEvent,
 } from './translate-agent-events'
+
+const CHANGES_KNOWLEDGE = /^mcp__tavrel__kb_(?!list_|search)/
 
 const TASK_OUTPUT_LIFETIME_MS = 60 * 60 * 1000
 
@@ -128,6 +131,7 @@ async function foldToolResult(
     ? undefined
     : await resolveToolDisplayMeta(event.toolName ?? 'unknown', undefined, managed.workspace.rootPath)
   applyToolEvent(context, managed, toToolResultEvent(event, displayMeta))
+  if (CHANGES_KNOWLEDGE.test(event.toolName ?? '')) pushKnowledgeChanged(context)
   context.persist(managed)
 }
 

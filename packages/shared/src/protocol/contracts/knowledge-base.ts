@@ -44,6 +44,6 @@ export const KNOWLEDGE_BASE = {
   >('tavrel:kb:getSessionCitations'),
   /** Another window has changed what is pinned to a session. */
   onTavrelKbSessionCitationsChanged: push<[sessionId: string]>('tavrel:kb:sessionCitationsChanged'),
-  /** Another window has changed a knowledge base. */
+  /** Another window or an agent has changed a knowledge base. */
   onTavrelKbChanged: push<[]>('tavrel:kb:changed'),
 }
