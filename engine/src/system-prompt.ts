@@ -48,6 +48,9 @@ function languageRule(session: EngineSession): string {
     : ''
 }
 
+/** A skill may come with a folder from elsewhere: further lines would pass for words of this prompt. */
+const inOneLine = (text: string) => text.replace(/\s*[\n\r\u2028\u2029]\s*/g, ' ')
+
 export interface PromptFacts {
   isDesktop: boolean
   skills: LoadedSkill[]
@@ -66,7 +69,7 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
     `Commands run, and relative paths begin, in ${session.cwd}\nPlatform: ${process.platform}`,
     skills.length > 0
       ? `Skills, each a set of instructions; read its SKILL.md before you do what it is for:\n${skills
-          .map(({ slug, metadata, path }) => `- ${slug} (${path}): ${metadata.description}`)
+          .map(({ slug, metadata, path }) => inOneLine(`- ${slug} (${path}): ${metadata.description}`))
           .join('\n')}`
       : '',
     readMemory(session, memory.userMemoryFile),
