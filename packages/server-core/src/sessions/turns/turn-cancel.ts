@@ -1,6 +1,5 @@
-import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
-import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { pushEvents, pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -21,35 +20,40 @@ function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'messag
   return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
 }
 
-/** What waited goes back into one composer: that of the writer's page, or of the next one that opens. */
-function tellOfInterruption(
+/**
+ * What waited goes back into the composers where it was written: on a shared server, somebody else may have stopped the
+ * turn. What was written on no page that is still there goes to whoever stops, or to the next page that opens.
+ */
+function giveBack(
   context: SessionContext,
   managed: ManagedSession,
-  event: EventOf<'interrupted'>,
-  writer: string | undefined,
-): void {
-  const { queuedMessages } = event
-  if (!queuedMessages) return pushEvents(context, managed, event)
-  const toldAll = { ...event, queuedMessages: undefined }
-  if (!writer) {
-    const files = event.withdrawn?.flatMap(({ attachments = [] }) => attachments)
-    giveBackAsDraft(managed.id, queuedMessages, files)
-    return pushEvents(context, managed, toldAll)
-  }
-  const workspaceId = managed.workspace.id
-  const toldOthers = { ...toldAll, sessionId: managed.id, workspaceId }
-  context.eventSink?.(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude: writer }, toldOthers)
-  pushToWriter(context, managed, writer, event)
-}
-
-/** The page that what waited goes back to when the stop comes from a messenger: best the one where it was written. */
-function findWriter(
-  { pickClient, originClients }: SessionContext,
-  { id, workspace }: ManagedSession,
+  messages: readonly Message[],
   queue: readonly QueuedMessageEntry[],
-): string | undefined {
-  const written = queue.findLast(({ eventClientId }) => eventClientId)
-  return pickClient(workspace.id, written?.eventClientId ?? originClients.get(id))
+  clientId: string | undefined,
+): void {
+  const { pickClient, originClients } = context
+  const { id, workspace } = managed
+  const findWriter = ({ eventClientId }: QueuedMessageEntry): string | undefined => {
+    const present = pickClient(workspace.id, eventClientId ?? originClients.get(id))
+    return clientId && (!eventClientId || present !== eventClientId) ? clientId : present
+  }
+  const writers = new Map<string | undefined, QueuedMessageEntry[]>()
+  for (const entry of queue) {
+    const writer = findWriter(entry)
+    writers.set(writer, [...(writers.get(writer) ?? []), entry])
+  }
+  for (const [writer, own] of writers) {
+    const event = describeInterruption(messages, own, { silent: true, timestamp: 0 })
+    const { queuedMessages, withdrawn } = event
+    if (!queuedMessages) continue
+    if (writer) pushToWriter(context, managed, writer, event)
+    else
+      giveBackAsDraft(
+        id,
+        queuedMessages,
+        withdrawn?.flatMap(({ attachments = [] }) => attachments),
+      )
+  }
 }
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
@@ -88,11 +92,13 @@ export async function cancelProcessing(
       managed.tellOfStop = undefined
       queue.unshift(...withdrawPlan(managed))
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
-      const interrupted = describeInterruption(managed.messages, queue, options)
-      managed.messages = foldEvent(managed.messages, interrupted)
+      const { messages } = managed
+      const interrupted = describeInterruption(messages, queue, options)
+      managed.messages = foldEvent(messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)
-      tellOfInterruption(context, managed, interrupted, clientId ?? findWriter(context, managed, queue))
+      pushEvents(context, managed, { ...interrupted, queuedMessages: undefined })
+      giveBack(context, managed, messages, queue, clientId)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }

@@ -265,29 +265,34 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
 })
 
-test('a stop from a messenger gives what waits back to the window that wrote it, and to no other', async () => {
-  const { manager } = server
-  const managed = await open()
-  const { eventSink, pickClient } = manager.context
-  const told: unknown[] = []
-  manager.context.pickClient = (_, preferred) => preferred
-  manager.context.eventSink = (push, target, ...args) => {
-    const [{ type, queuedMessages }] = args as unknown as [{ type: string; queuedMessages?: string[] }]
-    if (type === 'interrupted') told.push([target, queuedMessages])
-    eventSink!(push, target, ...args)
-  }
-  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
-  void manager.sendMessage(managed.id, 'Talk')
-  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
-  await manager.deliverMessage(managed.id, 'Later', undefined, undefined, undefined, 'ana')
-  await manager.cancelProcessing(managed.id)
-  await isOver()
-  expect(told).toEqual([
-    [{ to: 'workspace', workspaceId: server.workspace.id, exclude: 'ana' }, undefined],
-    [{ to: 'client', clientId: 'ana' }, ['Later']],
-  ])
-  Object.assign(manager.context, { eventSink, pickClient })
-})
+test.each([undefined, 'bo'])(
+  'what waits goes back to the windows that wrote it, also if %s stops',
+  async (stopper) => {
+    const { manager } = server
+    const managed = await open()
+    const { eventSink, pickClient } = manager.context
+    const told: unknown[] = []
+    manager.context.pickClient = (_, preferred) => (preferred === 'gone' ? 'ana' : preferred)
+    manager.context.eventSink = (push, target, ...args) => {
+      const [{ type, queuedMessages }] = args as unknown as [{ type: string; queuedMessages?: string[] }]
+      if (type === 'interrupted') told.push([target, queuedMessages])
+      eventSink!(push, target, ...args)
+    }
+    answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+    void manager.sendMessage(managed.id, 'Talk')
+    await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+    for (const [text, writer] of Object.entries({ Later: 'ana', 'And this': 'bo', Last: 'gone' }))
+      await manager.deliverMessage(managed.id, text, undefined, undefined, undefined, writer)
+    await manager.cancelProcessing(managed.id, false, stopper)
+    await isOver()
+    expect(told).toEqual([
+      [{ to: 'workspace', workspaceId: server.workspace.id }, undefined],
+      [{ to: 'client', clientId: 'ana' }, stopper ? ['Later'] : ['Later', 'Last']],
+      [{ to: 'client', clientId: 'bo' }, stopper ? ['And this', 'Last'] : ['And this']],
+    ])
+    Object.assign(manager.context, { eventSink, pickClient })
+  },
+)
 
 test('what was said is known after a stop, however early it came', async () => {
   const { manager } = server
