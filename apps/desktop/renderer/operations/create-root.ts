@@ -22,7 +22,7 @@ import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
 import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { createWindowDrafts } from '@/lib/storage/window-drafts'
+import { createWindowDrafts, getDraftWriter } from '@/lib/storage/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
   const root: Root = {
@@ -32,7 +32,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     drafts: new SessionDrafts(
       api,
       createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
-      api.isServerElsewhere(),
+      api.isServerElsewhere() ? getDraftWriter() : undefined,
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },

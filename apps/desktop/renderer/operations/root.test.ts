@@ -1,5 +1,9 @@
 import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
-import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import {
+  ANY_WRITER,
+  type DraftAttachmentRef,
+  type SessionDraft,
+} from '@lumet/shared/config/drafts/draft-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
@@ -717,13 +721,20 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   vi.useFakeTimers()
   const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
   const ofWindow = playWindow()
-  const before = new SessionDrafts(server, ofWindow, true)
+  const before = new SessionDrafts(server, ofWindow, 'ana')
   before.setText('s', 'Mine')
   await vi.advanceTimersByTimeAsync(1000)
-  server.getAllDrafts = vi.fn(async () => ({ s: { text: 'Theirs' } }))
-  const after = new SessionDrafts(server, ofWindow, true)
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Mine', writer: 'ana' })
+  const theirs = { text: 'Theirs', writer: 'bo' }
+  server.getAllDrafts = vi.fn(async () => ({
+    s: theirs,
+    t: theirs,
+    back: { text: 'Back', writer: ANY_WRITER },
+  }))
+  const after = new SessionDrafts(server, ofWindow, 'ana')
   await after.load()
-  expect(after.getText('s')).toBe('Mine')
+  await after.catchUp()
+  expect(['s', 't', 'back'].map(after.getText)).toEqual(['Mine', '', 'Back'])
 
   // Sent from another machine, it doesn't come back.
   server.getAllDrafts = vi.fn(async () => ({}))
@@ -731,7 +742,7 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   const later = new SessionDrafts(
     { ...server, getSessionMessages: async () => session('s', { messages }) },
     ofWindow,
-    true,
+    'ana',
   )
   await later.load()
   expect(later.getText('s')).toBe('')

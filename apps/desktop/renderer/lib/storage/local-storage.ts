@@ -20,6 +20,7 @@ export const KEYS = {
   lastSettingsSubpage: 'last-settings-subpage',
   workspaceUrl: 'workspace-url',
   windowDrafts: 'window-drafts',
+  draftWriter: 'draft-writer',
   sqlText: 'sql-text',
   yamlEdits: 'yaml-edits',
 

@@ -1,4 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
+import { ANY_WRITER } from '@lumet/shared/config/drafts/draft-types'
 import { loadDraftsData, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
@@ -35,10 +36,11 @@ export async function keepWhileGivenBack(
 /** For when no window is open that could take it back: the next one finds it in the chat's composer. */
 export function giveBackAsDraft(sessionId: string, texts: string[], files: StoredAttachment[] = []): void {
   try {
-    const { text = '', attachments = [] } = loadDraftsData()[sessionId] ?? {}
+    const { text = '', attachments = [], writer } = loadDraftsData()[sessionId] ?? { writer: ANY_WRITER }
     setSessionDraft(sessionId, {
       text: [text, ...texts].filter(Boolean).join('\n\n'),
       attachments: [...attachments, ...files.map(({ storedPath: path, name }) => ({ path, name }))],
+      writer,
     })
   } catch (error) {
     log.error(`What session ${sessionId} gives back could not be kept as a draft:`, error)

@@ -31,4 +31,9 @@ export interface LeavingMessage {
 export interface SessionDraft {
   text: string
   attachments?: DraftAttachmentRef[]
+  /** Who typed it, of several people on one server. None for whoever sits at the server's own machine. */
+  writer?: string
 }
+
+/** The writer of what a server gives back while no page is open. */
+export const ANY_WRITER = 'anybody'

@@ -14,6 +14,7 @@ const isDraftsFile = (value: unknown): value is z.infer<typeof DraftsFileSchema>
 const StoredDraftSchema = z.object({
   text: z.string(),
   attachments: z.array(z.unknown()).optional().catch([]),
+  writer: z.string().optional().catch(undefined),
 })
 
 /** What the user has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
@@ -23,9 +24,9 @@ export function getAllSessionDrafts(): Record<string, SessionDraft> {
   )
 }
 
-function makeWhole({ text, attachments }: SessionDraft): SessionDraft {
+function makeWhole({ attachments, ...draft }: SessionDraft): SessionDraft {
   const whole = attachments?.flatMap(bringContentBack) ?? []
-  return { text, ...(whole.length > 0 && { attachments: whole }) }
+  return { ...draft, ...(whole.length > 0 && { attachments: whole }) }
 }
 
 /** As the file has them: without what was pasted, which takes seconds to read once it is much. */
@@ -51,10 +52,11 @@ export function getSessionDraft(sessionId: string): SessionDraft | null {
 export function setSessionDraft(sessionId: string, draft: SessionDraft): DraftAttachmentRef[] | undefined {
   const normalized = normalizeDraft(draft)
   if (!normalized) throw new Error('Invalid draft')
-  const { text } = normalized
+  const { text, writer } = normalized
   const attachments = normalized.attachments?.map(putContentAside)
   changeDrafts((drafts) => {
-    if (text || attachments) drafts.set(sessionId, { text, ...(attachments && { attachments }) })
+    if (text || attachments)
+      drafts.set(sessionId, { text, ...(attachments && { attachments }), ...(writer && { writer }) })
     else drafts.delete(sessionId)
   })
   return attachments
@@ -123,7 +125,8 @@ function normalizeDraft(value: unknown): SessionDraft | undefined {
   const attachments = (draft.attachments ?? []).flatMap(
     (attachment) => DraftAttachmentRefSchema.safeParse(attachment).data ?? [],
   )
-  return { text: draft.text, ...(attachments.length > 0 && { attachments }) }
+  const { text, writer } = draft
+  return { text, ...(attachments.length > 0 && { attachments }), ...(writer && { writer }) }
 }
 
 function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void {
