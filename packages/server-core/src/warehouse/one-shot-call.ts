@@ -36,7 +36,9 @@ export async function runOneShot<T>(
   const stopped = new Error('The query was stopped.')
   if (signal?.aborted) throw stopped
   const { command, args } = buildTavrelMcpCommand()
-  const child = spawn(command, args, { env: { ...process.env, ...options.env }, windowsHide: true })
+  // Users may have a database set there for other programs, which no call has asked for.
+  const env = { ...process.env, TAVREL_DATABASE: undefined, ...options.env }
+  const child = spawn(command, args, { env, windowsHide: true })
   endWithApp(child)
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let complaints = ''

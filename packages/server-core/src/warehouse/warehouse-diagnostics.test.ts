@@ -148,13 +148,15 @@ test.each(['', '; -- all'])('a file holds all rows as they are%s', async (end) =
   expect(readFileSync(file_path, 'utf8')).toBe(text)
 })
 
-test('what the user has set for psql changes neither the server nor the answer', async () => {
+test('what the user has set for other programs changes neither the server nor the answer', async () => {
   vi.stubEnv('PGHOSTADDR', '127.0.0.9')
   vi.stubEnv('PGSERVICE', 'elsewhere')
   vi.stubEnv('PGDATESTYLE', 'German')
-  const answer = await call('execute_select_sql', { query: "SELECT date '2026-03-01' AS day" })
+  vi.stubEnv('TAVREL_DATABASE', 'template1')
+  const query = "SELECT date '2026-03-01' AS day, current_database()"
+  const answer = await call('execute_select_sql', { query })
   vi.unstubAllEnvs()
-  expect(answer).toBe('[{"day": "2026-03-01"}]')
+  expect(answer).toBe('[{"day": "2026-03-01", "current_database": "postgres"}]')
 })
 
 test('a query whose asker gave up ends in the database too', async () => {
