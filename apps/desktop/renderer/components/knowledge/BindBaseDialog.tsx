@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { FormDialog } from '@/components/warehouse/FormDialog'
+import { clearName } from '@/components/warehouse/short-place'
 import { useDataSources } from '@/hooks/use-data-sources'
 import type { KbBase } from '@/lib/warehouse/kb-tools'
 import { useKbChange } from './use-kb-change'
@@ -38,14 +39,14 @@ export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
         <p className="py-4 text-center text-muted-foreground">还没有数据源，请先在「数据源」中添加</p>
       )}
       <div className="-mx-2 flex max-h-72 flex-col overflow-y-auto">
-        {dataSources?.map(({ id, name }) => (
+        {dataSources?.map(({ id, ...source }) => (
           <label key={id} className="flex items-center gap-2.5 rounded-md px-2 py-1.5 hover:bg-foreground/4">
             <input
               type="checkbox"
               checked={isBound(id)}
               onChange={({ target }) => setToggled(new Map(toggled).set(id, target.checked))}
             />
-            <span className="truncate">{name}</span>
+            <span className="truncate">{clearName({ id, ...source }, dataSources)}</span>
           </label>
         ))}
       </div>

@@ -11,6 +11,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useSessionField } from '@/hooks/use-session-field'
+import { clearName } from './short-place'
 import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
 
@@ -32,7 +33,8 @@ function SessionDataSource(options: SessionDataSourceOptions) {
   const records = useDataSources()
   const { effectiveId, usual, choose } = useSessionDataSource(options)
   const add = useAddDataSource()
-  const name = records?.find(({ id }) => id === effectiveId)?.name
+  const chosen = records?.find(({ id }) => id === effectiveId)
+  const name = chosen && clearName(chosen, records!)
   if (records?.length === 0) {
     return (
       <button type="button" title={t('dataSources.add')} onClick={add} className={LOOK}>
@@ -57,7 +59,7 @@ function SessionDataSource(options: SessionDataSourceOptions) {
       <StyledDropdownMenuContent align="start">
         {records?.map((record) => (
           <StyledDropdownMenuItem key={record.id} onClick={() => void choose(record.id)}>
-            {record.name}
+            {clearName(record, records)}
             {record.id === effectiveId && <span className="ml-auto pl-4">✓</span>}
           </StyledDropdownMenuItem>
         ))}
@@ -67,10 +69,11 @@ function SessionDataSource(options: SessionDataSourceOptions) {
 }
 
 function FixedDataSource({ id }: { id: string }) {
-  const name = useDataSources()?.find((record) => record.id === id)?.name
+  const records = useDataSources()
+  const fixed = records?.find((record) => record.id === id)
   return (
     <span className="flex h-7 items-center gap-1.5 px-2 text-xs text-muted-foreground">
-      <DataSourceName name={name} />
+      <DataSourceName name={fixed && clearName(fixed, records!)} />
     </span>
   )
 }

@@ -85,7 +85,7 @@ export function DataSourcesListPanel({
         </EmptyPage>
       )}
       <ul className="min-h-0 flex-1 overflow-y-auto pb-2 empty:hidden">
-        {dataSources?.map(({ id, name, ...source }) => (
+        {dataSources?.map(({ id, ...source }) => (
           <li key={id}>
             <button
               type="button"
@@ -97,9 +97,9 @@ export function DataSourcesListPanel({
                 <Database className="size-4" />
               </span>
               <span className="min-w-0">
-                <span className="block truncate text-sm font-medium">{name}</span>
+                <span className="block truncate text-sm font-medium">{source.name}</span>
                 <span className="block truncate text-xs text-muted-foreground">
-                  {shortPlace(source, dataSources)}
+                  {shortPlace({ id, ...source }, dataSources)}
                 </span>
               </span>
             </button>

@@ -14,6 +14,7 @@ import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { get, KEYS, set } from '@/lib/storage/local-storage'
 import { countTables } from '@/lib/warehouse/schema-namespace'
 import type { SqlTarget } from '@/lib/warehouse/sql-target'
+import { clearName } from './short-place'
 import { SqlCodeEditor } from './SqlCodeEditor'
 import { SqlResultArea } from './SqlResultArea'
 import { SqlResultTabs } from './SqlResultTabs'
@@ -84,7 +85,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           <DialogTitle className="text-base">SQL Editor</DialogTitle>
           {source && (
             <span className="text-sm text-muted-foreground">
-              {source.name} / {target.database ?? source.database}
+              {clearName(source, sources ?? [])} / {target.database ?? source.database}
             </span>
           )}
           {schema && (
