@@ -92,6 +92,15 @@ test('a bot comes back after a restart, and its token stays secret and goes with
   ])
 })
 
+test('a bot works for one workspace at a time', async () => {
+  await registry.saveTelegramToken('w', '1:token')
+  await expect(registry.saveTelegramToken('v', '1:token')).rejects.toThrow('"w" uses this bot already')
+  await registry.saveTelegramToken('w', '1:token')
+  await registry.disconnectPlatform('w', 'telegram')
+  await registry.saveTelegramToken('v', '1:token')
+  expect(registry.getConfig('v').runtime.telegram.connected).toBe(true)
+})
+
 test('a message that no session had yet when the app ended comes with the next start', async () => {
   const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
   mkdirSync(join(folder, 'w'))

@@ -1,3 +1,4 @@
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { CredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { MESSAGING, type MessagingConfig } from '@lumet/shared/protocol/contracts/messaging'
 import type { MessagingBinding, MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
@@ -79,6 +80,14 @@ export class MessagingRegistry {
   async saveTelegramToken(workspaceId: string, token: string): Promise<void> {
     const result = await this.testTelegramToken(token)
     if (!result.success) throw new Error(result.error)
+    for (const [id, other] of this.workspaces) {
+      if (id === workspaceId || !(await other.usesTelegramToken(token.trim()))) continue
+      // Each would take the other's messages, until one of them hears nothing any more.
+      const name = getWorkspaceByNameOrId(id)?.name ?? id
+      throw new Error(
+        `The workspace "${name}" uses this bot already. Disconnect it there first, or create another bot.`,
+      )
+    }
     await this.open(workspaceId).connectTelegramWith(token.trim())
   }
 

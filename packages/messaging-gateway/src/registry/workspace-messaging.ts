@@ -145,6 +145,12 @@ export class WorkspaceMessaging {
     await this.connectTelegram()
   }
 
+  async usesTelegramToken(token: string): Promise<boolean> {
+    if (!isPlatformConfigured(this.config.get(), 'telegram')) return false
+    const stored = await this.options.credentials.get(this.tokenId).catch(() => null)
+    return stored?.value === token
+  }
+
   /** A computer that has just woken up often has no network yet. */
   private async resumeTelegram(pause = FIRST_PAUSE_MS): Promise<void> {
     try {
