@@ -647,6 +647,33 @@ test('hooks hear of a session from its start to its end, and can refuse a call',
   )
 })
 
+test('what is forbidden while a hook runs or the user is asked is not done', async () => {
+  const file = join(homedir(), '.orvan', 'settings.json')
+  const forbid = () => writeEngineSettings(model.url, { permissions: { deny: ['Write'] } })
+  const write = { toolCalls: [{ name: 'write_file', arguments: { path: 'a.txt', content: '' } }] }
+  forbid()
+  renameSync(file, join(cwd, 'strict.json'))
+  const hook = { type: 'command', command: `cp '${cwd}/strict.json' '${file}'` }
+  const hooks = { PreToolUse: [{ hooks: [hook] }] }
+  writeEngineSettings(model.url, { permissions: { allow: ['Write'] }, hooks })
+  const sessionId = await openSession(engine)
+  model.answers = [write]
+  await say(engine, sessionId, 'Write')
+  expect(lastTexts().at(-1)).toContain('forbid')
+
+  writeEngineSettings(model.url)
+  model.answers = [write]
+  engine.answers = [
+    vi
+      .waitFor(() => expect(engine.questions).toHaveLength(1))
+      .then(forbid)
+      .then(() => allow()),
+  ]
+  await say(engine, sessionId, 'Write')
+  expect(lastTexts().at(-1)).toContain('forbid')
+  expect(existsSync(join(cwd, 'a.txt'))).toBe(false)
+})
+
 test('a call that the greatest length of an answer cut says so', async () => {
   const sessionId = await openSession(engine)
   const toolCalls = [{ name: 'write_file', arguments: '{"path": "long.txt", "content": "It was' }]

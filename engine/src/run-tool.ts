@@ -55,11 +55,17 @@ function questionsAbout({ session, client, signal }: Turn, call: Call): ToolCont
 async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<Call> {
   const { session, client, signal } = turn
   const { tool, args } = call
-  const approval = decideApproval(tool, args, session, client.isDesktop)
-  if (approval.decision === 'refuse') throw new Error(approval.reason)
+  const judge = () => {
+    const approval = decideApproval(tool, args, session, client.isDesktop)
+    if (approval.decision === 'refuse') throw new Error(approval.reason)
+    return approval
+  }
+  judge()
   const objections = await runHooks(session, 'PreToolUse', describeForHooks(call), signal)
   signal.throwIfAborted()
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
+  // Hooks and users take their time, in which the mode and the rules may change.
+  const approval = judge()
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
   const preview = [
@@ -68,6 +74,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   ]
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
+  judge()
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session))
   return { ...call, args: answer.args ?? args }
 }
