@@ -11,6 +11,8 @@ test('a file that the system would run is told from one that it shows', async ()
   const cases = [
     ['win32', 'C:\\a\\Setup.EXE', true],
     ['win32', 'C:\\a\\report.xlsx', false],
+    // Python's installer has them run.
+    ['win32', 'C:\\a\\chart.py', true],
     ['darwin', '/a/Tool.command', true],
     ['linux', '/a/evil.desktop', true],
     ['linux', '/a/notes.txt', false],

@@ -5,7 +5,7 @@ import { extname } from 'node:path'
 /** Programs, installers, launchers, and scripts that their system runs instead of showing them. */
 const PROGRAMS = {
   win32:
-    'exe com bat cmd msi msix appx msp scr pif cpl msc ps1 psm1 vbs vbe js jse wsf wsh hta reg lnk url scf jar application appref-ms gadget',
+    'exe com bat cmd msi msix appx msp scr pif cpl msc ps1 psm1 vbs vbe js jse wsf wsh hta reg lnk url scf jar application appref-ms gadget py pyw pyc pyz pyzw',
   darwin: 'app command tool pkg mpkg terminal workflow action scpt applescript jar fileloc inetloc webloc',
   linux: 'desktop appimage run bin deb rpm flatpakref flatpakrepo snap jar exe msi',
 }
