@@ -218,6 +218,8 @@ test('only statements on the semantic layer run with the right to write', async 
   expect((await run('DELETE FROM semantic.buyers')).error).toContain('is no table')
   const setting = "INSERT INTO semantic.notes SELECT setval('orders_seq', 1)"
   expect((await run(setting)).error).toContain('setval may change something')
+  const asText = "INSERT INTO semantic.notes SELECT a FROM crosstab('SELECT wipe()') AS t(a int)"
+  expect((await run(asText)).error).toContain('crosstab runs a text as SQL')
   const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
   expect((await run(byDot)).error).toContain('nextval may change something')
 })

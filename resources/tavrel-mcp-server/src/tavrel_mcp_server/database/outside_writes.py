@@ -30,6 +30,12 @@ _RUNNERS = re.compile(
 # Nothing else gives what they do, so that they may run a text which stands there whole.
 _QUERY_READERS = re.compile(r"crosstab.* | _?pgr_.*", re.VERBOSE)
 
+
+def runs_text(name: str) -> bool:
+    """Whether the function runs a text as SQL: it may count as one that changes nothing, and yet call others that do."""
+    return bool(_RUNNERS.fullmatch(name) or _QUERY_READERS.fullmatch(name))
+
+
 # They read on the machine of the database, which may be the user's own.
 _FILE_READERS = re.compile(r"pg_read_(?:binary_)?file(?:_old)? | pg_file_read | lo_import", re.VERBOSE)
 

@@ -5,6 +5,7 @@ from typing import Any, Callable
 
 from ..call_context import CallContext
 from ..database.connections import check, connect
+from ..database.outside_writes import runs_text
 from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
 from .allowed_statements import Allowed, examine
@@ -26,6 +27,8 @@ def _refuse_detours(run: GraphQuery, allowed: Allowed) -> None:
         found = run.rows("SELECT relkind IN ('r', 'p') AS is_table FROM pg_class WHERE oid = to_regclass($1)", allowed.changed)
         if found and not found[0]["is_table"]:
             raise ToolError(f"{allowed.changed} is no table; its rows can't be changed here.")
+    for name in filter(runs_text, sorted(allowed.calls)):
+        raise ToolError(f"{name} runs a text as SQL; it can't be called here.")
     if allowed.calls:
         changing = run.rows(
             f"SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname NOT IN {HARMLESS}"
