@@ -348,6 +348,17 @@ test('a failing model is told in words that help, and what it had said is kept',
   await expect(say(engine, sessionId, 'Four')).rejects.toThrow('No model is set up')
 })
 
+test('a turn whose model is disconnected meanwhile tells no other one what it has read', async () => {
+  writeEngineSettings(model.url, {}, ['own-model', 'other-model'])
+  const sessionId = await openSession(engine)
+  model.fallback = () => {
+    writeEngineSettings(model.url, {}, ['other-model'])
+    return { toolCalls: [{ name: 'list_directory', arguments: { path: cwd } }] }
+  }
+  await expect(say(engine, sessionId, 'Look around')).rejects.toThrow('own-model is no longer connected')
+  expect(model.requests.map((request) => request.model)).toEqual(['own-model'])
+})
+
 test('sessions are listed from their first message on, renamed, rewound and deleted', async () => {
   const request = (method: string, params: object) => engine.peer.request(method, { cwd, ...params })
   const list = async () => {

@@ -18,6 +18,8 @@ export interface Turn {
   client: ClientRequests
   signal: AbortSignal
   sendUpdate: (update: SessionUpdate) => void
+  /** That was asked last. */
+  modelId?: string
 }
 
 export function beginTurn(session: EngineSession, client: ClientRequests, signal: AbortSignal): Turn {

@@ -13,6 +13,7 @@ export const CREDIT_USED_UP = /balance(?!r)|quota|billing|insufficient.(credit|f
  */
 export const MODEL_FAILURES = [
   [/^No model is set up yet/, 'noModel'],
+  [/^The model .* is no longer connected/, 'modelGone'],
   [/^The model endpoint .* can't be reached/, 'modelAway'],
   [/^The model's answer broke off/, 'modelBrokeOff'],
   [/^The model's answer was cut off at/, 'answerCut'],
