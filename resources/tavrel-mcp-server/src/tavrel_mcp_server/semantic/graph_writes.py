@@ -54,8 +54,13 @@ WHERE name = $1 AND $2 IN ('', schema) OR schema || '.' || name = $1 ORDER BY pl
 
 
 def find_table(run: GraphQuery, name: str, schema: str = "") -> dict[str, Any]:
-    found = run.rows(FIND_TABLE, name, schema)
-    return found[0] if found else {"oid": "0", "schema": schema or name.rpartition(".")[0] or None, "node": name.rsplit(".", 1)[-1]}
+    if found := run.rows(FIND_TABLE, name, schema):
+        return found[0]
+    schema = schema or name.rpartition(".")[0]
+    bare = name.removeprefix(f"{schema}.")
+    # What is told of a table that is gone must not change the node of one that has its name elsewhere.
+    is_taken = schema and run.rows(FIND_TABLE, bare, "")
+    return {"oid": "0", "schema": schema or None, "node": f"{schema}.{bare}" if is_taken else bare}
 
 
 def table(run: GraphQuery, name: str) -> tuple[str, dict[str, Any]]:
