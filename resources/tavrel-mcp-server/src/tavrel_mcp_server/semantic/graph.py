@@ -7,7 +7,7 @@ from typing import Any, Iterator
 from psycopg import pq
 
 from ..call_context import CallContext
-from ..database.connections import check, connect
+from ..database.connections import check, connect, run_script
 from ..database.exact_values import rows_as_json
 from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import ToolError
@@ -44,12 +44,22 @@ class GraphQuery:
         return json.loads(rows_as_json(check(self._connection.exec_params(statement.encode(), [value.encode() for value in values]))))
 
 
+def _write_alone(connection: pq.abc.PGconn) -> None:
+    """Until the end of the transaction: two that write the same node at once would make it twice."""
+    run_script(connection, "SAVEPOINT alone")
+    # Not every warehouse has such locks.
+    if connection.exec_(b"SELECT pg_advisory_xact_lock(hashtext('ontology_graph'))").status == pq.ExecStatus.FATAL_ERROR:
+        run_script(connection, "ROLLBACK TO alone")
+
+
 @contextmanager
 def ontology_graph(context: CallContext, write: bool = False) -> Iterator[GraphQuery]:
     with connect(context.data_source()) as connection:
         begin, end = ("BEGIN", "COMMIT") if write else ("BEGIN READ ONLY", "ROLLBACK")
         with session_settings(connection, context.settings.query_timeout, begin, end):
             load_graph_support(connection, "cypher")
+            if write:
+                _write_alone(connection)
             yield GraphQuery(connection)
 
 
