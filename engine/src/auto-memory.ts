@@ -46,7 +46,10 @@ export function readNote(path: string, folder?: string): string {
   try {
     if (folder && existsSync(path) && !isPathWithinDirectory(path, folder))
       throw new Error(`${path} leads out of its folder`)
-    return readStart(path).trim()
+    const text = readStart(path).trim()
+    // Some endpoints refuse whole conversations for it.
+    if (text.includes('\0')) throw new Error(`${path} is not a text file`)
+    return text
   } catch (error) {
     if (!isMissingFileError(error)) console.error(`A note is left out: ${errorText(error)}`)
     return ''

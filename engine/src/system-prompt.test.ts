@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { expect, test, vi } from 'vitest'
@@ -68,6 +68,8 @@ test('notes that came with the folder are files in it, of which long ones are cu
     expect(prompt()).not.toContain('a secret key')
     rmSync(notes)
   }
+  writeFileSync(notes, 'Totals\0')
+  expect(prompt()).not.toContain('Totals')
   writeFileSync(notes, 'Totals are net.')
   expect(prompt()).toContain('Totals are net.')
   writeFileSync(notes, `Totals are net.\n${'One more row. '.repeat(200_000)}`)
@@ -87,4 +89,10 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   expect(isAsSeen(session, join(folder, 'tables.md'))).toBe(false)
   updateMemorySettings(cwd, { enableManagedAutoMemory: false })
   expect(prompt()).not.toContain(folder)
+
+  // The whole home folder may be restored elsewhere.
+  const place = relative(homedir(), folder)
+  vi.stubEnv('HOME', '/moved')
+  expect(getMemoryPaths(join('/moved', basename(cwd))).autoMemoryDir).toBe(join('/moved', place))
+  vi.unstubAllEnvs()
 })

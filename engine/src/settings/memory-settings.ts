@@ -5,6 +5,7 @@ import {
   type OrvanMemorySettings,
 } from '@lumet/shared/config/engine-memory-settings'
 import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
+import { toPortablePath } from '@lumet/shared/utils/paths'
 import { takeOverOnce, toFolderName } from '@lumet/shared/utils/safe-name'
 import { asRecord, readMergedSettings, updateSettings } from './settings-file'
 
@@ -18,11 +19,15 @@ export function updateMemorySettings(cwd: string, updates: unknown): void {
   })
 }
 
-/** Notes that a project kept under a shorter name before come along. */
+/**
+ * The project's notes are still its own when the whole home folder has moved. Those that it kept under another name
+ * before come along.
+ */
 export function getMemoryPaths(projectRoot: string): OrvanMemoryPaths {
   const folder = resolve(projectRoot)
   const projects = join(getOrvanConfigDir(), 'projects')
-  const notes = join(projects, toFolderName(folder))
+  const notes = join(projects, toFolderName(toPortablePath(folder)))
+  takeOverOnce(join(projects, toFolderName(folder)), notes)
   takeOverOnce(join(projects, folder.replace(/[^A-Za-z0-9]+/g, '-').replace(/^-/, '')), notes)
   return {
     userMemoryFile: join(getOrvanConfigDir(), 'ORVAN.md'),
