@@ -4,16 +4,13 @@ import { FencedCode } from './FencedCode'
 import { InlineCode } from './InlineCode'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
+import { MarkdownTable } from './MarkdownTable'
 
 export const MARKDOWN_ELEMENTS: Components = {
   a: ({ href, children }) => <MarkdownLink href={href}>{children}</MarkdownLink>,
   code: ({ children }) => <InlineCode>{children}</InlineCode>,
   pre: Preformatted,
-  table: ({ node: _, ...props }) => (
-    <div className="markdown-table">
-      <table {...props} />
-    </div>
-  ),
+  table: ({ node: _, ...props }) => <MarkdownTable {...props} />,
   td: ({ node, ...props }) => (
     <td {...props} className={node && isLong(textOf(node)) ? 'markdown-long-cell' : undefined} />
   ),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { toSheetCells } from './sheet-cells'
+import { toSheetCells, toSheetText } from './sheet-cells'
 
 it.each([
   ['1.234', 'sdval="1.234"'],
@@ -16,4 +16,14 @@ it.each([
   const sheet = toSheetCells([{ key: 'a', label: '<b>', type: 'value' }], [{ a: value }], true)
   expect(sheet).toContain('&lt;b&gt;</td>')
   expect(sheet.split('<tr>')[2]).toContain(mark)
+})
+
+it.each([
+  ['1.234', '007', '<td>1.234</td>'],
+  ['1.234', '7,5', '<td>1.234</td>'],
+  ['1.234', '1.50', 'sdval="1.234"'],
+  ['1.234', '007', '"\\@"\'>007'],
+])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
+  const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))
+  expect(toSheetText(columns, [{ a, b }])).toContain(expected)
 })

@@ -27,12 +27,22 @@ function howToRead(value: unknown, text: string): string {
   return typeof value === 'number' || /^[-\d.,]+$/.test(text) ? asNumber(size) : ''
 }
 
-function cell(value: unknown): string {
+type HowToRead = (value: unknown, text: string) => string
+
+function cell(value: unknown, read: HowToRead): string {
   if (value === null || value === undefined) return '<td></td>'
   const text = asText(value)
   const lines = escapeHtml(text).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
-  return `<td${howToRead(value, text)}>${lines}</td>`
+  return `<td${read(value, text)}>${lines}</td>`
 }
+
+function toSheet(lines: unknown[][], read: HowToRead): string {
+  const body = lines.map((line) => `<tr>${line.map((value) => cell(value, read)).join('')}</tr>`).join('\n')
+  return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8"><table>${body}</table></html>`
+}
+
+const valuesOf = (columns: TableColumn[], rows: readonly TableRow[]) =>
+  rows.map((row) => columns.map(({ key }) => row[key]))
 
 /**
  * The cells as spreadsheets take them from the clipboard rather than a text. Of a text, each reads the figures by its
@@ -40,7 +50,21 @@ function cell(value: unknown): string {
  */
 export function toSheetCells(columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean): string {
   const header = hasHeader ? [columns.map(({ label }) => label)] : []
-  const lines = [...header, ...rows.map((row) => columns.map(({ key }) => row[key]))]
-  const body = lines.map((line) => `<tr>${line.map(cell).join('')}</tr>`).join('\n')
-  return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8"><table>${body}</table></html>`
+  return toSheet([...header, ...valuesOf(columns, rows)], howToRead)
+}
+
+/** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
+const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})$|^-?\d{1,3}(,\d{3})+\.\d+$/
+const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
+
+/**
+ * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only codes and
+ * what would be calculated are marked.
+ */
+export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
+  const lines = valuesOf(columns, rows)
+  const has = (pattern: RegExp) => lines.flat().some((value) => pattern.test(asText(value)))
+  if (has(DECIMAL_POINT) && !has(DECIMAL_COMMA)) return toSheet(lines, howToRead)
+  const isMarked = (text: string) => NAME_OF_DIGITS.test(text) || text.startsWith('=')
+  return toSheet(lines, (_, text) => (isMarked(text) ? AS_TEXT : ''))
 }

@@ -375,3 +375,19 @@ test('what an answer draws reaches no other machine, and what it nests too deep 
   await page.getByText('5', { exact: true }).last().waitFor()
   expect(asked).toEqual([])
 })
+
+test('of several rows of a table all cells are copied, each under its column', async () => {
+  await say('| code | amount |\n|---|---|\n| 007 | 1.50 |\n| 008 | 2.50 |\n')
+  const sourcePosition = { x: 2, y: 10 }
+  await page
+    .getByRole('cell', { name: '1.50' })
+    .dragTo(page.getByRole('cell', { name: '008' }), { sourcePosition })
+  const copied = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        window.addEventListener('copy', (event) => resolve(event.clipboardData?.getData('text/plain'))),
+      ),
+  )
+  await page.keyboard.press('Control+c')
+  expect(await copied).toBe('007\t1.50\n008\t2.50')
+})

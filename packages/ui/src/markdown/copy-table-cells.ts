@@ -1,0 +1,45 @@
+import type { ClipboardEvent } from 'react'
+import { toSheetText } from '../tables/sheet-cells'
+import { toText } from '../tables/table-values'
+
+/** What of an element's text the selection holds. */
+function getSelectedText(selected: Range, element: Element): string {
+  if (!selected.intersectsNode(element)) return ''
+  const part = document.createRange()
+  part.selectNodeContents(element)
+  if (selected.compareBoundaryPoints(Range.START_TO_START, part) > 0) {
+    part.setStart(selected.startContainer, selected.startOffset)
+  }
+  if (selected.compareBoundaryPoints(Range.END_TO_END, part) < 0) {
+    part.setEnd(selected.endContainer, selected.endOffset)
+  }
+  return part.toString().trim()
+}
+
+/** From the first to the last that the selection reaches. */
+function pickSelected<Item extends Element>(selected: Range, items: Iterable<Item>): Item[] {
+  const all = [...items]
+  const isSelected = (item: Item) => getSelectedText(selected, item) !== ''
+  return all.slice(Math.max(0, all.findIndex(isSelected)), all.findLastIndex(isSelected) + 1)
+}
+
+/**
+ * Copies of several rows all cells, and of one row those that are selected. The browser would leave out the cells before
+ * the selection's start, so that the first row's figures got under other columns.
+ */
+export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
+  const selection = getSelection()
+  const table = event.currentTarget.querySelector('table')
+  if (!table || !selection?.rangeCount) return
+  const selected = selection.getRangeAt(0)
+  // More than the table is copied as a text with all that belongs to it.
+  if (getSelectedText(selected, table).length < selected.toString().trim().length) return
+  const rows = pickSelected(selected, table.rows)
+  const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
+  if (cells.flat().length < 2) return
+  const texts = cells.map((row) => ({ ...row.map((cell) => cell.innerText || undefined) }))
+  const columns = cells[0]!.map((_, i) => ({ key: String(i), label: '', type: 'text' as const }))
+  event.preventDefault()
+  event.clipboardData.setData('text/plain', toText(columns, texts, { hasHeader: false }))
+  event.clipboardData.setData('text/html', toSheetText(columns, texts))
+}
