@@ -17,32 +17,41 @@ export function parseTableSpec(text: string): TableSpec & { src?: string } {
   const names = { title: textOf(title), filename: textOf(filename), sheetName: textOf(sheetName) }
   if (typeof src === 'string' && src) return { ...names, src, columns: [], rows: [] }
   if (!Array.isArray(rows)) throw new Error('no rows')
-  const keys = Array.isArray(columns) ? columns.flatMap(readColumn) : []
-  // Rows may also be lists, in the order of the columns.
-  const records = rows.map((row): TableRow => {
-    if (Array.isArray(row))
-      return Object.fromEntries(row.map((cell, i) => [keys[i]?.key ?? String(i + 1), cell]))
-    return isRecord(row) && !(row instanceof ExactNumber) ? row : { value: row }
-  })
-  return { ...names, columns: keys.length ? keys : columnsOf(records), rows: records }
+  const given = Array.isArray(columns) ? columns.map(readColumn) : []
+  if (rows.length > 0 && rows.every((row) => Array.isArray(row)))
+    return { ...names, ...readLists(given, rows) }
+  const records = rows.map((row): TableRow =>
+    isRecord(row) && !(row instanceof ExactNumber) ? row : { value: row },
+  )
+  const known = given.filter((column) => column !== undefined)
+  return { ...names, columns: known.length ? known : columnsOf(records), rows: records }
 }
 
-function readColumn(column: unknown): TableColumn[] {
-  if (typeof column === 'string') return [{ key: column, label: column, type: 'text' }]
-  if (!isRecord(column) || typeof column.key !== 'string') return []
+/** Rows may also be lists, in the order of the columns: their places keep apart two of the same name. */
+function readLists(given: (TableColumn | undefined)[], rows: unknown[][]): TableData {
+  const width = given.length || rows.reduce((most, { length }) => Math.max(most, length), 0)
+  const columns = Array.from({ length: width }, (_, i): TableColumn => {
+    const unnamed = { label: String(i + 1), type: given.length ? 'text' : 'value' } as const
+    return { ...(given[i] ?? unnamed), key: String(i) }
+  })
+  return { columns, rows: rows.map((row) => ({ ...row })) }
+}
+
+function readColumn(column: unknown): TableColumn | undefined {
+  if (typeof column === 'string') return { key: column, label: column, type: 'text' }
+  if (!isRecord(column) || typeof column.key !== 'string') return undefined
   const type = column.type as ColumnType
-  return [
-    {
-      key: column.key,
-      label: textOf(column.label) ?? column.key,
-      type: TYPES.has(type) ? type : 'text',
-      currency: textOf(column.currency),
-    },
-  ]
+  return {
+    key: column.key,
+    label: textOf(column.label) ?? column.key,
+    type: TYPES.has(type) ? type : 'text',
+    currency: textOf(column.currency),
+  }
 }
 
 function columnsOf(rows: TableRow[]): TableColumn[] {
-  const keys = new Set(rows.slice(0, 100).flatMap((row) => Object.keys(row)))
+  const keys = new Set<string>()
+  for (const row of rows) for (const key of Object.keys(row)) keys.add(key)
   return [...keys].map((key) => ({ key, label: key, type: 'value' }))
 }
 
