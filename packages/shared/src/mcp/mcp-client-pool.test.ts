@@ -177,6 +177,35 @@ test('a request to an API ends when nobody waits for its answer', async () => {
   await expect.poll(() => wasLeft).toBe(true)
 })
 
+test('the model hears that its user has to sign in again, and of no tool that it can’t call', async () => {
+  const { pool } = openPool()
+  const tools = [
+    { name: 'read', inputSchema: { type: 'object' } },
+    { name: 'research', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
+  ]
+  const url = await serve((request, response) => {
+    let body = ''
+    request.on('data', (part: Buffer) => (body += part.toString()))
+    request.on('end', () => {
+      const { id, method, params } = JSON.parse(body || '{}') as {
+        id?: number
+        method?: string
+        params?: object
+      }
+      if (method === 'tools/call') return response.writeHead(401).end()
+      if (id === undefined) return response.writeHead(request.method === 'POST' ? 202 : 405).end()
+      const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+      const result = method === 'initialize' ? greeting : { tools }
+      response.writeHead(200, { 'content-type': 'application/json' })
+      response.end(JSON.stringify({ jsonrpc: '2.0', id, result }))
+    })
+  })
+  await pool.sync({ wiki: { type: 'http', url } })
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read'])
+  const { content } = await pool.callTool('mcp__wiki__read', {})
+  expect(content).toMatch(/failed \(401\).*The user has to sign in to this source again$/)
+})
+
 test('a server that lies about its tools or dies in a call costs that call only', async () => {
   const { pool } = openPool()
   const script = `

@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
+import { httpStatusOf } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
 import { SERVER_MARK, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
@@ -222,7 +223,11 @@ export class McpClientPool implements ToolPool {
       })
       return { content: replacement ?? text, images, isError: false }
     } catch (error) {
-      const text = `MCP tool "${originalName}" (source: ${slug}) failed: ${errorText(error)}`
+      // Servers mostly refuse without a word.
+      const status = httpStatusOf(error)
+      const advice = status === 401 ? '. The user has to sign in to this source again' : ''
+      const reason = `failed${status ? ` (${status})` : ''}: ${errorText(error)}${advice}`
+      const text = `MCP tool "${originalName}" (source: ${slug}) ${reason}`
       return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true, sourceSlug: slug }
     }
   }

@@ -29,7 +29,8 @@ function readTool(value: unknown): McpTool[] {
   const given = Object.entries(fields).filter(([, field]) => field !== null)
   const schema = { ...(isRecord(inputSchema) && inputSchema), type: 'object' }
   const { data } = ToolSchema.safeParse({ ...Object.fromEntries(given), inputSchema: schema })
-  return data ? [data] : []
+  // Nor one that answers only to clients that ask for its result later.
+  return data && data.execution?.taskSupport !== 'required' ? [data] : []
 }
 
 /** Page after page, for a minute at most: a server may always name another one. */
