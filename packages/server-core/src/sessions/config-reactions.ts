@@ -3,12 +3,10 @@ import type { ConfigWatcherCallbacks } from '@lumet/shared/config/watching/confi
 import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
-import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
-import { listStatuses } from '@lumet/shared/statuses/status-file'
 import { reloadSourcesForWorkspace } from './agents/session-sources'
 import { startAutomations } from './automations/workspace-automations'
+import { followStatuses } from './edits/gone-statuses'
 import { receiveSessionHeader } from './edits/outside-metadata'
-import { pushEvents } from './event-push'
 import { getAutomationMetadata } from './managed-session'
 import type { SessionContext } from './session-context'
 import * as push from './workspace-pushes'
@@ -80,17 +78,6 @@ function reactToSources(
   }
 }
 
-/** As the next start would: what has a status that is gone would stand in none of the lists by status. */
-function replaceGoneStatuses(context: SessionContext, rootPath: string): void {
-  const ids = listStatuses(rootPath).map(({ id }) => id)
-  for (const managed of context.sessions.values()) {
-    const { workspace, sessionStatus } = managed
-    if (workspace.rootPath !== rootPath || !sessionStatus || ids.includes(sessionStatus)) continue
-    managed.sessionStatus = FALLBACK_STATUS_ID
-    pushEvents(context, managed, { type: 'session_status_changed', sessionStatus: FALLBACK_STATUS_ID })
-  }
-}
-
 function reactToWorkspaceFiles(
   context: SessionContext,
   rootPath: string,
@@ -99,7 +86,7 @@ function reactToWorkspaceFiles(
   const { automationSystems, log } = context
   return {
     onStatusConfigChange() {
-      replaceGoneStatuses(context, rootPath)
+      followStatuses(context, rootPath)
       push.pushStatusesChanged(context, workspaceId)
     },
     onStatusIconChange: () => push.pushStatusesChanged(context, workspaceId),

@@ -124,6 +124,8 @@ export interface ManagedSession extends SessionFields {
   stopRequested?: boolean
   /** The plan for which the session has left Plan mode, if it was in it. */
   acceptedPlanId?: string
+  /** Its status, while the workspace has none of that id. */
+  goneStatus?: string
   /** While a stop is under way and clients don't know of it yet: tells them. */
   tellOfStop?: () => void
   /** Settles when clients know of the last stop. */

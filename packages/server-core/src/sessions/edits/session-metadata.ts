@@ -53,7 +53,7 @@ export async function setSessionStatus(
   // Another window may just have deleted it.
   const sessionStatus = validateSessionStatus(managed.workspace.rootPath, wanted)
   managed.changedByAutomations = byAutomations
-  const undo = changeFields(managed, { sessionStatus })
+  const undo = changeFields(managed, { sessionStatus, goneStatus: undefined })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
   await saveAndTell(context, managed, undo, { type: 'session_status_changed', sessionStatus })
   notifyWatcher(context, managed)
