@@ -1,6 +1,7 @@
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
+import { hideLogins, isGitConfig } from './git-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
@@ -53,7 +54,9 @@ export const grepTool = defineTool({
       const end = line.indexOf('\0')
       // A line without its file is the rest of one that was cut, or says so.
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
-      return isReadable(line.slice(0, end)) ? [line.replace('\0', ':')] : []
+      const file = line.slice(0, end)
+      const shown = isGitConfig(file) ? hideLogins(line) : line
+      return isReadable(file) ? [shown.replace('\0', ':')] : []
     })
     return lines.join('\n').trim() || 'Nothing found.'
   },

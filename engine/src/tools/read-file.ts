@@ -4,6 +4,7 @@ import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { isLargeFile, workAside } from './large-files'
+import { hideLogins, isGitConfig } from './git-logins'
 import type { ReadAnswer, ReadRequest } from './read-worker'
 import { noteFile } from './seen-files'
 import { MAX_LINES, showPassage } from './show-passage'
@@ -30,6 +31,8 @@ export const readFileTool = defineTool({
     noteFile(session, fullPath)
     if (isLargeFile(fullPath)) return readAside({ fullPath, passage })
     const bytes = await readRegularFile(fullPath)
-    return isPdf(bytes) ? readAside({ fullPath, passage }) : showPassage(decodeText(bytes), passage)
+    if (isPdf(bytes)) return readAside({ fullPath, passage })
+    const text = decodeText(bytes)
+    return showPassage(isGitConfig(fullPath) ? hideLogins(text) : text, passage)
   },
 })

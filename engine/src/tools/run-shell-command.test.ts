@@ -4,9 +4,12 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { grepTool } from './grep'
+import { readFileTool } from './read-file'
 import { runProgram } from './run-program'
 import { runShellCommandTool, shellCall } from './run-shell-command'
 import type { ToolContext } from './tool'
+import { writeText } from './write-text'
 
 test('git names Chinese files as they are called', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
@@ -29,11 +32,19 @@ test('a command that ended in time has done so, also when the engine was suspend
 
 test('the token in the address of a repository stays here', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
-  const context = { session: { cwd }, signal: new AbortController().signal } as ToolContext
+  const session = { cwd, seenFiles: new Map() }
+  const context = { session, signal: new AbortController().signal } as unknown as ToolContext
   const run = (command: string) => runShellCommandTool.run({ command }, context)
   await run('git init -q && git remote add origin https://me:t0ken@host.example/a.git')
-  for (const command of ['git remote -v', 'git config --list', 'cat .git/config'])
-    expect(await run(command)).toMatch(/^((?!t0ken).)*https:\/\/\*\*\*@host\.example\/a\.git((?!t0ken).)*$/s)
+  const path = '.git/config'
+  const outputs = [
+    ...['git remote -v', 'git config --list', 'cat .git/config'].map(run),
+    readFileTool.run({ path }, context),
+    grepTool.run({ path, pattern: 'url' }, context),
+  ]
+  for (const output of await Promise.all(outputs))
+    expect(output).toMatch(/^((?!t0ken).)*https:\/\/\*\*\*@host\.example\/a\.git((?!t0ken).)*$/s)
+  expect(() => writeText(join(cwd, path), 'url = https://***@host.example/a.git', cwd)).toThrow('hidden')
 })
 
 test('a project that is only looked at sends no secrets to the server that its .npmrc names', async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { hideLogins } from './git-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 
@@ -26,11 +27,8 @@ function withReadableNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   }
 }
 
-/** Many reach a repository by a token in its address, which git shows with its remotes and settings. */
-function hideGitLogins(command: string, output: string): string {
-  if (!/\bgit\b.*\b(remote|config)\b/s.test(command)) return output
-  return output.replace(/\b(https?:\/\/)[^\s/@]+@/g, '$1***@')
-}
+/** Git shows them with its remotes and settings. */
+const showsGitLogins = (command: string) => /\bgit\b.*\b(remote|config)\b/s.test(command)
 
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
@@ -52,7 +50,8 @@ export const runShellCommandTool = defineTool({
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
     const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: timeout })
-    const output = hideGitLogins(command, result.output.trimEnd())
+    const printed = result.output.trimEnd()
+    const output = showsGitLogins(command) ? hideLogins(printed) : printed
     if (result.isTimedOut)
       throw new Error(`${output}\n\nStopped after ${timeout / 1000} seconds.`.trimStart())
     if (result.exitCode !== 0)

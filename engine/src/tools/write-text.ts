@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, realpathSync, statSync, truncateSync, writeFileS
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
+import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
 import { encodeLike } from './text-encoding'
 
 export function readIfExists(path: string): string | null {
@@ -51,6 +52,8 @@ function writeInPlace(path: string, data: string | Uint8Array): void {
 export function writeText(path: string, text: string, cwd: string): void {
   // Who moved it looks for nothing where it was.
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
+  if (isGitConfig(path) && text.includes(HIDDEN_LOGIN))
+    throw new Error(`${path} would lose a login that is hidden from you. Change it by git's own commands.`)
   const data = encode(text, path, cwd)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
