@@ -265,6 +265,12 @@ relationships:
       joins: [{ on: 'left_table."partOf" = right_table.id' }, { on: '"order".id = orders.id' }],
     },
   })
+
+  // Who may not read the graph still hears of the models.
+  await shop.db.exec('CREATE ROLE ann; SET ROLE ann')
+  const domains = await invoke(client, ONTOLOGY.listOntologyDomains, database)
+  await shop.db.exec('RESET ROLE')
+  expect(domains).toMatchObject({ result: expect.arrayContaining([{ name: 'Parts', tables: 1 }]) as unknown })
 })
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {

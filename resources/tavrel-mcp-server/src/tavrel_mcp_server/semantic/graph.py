@@ -30,9 +30,13 @@ class GraphQuery:
 
     def __init__(self, connection: pq.abc.PGconn):
         self._connection = connection
+        # Without it, graph queries find nothing in place of failing.
+        self.has_graph = True
 
     def __call__(self, cypher: str, *columns: str, **values: Any) -> list[dict[str, Any]]:
         """The names of the result's columns follow the query; `$name` in it stands for a value."""
+        if not self.has_graph:
+            return []
         statement = (
             f"SELECT * FROM ag_catalog.cypher('{GRAPH}', $${cypher}$$, $1) AS"
             f" ({', '.join(f'{name} ag_catalog.agtype' for name in columns or ('done',))})"

@@ -1,13 +1,14 @@
 """Tools that read the ontology."""
 
 from collections import Counter
-from typing import Any
+from contextlib import contextmanager
+from typing import Any, Iterator
 
 from ..call_context import CallContext
 from ..tool_registry import TEXT, ToolError, tool
 from .domain_joins import domain_joins
 from .domain_tables import Table, domain_tables, still_there
-from .graph import GraphQuery, graph_missing, ontology_graph
+from .graph import GRAPH, GraphQuery, graph_missing, ontology_graph
 from .model_reads import FILTERS, METRIC_DOMAINS, METRICS, VERIFIED_QUERIES, has_models
 
 COUNTED = {
@@ -17,6 +18,21 @@ COUNTED = {
     "business_logic": "MATCH (n:BusinessLogic) RETURN count(n)",
     "join_hints": "MATCH (n:Concept {concept_type: 'join_hint'}) RETURN count(n)",
 }
+
+
+MAY_READ_GRAPH = f"""
+SELECT bool_and(has_schema_privilege(n.oid, 'USAGE') AND has_table_privilege(c.oid, 'SELECT'))
+  AND (SELECT has_schema_privilege(oid, 'USAGE') FROM pg_namespace WHERE nspname = 'ag_catalog') AS may
+FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE nspname = '{GRAPH}' AND relkind IN ('r', 'p')
+"""
+
+
+@contextmanager
+def _domains(context: CallContext) -> Iterator[GraphQuery]:
+    """Everybody may read the semantic models, and seldom the graph: then the models alone tell of the domains."""
+    with ontology_graph(context) as run:
+        run.has_graph = not has_models(run) or run.rows(MAY_READ_GRAPH)[0]["may"] is True
+        yield run
 
 
 @tool("查看 ontology 图谱的统计")
@@ -39,7 +55,7 @@ def _count_tables(run: GraphQuery, tables: list[Table]) -> dict[str, int]:
 @tool("列出业务域")
 def list_domains(context: CallContext) -> list:
     try:
-        with ontology_graph(context) as run:
+        with _domains(context) as run:
             return [{"name": name, "tables": count} for name, count in sorted(_count_tables(run, domain_tables(run)).items())]
     except ToolError as error:
         # Most databases have none, and each question about data begins here.
@@ -98,7 +114,7 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
 
 @tool("查看一个业务域的表、指标、概念、关联、口径和过滤条件", domain=TEXT)
 def get_domain_overview(context: CallContext, domain: str) -> dict:
-    with ontology_graph(context) as run:
+    with _domains(context) as run:
         tables = domain_tables(run)
         if domain not in _count_tables(run, tables):
             raise ToolError(f"Domain {domain} does not exist; list_domains shows what there is.")
