@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { showHidden } from './show-hidden'
+import { showHidden, withoutOverrides } from './show-hidden'
 
 test.each([
   ['ls -la \u202E# \u2066rm\u2069\u0007', 'ls -la ‹U+202E›# ‹U+2066›rm‹U+2069›‹U+0007›'],
@@ -10,4 +10,8 @@ test.each([
   ['if a\r\n\tthen 👩‍💻\n\nfi\n', 'if a\n\tthen 👩‍💻\n\nfi\n'],
 ])('%j is shown as %j', (text, shown) => {
   expect(showHidden(text)).toBe(shown)
+})
+
+test('figures behind a sign that turns them around read as they are', () => {
+  expect(withoutOverrides('a\u202E12 שלום')).toBe('a\uFFFD12 שלום')
 })

@@ -15,3 +15,9 @@ export function showHidden(text: string): string {
     .replace(LONG_GAP, ' ⋮ ')
     .replace(HIDDEN, (mark) => `‹U+${mark.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}›`)
 }
+
+/** Signs that write what follows from right to left, digits too: 12 reads as 21. No language needs them. */
+const OVERRIDES = /[\u202D\u202E]/g
+
+/** A text of the same length in which figures and names read as they are. */
+export const withoutOverrides = (text: string): string => text.replace(OVERRIDES, '\uFFFD')

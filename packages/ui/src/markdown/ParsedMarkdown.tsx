@@ -1,3 +1,4 @@
+import { withoutOverrides } from '@lumet/core/show-hidden'
 import { Suspense, lazy } from 'react'
 import { useTranslation } from 'react-i18next'
 import ReactMarkdown, { type Components, type Options } from 'react-markdown'
@@ -6,7 +7,8 @@ import { writeMathMarks } from './math-marks'
 
 const MathBlock = lazy(() => import('./MathBlock'))
 
-export function ParsedMarkdown({ text, elements }: { text: string; elements: Components }) {
+export function ParsedMarkdown({ text: written, elements }: { text: string; elements: Components }) {
+  const text = withoutOverrides(written)
   const { t } = useTranslation()
   // Read out by screen readers.
   const notes: Options['remarkRehypeOptions'] = {

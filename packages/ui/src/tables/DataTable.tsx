@@ -1,3 +1,4 @@
+import { withoutOverrides } from '@lumet/core/show-hidden'
 import { ArrowDown, ArrowUp, Check, Minus } from 'lucide-react'
 import { useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -85,7 +86,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
                     onClick={() => turnOrder(key)}
                     className={looks[i]?.isNumber ? 'flex-row-reverse' : undefined}
                   >
-                    <span className="truncate">{label}</span>
+                    <span className="truncate">{withoutOverrides(label)}</span>
                     <Arrow className={cn('size-3 shrink-0', !isOrdered && 'opacity-0')} />
                   </button>
                 </th>
@@ -155,7 +156,7 @@ const BREAKS = /[\t\n\v\f\r\u2028\u2029]/g
 const VISIBLE_LENGTH = 1000
 
 function Cell({ value, text, type }: { value: unknown; text: string; type: ColumnType }) {
-  const line = text.slice(0, VISIBLE_LENGTH).replace(BREAKS, ' ')
+  const line = withoutOverrides(text.slice(0, VISIBLE_LENGTH)).replace(BREAKS, ' ')
   if (value === null && type === 'value') return <span className="text-faint-foreground">NULL</span>
   const truth = type === 'boolean' ? readTruth(value) : undefined
   if (truth !== undefined) {

@@ -1,7 +1,7 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { syntaxHighlighting } from '@codemirror/language'
 import { Compartment, EditorState, type Extension } from '@codemirror/state'
-import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/view'
+import { EditorView, highlightSpecialChars, keymap, placeholder as placeholderText } from '@codemirror/view'
 import { useSyntaxColors } from '@lumet/ui/code/use-syntax-colors'
 import { useEffect, useEffectEvent, useRef, type ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -58,6 +58,8 @@ export function CodeEditor({
         keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
         history(),
         typeOverMuch,
+        // What can't be seen, or turns the text around it.
+        highlightSpecialChars(),
         changing.current.language.of(language),
         changing.current.access.of(access),
         syntaxHighlighting(highlightStyle),
