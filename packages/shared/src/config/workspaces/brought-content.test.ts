@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -93,4 +93,14 @@ test('what git brings later is off, too, and what was committed here is not', ()
   expect(isContentHeldBack(rootPath)).toBe(true)
   decideOnContent(id, true)
   expect(isContentHeldBack(rootPath)).toBe(false)
+
+  // Of a link, git shows only where it leads.
+  mkdirSync(join(folder, 'theirs/shop'))
+  symlinkSync('../../shop', join(folder, 'theirs/data/sources/shop'), 'dir')
+  for (const text of ['{}', '{ "slug": "shop" }']) {
+    commit('theirs', 'shop/config.json', text)
+    git('ours', 'pull', '--no-rebase', '--no-edit')
+    expect(isContentHeldBack(rootPath)).toBe(true)
+    decideOnContent(id, true)
+  }
 })

@@ -75,9 +75,18 @@ export function findPulledChange(
   return { commit, isChanged: pulls.some(({ from, to }) => differ(folder, from, to, paths)) }
 }
 
-/** Where git can't say it, too. */
+/** Where git can't say it, too. Behind a link, files change though the link doesn't: then each change counts. */
 function differ(folder: string, from: string, to: string, paths: readonly string[]): boolean {
-  const args = ['-c', 'core.fsmonitor=false', 'diff-tree', '-r', '--quiet', from, to, '--', ...paths]
   const env = { ...process.env, GIT_NO_LAZY_FETCH: '1' }
-  return spawnSync('git', args, { cwd: folder, env, stdio: 'ignore', timeout: 10_000 }).status !== 0
+  const runGit = (...args: string[]) =>
+    spawnSync('git', ['-c', 'core.fsmonitor=false', ...args], {
+      cwd: folder,
+      env,
+      encoding: 'utf8',
+      maxBuffer: 2 ** 28,
+      timeout: 10_000,
+    })
+  const files = runGit('ls-files', '--stage', '--', ...paths)
+  const hasLinks = files.status !== 0 || /^120000 /m.test(files.stdout)
+  return runGit('diff-tree', '-r', '--quiet', from, to, '--', ...(hasLinks ? [':/'] : paths)).status !== 0
 }
