@@ -64,7 +64,7 @@ export class MessagingGateway {
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
-    this.router = new Router(sessions, this.bindings, this.commands, logOf('router'))
+    this.router = new Router(sessions, this.bindings, this.commands, workspaceId, logOf('router'))
     this.openBubbles = new OpenBubbles(storageDir)
     this.unsentAnswers = new UnsentAnswers(storageDir)
     this.heldEvents = new HeldEvents(this.unsentAnswers)

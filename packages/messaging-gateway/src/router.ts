@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import type { BindingStore } from './bindings/binding-store'
-import type { Commands } from './commands/commands'
+import { DELETED_NOTICE, type Commands } from './commands/commands'
 import type { IncomingMessage, MessagingAdapter } from './messaging-adapter'
 import type { MessagingLogger } from './messaging-logger'
 import type { MessagingSessions } from './messaging-sessions'
@@ -13,6 +13,7 @@ export class Router {
     private readonly sessions: MessagingSessions,
     private readonly bindings: BindingStore,
     private readonly commands: Commands,
+    private readonly workspaceId: string,
     private readonly log: MessagingLogger,
   ) {}
 
@@ -37,8 +38,12 @@ export class Router {
       await this.sessions.deliverMessage(binding.sessionId, text, files, id)
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })
+      const isThere = this.sessions.findSession(this.workspaceId, binding.sessionId) !== undefined
       const reason = errorText(error) || 'Unknown error'
-      await adapter.sendText(channelId, `Failed to send message to session: ${reason}`)
+      await adapter.sendText(
+        channelId,
+        isThere ? `Failed to send message to session: ${reason}` : DELETED_NOTICE,
+      )
     }
   }
 }

@@ -16,6 +16,11 @@ const UNBOUND_NOTICE = `No session bound to this chat.
 /pair <code> — redeem a pairing code from the app
 /help — show all commands`
 
+export const DELETED_NOTICE = `The session of this chat was deleted.
+
+/new [name] — start a new session
+/bind [session] — switch to another session`
+
 const HELP = `/pair <code> — connect this chat to a session, with a code from the app
 /new [name] — start a new session
 /bind [session] — switch to another session
@@ -185,9 +190,10 @@ export class Commands {
 
   private async handleStatus(adapter: MessagingAdapter, { channelId }: IncomingMessage): Promise<void> {
     const { sessionId, config } = this.bindings.findByChannel(adapter.platform, channelId)!
-    const name = this.sessions.findSession(this.workspaceId, sessionId)?.name || shorten(sessionId)
+    const session = this.sessions.findSession(this.workspaceId, sessionId)
+    if (!session) return void (await adapter.sendText(channelId, DELETED_NOTICE))
     const lines = [
-      `Bound to "${name}"`,
+      `Bound to "${session.name || shorten(sessionId)}"`,
       `Approval: ${config.approvalChannel}`,
       `Response mode: ${config.responseMode}`,
     ]
