@@ -13,7 +13,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
-import { createDataSource, updateDataSource } from './data-source-store'
+import { createDataSource, deleteDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
 import { buildAcpMcpServer, buildTavrelMcpCommand, buildTavrelSourceInput } from './server-launch'
 import { parseJsonOrText, textOfResult } from './tool-results'
@@ -758,9 +758,16 @@ with sqlite3.connect(sys.argv[1]) as store: store.execute("UPDATE samples SET co
   await writeEncryptedConfig()
   const { error } = await call('get_instance_metrics', { key: 'node_cpu_used_percent' })
   expect(error).toMatch(/Not measured here: node_cpu.*There are: tavrel_conn_count/)
-  expect(await call('list_instances')).toMatchObject({
-    Items: [{ DBInstanceId: sourceId, DBInstanceStatus: 'Running' }],
-  })
+  const own = { DBInstanceId: sourceId, DBInstanceDescription: 'Shop', DBInstanceStatus: 'Running' }
+  expect(await call('list_instances')).toMatchObject({ Items: [own] })
+  const namesake = { name: 'Shop', host: '127.0.0.1', port: 1, user: 'postgres', database: 'logs' }
+  const { id } = await createDataSource(namesake)
+  await writeEncryptedConfig()
+  expect((await call('list_instances')).Items[1].DBInstanceDescription).toBe(
+    'Shop (postgres@127.0.0.1:1/logs)',
+  )
+  await deleteDataSource(id)
+  await writeEncryptedConfig()
 })
 
 test('a running server takes over changed connections, and says what is missing', async () => {

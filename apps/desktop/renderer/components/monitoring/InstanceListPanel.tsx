@@ -103,7 +103,8 @@ function InstanceRow({ instance, isSelected, onSelect }: InstanceRowProps) {
         className={navigatorRowClass(isSelected, 'items-center gap-3 text-xs text-muted-foreground')}
       >
         <span className="min-w-0 flex-1">
-          <span className="block truncate text-sm font-medium text-foreground">
+          {/* The end of a long one may be all that tells it from another. */}
+          <span className="line-clamp-3 text-sm font-medium wrap-anywhere text-foreground">
             {instance.DBInstanceDescription || id}
           </span>
           <span className="block truncate">{[id, instance.RegionId].filter(Boolean).join(' · ')}</span>

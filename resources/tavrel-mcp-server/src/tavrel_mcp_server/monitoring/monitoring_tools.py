@@ -20,10 +20,17 @@ def _on(context: CallContext, instance_id: str) -> CallContext:
     return replace(context, data_source_id=instance_id, database_argument=None)
 
 
+def _clear_name(context: CallContext, source: DataSource) -> str:
+    """With its address where others have the same name: nobody knows them by their ids."""
+    if all(other.id == source.id or other.name != source.name for other in context.settings.data_sources):
+        return source.name
+    return f"{source.name} ({source.user}@{source.host}:{source.port}/{source.database})"
+
+
 def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
     answer = {
         "DBInstanceId": source.id,
-        "DBInstanceDescription": source.name,
+        "DBInstanceDescription": _clear_name(context, source),
         "DBInstanceStatus": "Running",
         "DBInstanceMode": "single node",
         "RegionId": source.region,
