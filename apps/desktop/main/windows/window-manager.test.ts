@@ -13,6 +13,14 @@ test('a workspace is left with the last window that shows it', async () => {
   expect(left).toEqual(['a'])
 })
 
+test('of two windows of a workspace, the one with the focus is meant', async () => {
+  const manager = new WindowManager(createFakeShell().shell)
+  await manager.createWindow({ workspaceId: 'a' })
+  const second = await manager.createWindow({ workspaceId: 'a' })
+  second.focus()
+  expect(await manager.focusOrCreateWindow('a')).toBe(second)
+})
+
 test('a client of another machine has no window here, whatever id its own has', async () => {
   const { shell } = createFakeShell()
   const manager = new WindowManager(shell)
