@@ -88,8 +88,13 @@ export function isContextFull({ session, transcript: { records } }: Turn): boole
 export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean> {
   const own = turn.transcript.records
   const lastAnswer = own.findLastIndex(({ type }) => type === 'assistant')
+  // What stands before the turn may be just what was too long for an answer.
+  const start = Math.max(
+    lastAnswer,
+    own.findIndex(({ uuid }) => uuid === messageUuid),
+  )
   // The model has not seen these yet, though results of its last calls may stand behind them.
-  const unread = own.flatMap(({ type, uuid }, i) => (type === 'user' && i > lastAnswer ? uuid : []))
+  const unread = own.flatMap(({ type, uuid }, i) => (type === 'user' && i >= start ? uuid : []))
   // With what another engine has recorded meanwhile.
   const old = openTranscript(turn.session).records.filter(({ uuid }) => !unread.includes(uuid))
   const messages = buildChatMessages(old, { skills: [], isBrief: true })

@@ -253,7 +253,8 @@ test.each([
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const other = startEngine()
   const sessionId = await openSession(other)
-  model.answers = [runs(LONG_COMMAND)]
+  // What watches over the commands starts with the first of them.
+  model.answers = [runs('true'), runs(LONG_COMMAND)]
   say(other, sessionId, 'Wait long').catch(() => {})
   const pid = await childPid()
   if (isKilled) other.child.kill('SIGKILL')
@@ -502,6 +503,11 @@ test('a turn whose context is full goes on from a summary, with the words of the
   await say(engine, sessionId, 'Count')
   expect(readLast()).toEqual([{ role: 'user', content: expect.stringMatching(/^Count/) }, summary])
   expect(engine.updates.filter(({ sessionUpdate }) => sessionUpdate === 'compaction_update')).toHaveLength(2)
+
+  // A message that is too long by itself keeps no later one from its answer.
+  await expect(say(engine, sessionId, 'x'.repeat(200_000))).rejects.toThrow('/compact')
+  await say(engine, sessionId, 'In short, then')
+  expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^In short/) }])
 
   // An endpoint that counts what it was sent needs no refusal.
   const small = { id: 'small', baseUrl: model.url, generationConfig: { contextWindowSize: 1000 } }
