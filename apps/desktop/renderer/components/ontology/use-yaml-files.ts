@@ -79,7 +79,11 @@ export function describeSync(result: unknown): { error?: string; note?: string }
 export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
   const form = `semantic models ${host}/${database}`
   const [begun] = useState(() => readBegunForm<Begun>(form))
-  const [stored] = useState(() => (begun ? [] : get<StoredEdit[]>(KEYS.yamlEdits, [], form)))
+  // The data source takes its models along to another address. Earlier versions kept edits by the address.
+  const place = `${dataSourceId}/${database}`
+  const [stored] = useState(() =>
+    begun ? [] : get(KEYS.yamlEdits, get<StoredEdit[]>(KEYS.yamlEdits, [], form), place),
+  )
   const [files, setFiles] = useState<YamlFile[]>(begun?.files ?? stored)
   const [selected, setSelected] = useState(begun?.selected ?? stored[0]?.filename)
   const [edits, setEdits] = useState(
@@ -113,12 +117,13 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
         const text = edits.get(filename) ?? content
         return text === content ? [] : [{ filename, content, text }]
       })
-      set(KEYS.yamlEdits, unsaved, form)
+      set(KEYS.yamlEdits, unsaved, place)
     } else {
       forgetBegunForm(form)
-      remove(KEYS.yamlEdits, form)
+      remove(KEYS.yamlEdits, place)
     }
-  }, [form, hasEdits, files, selected, edits, isSynced])
+    remove(KEYS.yamlEdits, form)
+  }, [form, place, hasEdits, files, selected, edits, isSynced])
 
   const take = (loaded: YamlFile[]) => {
     setFiles(loaded)

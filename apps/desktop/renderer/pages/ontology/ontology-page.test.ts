@@ -116,7 +116,12 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('button', { name: 'Semantic layer' }).click()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('what they hold, not saved').waitFor()
-  // Also after the app has ended, and beside all other files.
+  // Also after the app has ended, beside all other files, and when the database has got another address.
+  const source = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)
+  await invoke(client, DATA_SOURCES.updateTavrelDataSource, source!.id, {
+    host: 'localhost',
+    password: 'pass',
+  })
   await page.reload()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('what they hold, not saved').waitFor()
