@@ -59,6 +59,7 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
 test('while nobody can tell what the rules forbid, the user is asked in every mode', () => {
   const session = createSession({ cwd: homedir(), mcpServers: [] })
   session.mode = 'yolo'
+  session.alwaysAllowed.add(coverageKey(editTool, edit, session))
   expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'allow' })
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })

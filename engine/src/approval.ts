@@ -87,7 +87,8 @@ export function decideApproval(
   }
   // What is asked about each time may differ each time, though the call is the same.
   const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
-  if (isCoverable && session.alwaysAllowed.has(coverageKey(tool, args, session))) return { decision: 'allow' }
+  if (isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session)))
+    return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
   if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
