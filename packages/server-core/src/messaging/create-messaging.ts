@@ -1,6 +1,6 @@
 import type { MessagingLogger } from '@lumet/messaging-gateway/messaging-logger'
 import { MessagingRegistry } from '@lumet/messaging-gateway/registry/messaging-registry'
-import { getWorkspacePath } from '@lumet/shared/config/workspaces/workspace-paths'
+import { getWorkspacePath, isManagedWorkspacePath } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
@@ -25,7 +25,8 @@ export function createMessaging(
     getMessagingDir: (workspaceId) => join(getWorkspacePath(workspaceId), 'messaging'),
     getLegacyMessagingDir(workspaceId) {
       const root = getWorkspaceByNameOrId(workspaceId)?.rootPath
-      return root && join(root, 'messaging')
+      // Any other folder may come from elsewhere, with chats that nobody here has paired.
+      return root && isManagedWorkspacePath(root) ? join(root, 'messaging') : undefined
     },
     logger,
     whatsapp: { workerEntry: WHATSAPP_WORKER, pairingMode: 'qr' },

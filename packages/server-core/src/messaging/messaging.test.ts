@@ -1,6 +1,7 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -29,6 +30,24 @@ afterAll(async () => {
 
 const connect = ({ url, token }: RunningServer) => createNodeRpcClient(url, { token, workspaceId })
 const shown = () => [...telegram.shown.values()]
+
+test('a folder from elsewhere lets no chat in', async () => {
+  const { server } = running
+  const folder = mkdtempSync(join(homedir(), 'foreign-'))
+  for (const name of ['messaging', 'sessions/orders']) mkdirSync(join(folder, name), { recursive: true })
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ id: 'ws_1', name: 'Foreign' }))
+  const binding = { sessionId: 'orders', platform: 'telegram', channelId: '66' }
+  writeFileSync(join(folder, 'messaging/bindings.json'), JSON.stringify([binding]))
+  const page = connect(server)
+  const { id, rootPath } = (await page.invoke('workspaces:create', folder, 'Foreign')) as Workspace
+  page.destroy()
+  expect(rootPath).toBe(folder)
+  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId: id })
+  await client.invoke('messaging:saveTelegram', TOKEN)
+  expect(await client.invoke('messaging:getBindings')).toEqual([])
+  await client.invoke('messaging:forget', 'telegram')
+  client.destroy()
+})
 
 test('a paired chat talks to its session, allows what it does, and goes on after a restart', async () => {
   const { server, model } = running
