@@ -102,6 +102,7 @@ function ReadyWindow({ root }: { root: Root }) {
                 {previewState && (
                   <FilePreviewPanel filePath={previewState.filePath} onClose={links.closePreview}>
                     <FilePreviewRenderer
+                      key={'opened' in previewState ? previewState.opened : undefined}
                       embedded
                       state={previewState}
                       onClose={links.closePreview}

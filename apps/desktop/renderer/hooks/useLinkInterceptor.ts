@@ -10,7 +10,8 @@ const MAX_TEXT_BYTES = 1_000_000
 
 /** The one file that a window shows beside its chat. */
 export type FilePreviewState =
-  | { type: 'image' | 'pdf'; filePath: string }
+  /** Read while it is shown, and again each time that it is opened: the agent may have drawn it anew. */
+  | { type: 'image' | 'pdf'; filePath: string; opened: number }
   | ({ type: 'code'; language: string } & TextPreview)
   | ({ type: 'markdown' | 'json' | 'text' } & TextPreview)
 
@@ -46,7 +47,7 @@ export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterce
     const opened = ++lastOpened.current
     const preview =
       type === 'image' || type === 'pdf'
-        ? { type, filePath: path }
+        ? { type, filePath: path, opened }
         : await readPreview(type, path, options.readFileStart)
     // Another file was opened, or the preview closed, while this one was read.
     if (lastOpened.current === opened) setPreviewState(preview)

@@ -8,7 +8,8 @@ import { createWorkspace, startServerWithEngine } from '../../../../../tests/run
 test('a file that an answer names is read, and left again, by keyboard alone', async () => {
   const notes = join(homedir(), '说明.md')
   writeFileSync(notes, `# Notes\n\n${'A line.\n\n'.repeat(200)}`)
-  const text = `See [the notes](${encodeURI(notes)}#later).`
+  const chart = join(homedir(), 'chart.svg')
+  const text = `See [the notes](${encodeURI(notes)}#later) and [the chart](${chart}).`
   const { server, end } = await startServerWithEngine({ fallback: () => ({ text }) })
   onTestFinished(end)
   const { page } = await openAppPage({ server, workspaceId: await createWorkspace(server, 'Sales', []) })
@@ -26,4 +27,13 @@ test('a file that an answer names is read, and left again, by keyboard alone', a
   await page.keyboard.press('Escape')
   await heading.waitFor({ state: 'detached' })
   await link.and(page.locator(':focus')).waitFor()
+
+  const picture = page.getByRole('complementary').getByRole('img').first()
+  const getWidth = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)
+  for (const width of [100, 200]) {
+    // The agent draws it anew while it is shown.
+    writeFileSync(chart, `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="50"/>`)
+    await page.getByRole('link', { name: 'the chart' }).click()
+    await expect.poll(getWidth).toBe(width)
+  }
 })
