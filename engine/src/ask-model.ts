@@ -47,7 +47,8 @@ export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatT
         content: { type: 'text', text },
         _meta: { messageId: getMessageId({ sessionId: session.id, uuid }, answer.parts.length - 1) },
       })
-    await streamAnswer({ model: requireModel(turn), messages, tools, signal, onText }, answer)
+    const request = { chooseModel: () => requireModel(turn), messages, tools, signal, onText }
+    await streamAnswer(request, answer)
     nameCalls(answer.toolCalls, transcript.records)
     isWhole = true
     return answer

@@ -18,7 +18,7 @@ export const memoryIntentClassifier: MemoryIntentClassifier = {
     const answer: ModelAnswer = { parts: [], toolCalls: [] }
     const messages = [{ role: 'system', content: TASK } as const, { role: 'user', content: text } as const]
     const signal = AbortSignal.timeout(PATIENCE_MS)
-    await streamAnswer({ model, messages, tools: [], signal, onText: () => {} }, answer)
+    await streamAnswer({ chooseModel: () => model, messages, tools: [], signal, onText: () => {} }, answer)
     const said = answer.parts.flatMap((part) => (part.thought ? [] : [part.text ?? ''])).join('')
     const { intent, confidence, memory } = asRecord(JSON.parse(/\{[\s\S]*\}/.exec(said)?.[0] ?? '{}'))
     return {

@@ -5,8 +5,8 @@ import type { ChatMessage, ModelAnswer } from './chat-types'
 import { streamAnswer } from './model-client'
 import { ChatTooLong } from './request-errors'
 
-let answers: { status?: number; body: string; staysOpen?: boolean; isHangUp?: boolean }[] = []
-const requests: { messages: Record<string, unknown>[] }[] = []
+let answers: { status?: number; body: string; staysOpen?: boolean; isHangUp?: boolean; wish?: string }[] = []
+const requests: { model: string; messages: Record<string, unknown>[] }[] = []
 const endpoint = createServer((request, response) => {
   let body = ''
   request.on('data', (part: Buffer) => (body += part.toString()))
@@ -14,19 +14,24 @@ const endpoint = createServer((request, response) => {
     requests.push(JSON.parse(body) as (typeof requests)[number])
     const answer = answers.shift()!
     if (answer.isHangUp) return request.socket.destroy()
-    response.writeHead(answer.status ?? 200).write(answer.body)
+    const headers = answer.wish ? { 'retry-after': answer.wish } : {}
+    response.writeHead(answer.status ?? 200, headers).write(answer.body)
     if (!answer.staysOpen) response.end()
   })
 })
 beforeAll(() => new Promise<void>((resolve) => endpoint.listen(0, '127.0.0.1', resolve)))
 afterAll(() => void endpoint.close())
 
-async function ask(messages: ChatMessage[] = [{ role: 'user', content: 'Hi' }]): Promise<ModelAnswer> {
+async function ask(
+  messages: ChatMessage[] = [{ role: 'user', content: 'Hi' }],
+  chooseId = () => 'm',
+): Promise<ModelAnswer> {
   const baseUrl = `http://127.0.0.1:${(endpoint.address() as AddressInfo).port}`
-  const model = { id: 'm', endpointModel: 'm', name: 'm', baseUrl, extraBody: {} }
+  const model = (id: string) => ({ id, endpointModel: id, name: id, baseUrl, extraBody: {} })
+  const chooseModel = () => model(chooseId())
   const answer: ModelAnswer = { parts: [], toolCalls: [] }
   const { signal } = new AbortController()
-  await streamAnswer({ model, messages, tools: [], signal, onText: () => {} }, answer)
+  await streamAnswer({ chooseModel, messages, tools: [], signal, onText: () => {} }, answer)
   return answer
 }
 
@@ -160,4 +165,16 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   const [old, , newest] = requests.at(-1)!.messages
   expect(old!.content).toMatch(/^Old/)
   expect(newest).toEqual(message('New'))
+})
+
+test('a model that the user chooses while another is busy is asked at once', async () => {
+  answers = [{ status: 529, body: 'Overloaded', wish: '50' }, stream({ content: 'Yes' })]
+  requests.length = 0
+  const start = Date.now()
+  const { parts } = await ask(undefined, () =>
+    requests.length > 0 && Date.now() > start + 1000 ? 'free' : 'm',
+  )
+  expect(parts).toEqual([{ text: 'Yes' }])
+  expect(requests.map(({ model }) => model)).toEqual(['m', 'free'])
+  expect(Date.now() - start).toBeLessThan(40_000)
 })

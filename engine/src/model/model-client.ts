@@ -107,20 +107,35 @@ const CLOSING_MS = 1000
 /** As some endpoints end an answer that they could not finish. */
 const BROKEN_ENDS = /error|insufficient|abort/
 
+/** Asked anew for each try, since the user may choose another one meanwhile. */
+type AnswerRequest = Omit<ModelRequest, 'model'> & { chooseModel: () => ModelEntry }
+
+/** Until then, or until another model is chosen, which need not wait for this one. */
+async function waitForModel(
+  { id }: ModelEntry,
+  ms: number,
+  { signal, chooseModel }: AnswerRequest,
+): Promise<void> {
+  for (const end = Date.now() + ms; Date.now() < end && chooseModel().id === id;) {
+    await wait(Math.min(end - Date.now(), 1000), undefined, { signal })
+  }
+}
+
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
-export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
+export async function streamAnswer(request: AnswerRequest, answer: ModelAnswer): Promise<void> {
   // Long work shall not end because the endpoint is busy for a moment.
   for (const pause of PAUSES_MS) {
+    const model = request.chooseModel()
     try {
-      return await streamOnce(request, answer)
+      return await streamOnce({ ...request, model }, answer)
     } catch (error) {
       // What was said already stands in the chat.
       if (!(error instanceof EndpointBusy) || answer.parts.length > 0) throw error
       Object.assign(answer, { toolCalls: [], finishReason: undefined })
-      await wait(Math.max(pause, error.wishedMs), undefined, { signal: request.signal })
+      await waitForModel(model, Math.max(pause, error.wishedMs), request)
     }
   }
-  return streamOnce(request, answer)
+  return streamOnce({ ...request, model: request.chooseModel() }, answer)
 }
 
 async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<void> {
