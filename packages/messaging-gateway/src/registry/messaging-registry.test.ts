@@ -75,15 +75,15 @@ test('a bot comes back after a restart, and its token stays secret and goes with
   registry.initializeWorkspaces(['w', 'other'])
   await expect.poll(() => statusOf('telegram')).toMatchObject({ state: 'connected', identity: 'Helper_Bot' })
   expect(states()).toEqual(['telegram connecting', 'telegram connected'])
-  // Somebody else has taken the bot over.
+  // BotFather has given it another token.
   telegram.intercept = (method, response) => {
     if (method !== 'getUpdates') return false
-    const description = 'Conflict: bot1:token is read elsewhere'
-    response.writeHead(409).end(JSON.stringify({ ok: false, error_code: 409, description }))
+    const description = 'Unauthorized: bot1:token is revoked'
+    response.writeHead(401).end(JSON.stringify({ ok: false, error_code: 401, description }))
     return true
   }
   await expect.poll(() => statusOf('telegram').state, { timeout: 5000 }).toBe('error')
-  expect(statusOf('telegram').lastError).toMatch(/^((?!token).)*read elsewhere/)
+  expect(statusOf('telegram').lastError).toMatch(/^((?!token).)*revoked/)
   await registry.disconnectPlatform('w', 'telegram')
   expect([statusOf('telegram').state, secrets.size, registry.getConfig('w').enabled]).toEqual([
     'disconnected',
@@ -99,6 +99,14 @@ test('a bot works for one workspace at a time', async () => {
   await registry.disconnectPlatform('w', 'telegram')
   await registry.saveTelegramToken('v', '1:token')
   expect(registry.getConfig('v').runtime.telegram.connected).toBe(true)
+  // On another machine, somebody connects it too.
+  telegram.intercept = (method, response) => {
+    if (method !== 'getUpdates') return false
+    response.writeHead(409).end('{"ok":false,"error_code":409,"description":"Conflict"}')
+    return true
+  }
+  const readError = () => registry.getConfig('v').runtime.telegram.lastError
+  await expect.poll(readError, { timeout: 5000 }).toMatch(/^Another program uses this bot/)
 })
 
 test('a message that no session had yet when the app ended comes with the next start', async () => {

@@ -5,7 +5,7 @@ import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
-import { Bot, InputFile, type Api, type Context } from 'grammy'
+import { Bot, GrammyError, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message, Update } from 'grammy/types'
 import { rm } from 'node:fs/promises'
 import type {
@@ -28,6 +28,7 @@ const START_TIMEOUT_MS = 10_000
 /** Longer than the platform holds a poll open. */
 const CALL_TIMEOUT_S = 60
 const POLL_AGAIN_MS = 3000
+const TAKEN_OVER = 'Another program uses this bot. Connect again to take it back.'
 const STOP = /^\s*\/stop\b/i
 
 export interface TelegramOptions {
@@ -217,7 +218,10 @@ export class TelegramAdapter implements MessagingAdapter {
     this.log.info('[telegram] polling started')
     polling.task()?.catch((error: unknown) => {
       this.log.error('[telegram] polling stopped with error:', this.describe(error))
-      if (this.polling === polling) onStopped?.(this.hide(errorText(error)))
+      if (this.polling !== polling) return
+      // Whoever polls last has the bot: to go on trying would only take it from each other.
+      const isTaken = error instanceof GrammyError && error.error_code === 409
+      onStopped?.(isTaken ? TAKEN_OVER : this.hide(errorText(error)))
     })
   }
 
