@@ -9,14 +9,15 @@ export const MAX_FILE_SIZE = 20 * 1024 * 1024
 export const MAX_TEXT_SIZE = 100 * 1024
 
 /** Nothing when the file can't be read; raises only for one that is too large, with a message for the user. */
-export function readFileAttachment(givenPath: string): FileAttachment | undefined {
+export function readFileAttachment(givenPath: string, maxSize = MAX_FILE_SIZE): FileAttachment | undefined {
   const path = expandPath(givenPath)
   const name = basename(path)
   const stats = unlessItFails(() => statSync(path))
   if (!stats?.isFile()) return undefined
   const { size } = stats
-  if (size > MAX_FILE_SIZE) {
-    throw new Error(`File too large: ${name} (${Math.round(size / 1024 / 1024)}MB > 20MB limit)`)
+  if (size > maxSize) {
+    const [actual, most] = [size, maxSize].map((bytes) => `${Math.round(bytes / 1024 / 1024)}MB`)
+    throw new Error(`File too large: ${name} (${actual} > ${most} limit)`)
   }
   const content = unlessItFails(() => readFileSync(path))
   if (!content) return undefined

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
@@ -63,6 +63,10 @@ test('files are read as text, as data and as previews, within the allowed folder
   )
   // What the user chose for a draft may lie anywhere.
   expect(await call('file:readUserAttachment', '/etc/hosts')).toMatchObject({ type: 'text', name: 'hosts' })
+  const large = join(homedir(), 'large.csv')
+  writeFileSync(large, '')
+  truncateSync(large, 30_000_000)
+  expect(await call('file:readUserAttachment', large)).toMatchObject({ size: 30_000_000 })
   for (const path of ['note.txt', '/etc', '/etc/nothing', 7]) {
     expect(await call('file:readUserAttachment', path)).toBeNull()
   }

@@ -27,6 +27,7 @@ import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
+/** What was attached comes back whole, after a restart or from the queue: about as much as can be sent. */
 const USER_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024
 
 const IMAGE_TYPES: Record<string, string> = {
@@ -113,7 +114,8 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     },
     readFileAttachment: async (ctx, path) => {
       try {
-        return await withThumbnail(readFileAttachment(await toAllowedPath(ctx, path)))
+        const allowed = await toAllowedPath(ctx, path)
+        return await withThumbnail(readFileAttachment(allowed, USER_ATTACHMENT_MAX_BYTES))
       } catch (error) {
         logger.error('readFileAttachment error:', error)
         return null
@@ -125,7 +127,8 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       try {
         if (isAppKeyFile(path)) return null
         const { size } = await stat(path)
-        if (size <= USER_ATTACHMENT_MAX_BYTES) return await withThumbnail(readFileAttachment(path))
+        if (size <= USER_ATTACHMENT_MAX_BYTES)
+          return await withThumbnail(readFileAttachment(path, USER_ATTACHMENT_MAX_BYTES))
         logger.warn(`[readUserAttachment] file exceeds ${USER_ATTACHMENT_MAX_BYTES} bytes, skipping: ${path}`)
       } catch (error) {
         logger.error('readUserAttachment error:', error)
