@@ -84,6 +84,13 @@ test('removing a workspace forgets its secrets and data, and deletes no workspac
   expect(names()).toEqual(['Second', 'Back'])
 })
 
+test('a folder from elsewhere can be removed, whatever it says of itself', async () => {
+  const rootPath = join(home, 'foreign')
+  createWorkspaceAtPath(rootPath, 'Foreign', {}, { kind: 'conversation', isProtected: true })
+  const { id } = addWorkspace({ name: 'Foreign', rootPath })
+  expect(await removeWorkspace(id)).toBe(true)
+})
+
 test('a project whose workspace was removed gets it back with its sessions', async () => {
   const project = join(home, 'project')
   const added = addWorkspace({ name: 'Project', rootPath: project })

@@ -71,12 +71,14 @@ export function setActiveWorkspace(workspaceId: string): void {
 
 export function toReadForm(entry: Workspace): Workspace {
   const config = loadWorkspaceConfig(entry.rootPath)
+  // A folder from elsewhere can't say that it may not be removed.
+  const own = isManagedWorkspacePath(entry.rootPath) ? config : undefined
   return {
     ...entry,
     name: config?.name || basename(entry.rootPath) || 'Untitled',
     iconUrl: resolveIconUrl(entry),
-    kind: config?.kind ?? entry.kind,
-    isProtected: config?.isProtected ?? entry.isProtected,
+    kind: own?.kind ?? entry.kind,
+    isProtected: own?.isProtected ?? entry.isProtected,
     pinned: config?.pinned ?? entry.pinned,
   }
 }
