@@ -16,7 +16,7 @@ import { followAgentPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
 import { setProcessing } from '../turns/processing-state'
-import { toOtherModelEvent } from '../turns/translate-agent-events'
+import { toMovedDataEvent, toOtherModelEvent } from '../turns/translate-agent-events'
 import { nameArguments } from '../turns/argument-names'
 import { updateOrvanConnectionModels } from './connection-models'
 import {
@@ -31,7 +31,7 @@ import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
 import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { resizeImageFile } from './resize-image-file'
 import { createSessionToolFunctions } from './session-tool-functions'
-import { describeTurn } from './describe-turn'
+import { describeTurn, findMovedSource } from './describe-turn'
 import { dataSourceOf } from './warehouse-context'
 
 /** What an agent asks of its session and tells it, as a part of its configuration. */
@@ -52,6 +52,8 @@ export function buildAgentCallbacks(
   return {
     describeTurn() {
       managed.turnDataSource = dataSourceOf(managed)
+      const moved = findMovedSource(managed)
+      if (moved) pushEvents(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
       return describeTurn(managed)
     },
     getWritersTimeZone: () => managed.timeZone,

@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import type { ManagedSession } from '../managed-session'
@@ -34,6 +35,18 @@ function findOtherData({
   // The turn's own message may have been sent before the change.
   const last = asked.slice(0, -1).findLast(isOfOther)
   return last && cutText(last.content, 200)
+}
+
+/** The data source, in the first turn since it leads to another database: its name says nothing of that. */
+export function findMovedSource({
+  messages,
+  dataSourceId,
+}: ManagedSession): TavrelDataSourceRecord | undefined {
+  const [before, own] = messages.filter(({ role, isQueued }) => role === 'user' && !isQueued).slice(-2)
+  if (!before || !own) return undefined
+  return loadDataSources().find(
+    ({ id, movedAt = 0 }) => id === dataSourceId && before.timestamp < movedAt && movedAt <= own.timestamp,
+  )
 }
 
 /** What the model is told of one turn only: it may be otherwise in the next. */

@@ -131,8 +131,11 @@ export function toOtherModelEvent(model: string, other: string): SessionEventBod
 }
 
 /** What was asked before it was changed came from elsewhere. */
-export function toMovedDataEvent(name: string): SessionEventBody {
-  const { message, text } = say({ key: 'chat.dataSourceMoved', name })
+export function toMovedDataEvent(
+  name: string,
+  key: 'chat.dataSourceMoved' | 'chat.dataSourceMovedBefore' = 'chat.dataSourceMoved',
+): SessionEventBody {
+  const { message, text } = say({ key, name })
   return { ...toInfoEvent(message), text, level: 'warning' }
 }
 

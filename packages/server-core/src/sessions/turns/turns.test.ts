@@ -5,6 +5,7 @@ import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
+import { createDataSource, updateDataSource } from '../../warehouse/data-source-store'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
@@ -157,6 +158,26 @@ test('an answer whose data source is changed meanwhile says so', async () => {
   await isOver()
   manager.tellOfMovedData(shop, { ...shop, database: 'stock' })
   const message = expect.stringContaining('“Shop” was changed') as unknown
+  expect(tell('info')).toEqual([expect.objectContaining({ message })])
+})
+
+test('the first answer since a data source leads elsewhere says so', async () => {
+  const { manager } = server
+  const managed = await open()
+  const place = { host: 'db.example', port: 1, user: 'me', password: '', database: 'sales' }
+  const { id } = await createDataSource({ name: 'Shop', ...place })
+  await manager.setSessionDataSource(managed.id, id)
+  const ask = async () => {
+    await manager.sendMessage(managed.id, 'How many?')
+    await isOver()
+  }
+  await ask()
+  await updateDataSource(id, { name: 'The shop' })
+  await ask()
+  await updateDataSource(id, { port: 2 })
+  await ask()
+  await ask()
+  const message = expect.stringContaining('“The shop” was changed since') as unknown
   expect(tell('info')).toEqual([expect.objectContaining({ message })])
 })
 
