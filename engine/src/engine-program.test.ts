@@ -308,6 +308,13 @@ test('two engines that work on one session know what the other has done there', 
   await summary
   await say(engine, sessionId, 'Go on')
   expect(lastTexts()).toEqual([expect.stringContaining('All was counted.'), 'Later', 'Done.', 'Go on'])
+
+  model.answers = [{ text: 'Late.', delay: 1000 }]
+  const last = expect(say(engine, sessionId, 'And then?')).rejects.toThrow('deleted')
+  await vi.waitFor(() => expect(lastTexts().at(-1)).toBe('And then?'))
+  await other.peer.request('deleteSession', { sessionId })
+  await last
+  expect(existsSync(getTranscriptPath(sessionId))).toBe(false)
   await endEngine(other)
 })
 

@@ -91,7 +91,11 @@ export function openFileTranscript(sessionId: string): Transcript {
   return createTranscript(
     sessionId,
     records,
-    (line) => appendLine(path, line),
+    (line) => {
+      // Another engine may have deleted the session in the middle of this turn: nothing of it is to come back.
+      if (records.length > 0 && !hasTranscript(sessionId)) throw new Error('The session was deleted')
+      appendLine(path, line)
+    },
     (kept) => writeRecords(path, kept),
   )
 }
