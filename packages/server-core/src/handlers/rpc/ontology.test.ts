@@ -252,7 +252,9 @@ relationships: [{left_table: returns, right_table: order_items, relationship_typ
 test('a join reads as SQL writes it, also one of a table with itself that the model calls otherwise', async () => {
   await shop.db.exec('CREATE TABLE "order" (id int, "partOf" int)')
   const model = `name: Parts
-tables: [{name: Order, description: Sums in cents, base_table: {schema: public, table: order}, metrics: [{name: Parts}]}]
+tables:
+  - {name: Order, description: Sums in cents, base_table: {schema: public, table: order}, metrics: [{name: Parts}]}
+  - {name: Products, base_table: {schema: public, table: products}}
 relationships:
   - {left_table: Order, right_table: Order, relationship_columns: [{left_column: partOf, right_column: id}]}
   - {left_table: order, right_table: orders, relationship_columns: [{left_column: id, right_column: id}]}`
@@ -260,7 +262,7 @@ relationships:
   await invoke(client, ONTOLOGY.syncOntologyYaml, database)
   expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Parts', database)).toMatchObject({
     result: {
-      tables: [{ name: 'order', description: 'Sums in cents' }],
+      tables: [{ name: 'order', description: 'Sums in cents' }, { name: 'products' }],
       metrics: [{ name: 'Parts', table: 'public.order' }],
       joins: [{ on: 'left_table."partOf" = right_table.id' }, { on: '"order".id = orders.id' }],
     },
@@ -270,7 +272,12 @@ relationships:
   await shop.db.exec('CREATE ROLE ann; SET ROLE ann')
   const domains = await invoke(client, ONTOLOGY.listOntologyDomains, database)
   await shop.db.exec('RESET ROLE')
-  expect(domains).toMatchObject({ result: expect.arrayContaining([{ name: 'Parts', tables: 1 }]) as unknown })
+  expect(domains).toMatchObject({ result: expect.arrayContaining([{ name: 'Parts', tables: 2 }]) as unknown })
+
+  await shop.db.exec('ALTER TABLE "order" RENAME TO parts')
+  expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Parts', database)).toMatchObject({
+    result: { metrics: [{ name: 'Parts', note: 'Its table is gone or renamed.' }], joins: [] },
+  })
 })
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {

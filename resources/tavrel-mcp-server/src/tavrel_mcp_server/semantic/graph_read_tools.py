@@ -79,6 +79,9 @@ def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     is_modelled = has_models(run)
     modelled = run.rows(METRICS, domain) if is_modelled else []
     names = {metric["name"] for metric in modelled}
+    # Left out, it would be counted on another table by a definition of the agent's own.
+    gone = {"note": "Its table is gone or renamed."}
+    modelled = [metric | (gone if metric.pop("is_gone") else {}) for metric in modelled]
     others = run(
         "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
         " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",

@@ -21,10 +21,11 @@ TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'
 
 # From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
 METRICS = f"""
-SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints FROM (
-  SELECT {TABLE} AS "table", m
+SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints, is_gone FROM (
+  SELECT {TABLE} AS "table", m, t->'base_table'->>'table' IS NOT NULL AND NOT EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
+    WHERE relname = t->'base_table'->>'table' AND nspname = coalesce(nullif(t->'base_table'->>'schema', ''), nspname)) AS is_gone
   FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE {DOMAIN} = $1
-  UNION ALL SELECT NULL, m FROM semantic.views, {_elements("definition", "metrics")} m
+  UNION ALL SELECT NULL, m, false FROM semantic.views, {_elements("definition", "metrics")} m
   WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
 ORDER BY 1, 2
 """
