@@ -20,7 +20,7 @@ import type { SessionContext } from '../session-context'
 import { toolMetadataStore } from '../turns/tool-metadata-store'
 import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
 import { closeAgent } from './close-agent'
-import { connectSources } from './session-sources'
+import { connectSources, explainLostSource } from './session-sources'
 import { toWaitingEvent } from '../turns/translate-agent-events'
 import { composeTavrelSessionContext, giveWarehouseServer } from './warehouse-context'
 
@@ -57,7 +57,10 @@ export async function createAgent(context: SessionContext, managed: ManagedSessi
       hostRuntime: buildBackendHostRuntimeContext(),
     })
     managed.dadud = agent
-    if (managed.poolServer) managed.poolServer.checkCall = (name, args) => agent.checkToolCall(name, args)
+    if (managed.poolServer) {
+      managed.poolServer.checkCall = async (name, args) =>
+        explainLostSource(managed, name) ?? agent.checkToolCall(name, args)
+    }
     wireAgent(context, managed, agent)
     const { authWarning, authWarningLevel: level = 'error' } = await agent.postInit()
     if (authWarning) pushEvents(context, managed, { type: 'info', message: authWarning, level })

@@ -79,6 +79,15 @@ export async function connectSources(
   return servers
 }
 
+/** Why a tool may not be called that the turn began with: its user may have taken the source away since. */
+export function explainLostSource({ workspace, mcpPool }: ManagedSession, tool: string): string | undefined {
+  if (!mcpPool?.isProxyTool(tool)) return undefined
+  const usable = loadAllSources(workspace.rootPath).filter(isSourceUsable)
+  return usable.some(({ config }) => tool.startsWith(`mcp__${config.slug}__`))
+    ? undefined
+    : 'Nothing was done: the source of this tool was deleted, switched off or signed out of during this turn.'
+}
+
 /** After changes to source files. A session without an agent, or with a running turn, takes them up by itself. */
 export async function reloadSourcesForWorkspace(
   context: SessionContext,
