@@ -17,11 +17,12 @@ import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { beginAnewWhenReached, followWorkspaces } from './start-up'
 import { StaleSessionRecovery } from './stale-session-recovery'
+import { withOwnDrafts } from './own-drafts'
 import { followStorageProblems } from './storage-problems'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
-import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { refreshingWorkspacesAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createWindowDrafts, getDraftWriter } from '@/lib/storage/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
@@ -30,9 +31,13 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     api,
     view,
     drafts: new SessionDrafts(
-      api,
+      withOwnDrafts(api, {
+        id: getDraftWriter(),
+        isGuest: () => api.isServerElsewhere() || Boolean(store.get(windowWorkspaceAtom)?.remoteServer),
+        readsUnsigned: !api.isServerElsewhere(),
+      }),
       createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
-      api.isServerElsewhere() ? getDraftWriter() : undefined,
+      api.isServerElsewhere(),
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },

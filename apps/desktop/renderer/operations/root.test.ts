@@ -57,6 +57,7 @@ import { recoverAfterReconnect } from './recovery'
 import type { Root, WindowView } from './root'
 import { handleSendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
+import { withOwnDrafts } from './own-drafts'
 import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
@@ -721,7 +722,8 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   vi.useFakeTimers()
   const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
   const ofWindow = playWindow()
-  const before = new SessionDrafts(server, ofWindow, 'ana')
+  const ofAna = () => withOwnDrafts(server, { id: 'ana', isGuest: () => true, readsUnsigned: false })
+  const before = new SessionDrafts(ofAna(), ofWindow, true)
   before.setText('s', 'Mine')
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Mine', writer: 'ana' })
@@ -731,7 +733,7 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
     t: theirs,
     back: { text: 'Back', writer: ANY_WRITER },
   }))
-  const after = new SessionDrafts(server, ofWindow, 'ana')
+  const after = new SessionDrafts(ofAna(), ofWindow, true)
   await after.load()
   await after.catchUp()
   expect(['s', 't', 'back'].map(after.getText)).toEqual(['Mine', '', 'Back'])
@@ -742,7 +744,7 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   const later = new SessionDrafts(
     { ...server, getSessionMessages: async () => session('s', { messages }) },
     ofWindow,
-    'ana',
+    true,
   )
   await later.load()
   expect(later.getText('s')).toBe('')

@@ -1,8 +1,4 @@
-import {
-  ANY_WRITER,
-  type DraftAttachmentRef,
-  type SessionDraft,
-} from '@lumet/shared/config/drafts/draft-types'
+import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isUnsentChat } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
@@ -44,7 +40,6 @@ export class SessionDrafts {
   private places = new WeakMap<DraftAttachmentRef, DraftAttachmentRef>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
-  private readonly isServerShared: boolean
   private isPageLeaving = false
   /** The window is on its way to another server: what is typed until then belongs to the one that it leaves. */
   private isMoving = false
@@ -59,23 +54,9 @@ export class SessionDrafts {
     >,
     /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
-    /**
-     * Set where others write in the same chats. The server has one draft for each: this window keeps its own, too, and
-     * takes nobody else's.
-     */
-    private readonly writer?: string,
-  ) {
-    this.isServerShared = writer !== undefined
-  }
-
-  private async readServerDrafts(): Promise<Record<string, SessionDraft>> {
-    const drafts = await this.api.getAllDrafts({ withContents: false })
-    return Object.fromEntries(Object.entries(drafts).filter(([, draft]) => this.isOwn(draft)))
-  }
-
-  private isOwn({ writer }: SessionDraft): boolean {
-    return writer === this.writer || writer === ANY_WRITER
-  }
+    /** Others write in the same chats, and the server has one draft for each: this window keeps its own, too. */
+    private readonly isServerShared = false,
+  ) {}
 
   getText = (id: string): string => coerceInputText(this.drafts.get(this.getCurrentId(id))?.text)
 
@@ -167,7 +148,7 @@ export class SessionDrafts {
   private async read(): Promise<() => void> {
     this.loads++
     this.places = new WeakMap()
-    const reading = this.readServerDrafts()
+    const reading = this.api.getAllDrafts({ withContents: false })
     const [ofServer, ofWindow] = await Promise.all([
       reading,
       // Without the browser's storage, those of the server are still there.
@@ -208,7 +189,7 @@ export class SessionDrafts {
   async catchUp(): Promise<void> {
     const before = new Map(this.drafts)
     const { loads } = this
-    const stored = await this.readServerDrafts()
+    const stored = await this.api.getAllDrafts({ withContents: false })
     for (const sessionId of new Set([...before.keys(), ...Object.keys(stored)])) {
       const [known, draft] = [before.get(sessionId), stored[sessionId]]
       if (isUnsentChat(sessionId) || isSameDraft(known, draft)) continue
@@ -391,7 +372,7 @@ export class SessionDrafts {
     }
     const { places } = this
     const sent = this.api
-      .setDraft(sessionId, this.writer ? { ...stored, writer: this.writer } : stored)
+      .setDraft(sessionId, stored)
       .then((attachments) => {
         const isAllThere = attachments?.length === whole.attachments?.length
         if (isAllThere) attachments?.forEach((place, i) => places.set(whole.attachments![i]!, place))
@@ -427,8 +408,7 @@ export class SessionDrafts {
     if (isUnsentChat(sessionId) || refs.every(({ content }) => content)) return refs
     // The server may know the session by a former id still.
     if (this.unsaved.has(sessionId)) await this.save(sessionId)
-    const draft = await this.api.getDraft(sessionId)
-    return (draft && this.isOwn(draft) && draft.attachments) || []
+    return (await this.api.getDraft(sessionId))?.attachments ?? []
   }
 
   private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {
