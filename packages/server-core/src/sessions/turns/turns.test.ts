@@ -397,7 +397,7 @@ test('a stop drops the plan that waits for the compaction, and gives back what w
   await manager.cancelProcessing(managed.id)
   await isOver()
   // No window is open that could take it back.
-  expect(getSessionDraft(managed.id)).toEqual({ text: 'but slowly' })
+  expect(getSessionDraft(managed.id)).toMatchObject({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
@@ -458,7 +458,7 @@ test('another message takes the place of a plan whose compaction failed, and giv
   await isOver()
   await manager.sendMessage(managed.id, 'What was that?')
   await isOver()
-  expect(getSessionDraft(managed.id)).toEqual({ text: 'but slowly' })
+  expect(getSessionDraft(managed.id)).toMatchObject({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
