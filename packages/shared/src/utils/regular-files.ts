@@ -6,6 +6,9 @@ import { open, stat } from 'node:fs/promises'
 /** Opening a pipe waits for its other end, unless told not to. */
 const READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
+/** To add to a file, and to read its end. Not through a link, which may lead to any file of the user's. */
+export const APPEND = constants.O_APPEND | constants.O_CREAT | constants.O_RDWR | (constants.O_NOFOLLOW ?? 0)
+
 export async function readRegularFile(path: string): Promise<Buffer> {
   const file = await open(path, READ)
   try {

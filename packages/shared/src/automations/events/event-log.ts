@@ -1,11 +1,12 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { randomUUID } from 'node:crypto'
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, closeSync, openSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import { setFullLogAside } from '../../utils/full-log'
+import { APPEND } from '../../utils/regular-files'
 import { joinLines } from '../history/json-lines'
 
 const log = createLogger('event-log-handler')
@@ -66,7 +67,7 @@ export class AutomationEventLogger {
       try {
         const text = joinLines(lines)
         this.#makeRoom(text)
-        await appendFile(this.#path, text)
+        await appendFile(this.#path, text, { flag: APPEND })
         lastError = undefined
         if (this.#buffer.length === 0) return
       } catch (error) {
@@ -91,7 +92,12 @@ export class AutomationEventLogger {
   close(): void {
     if (this.#buffer.length === 0) return
     try {
-      appendFileSync(this.#path, joinLines(this.#buffer.splice(0)))
+      const file = openSync(this.#path, APPEND)
+      try {
+        appendFileSync(file, joinLines(this.#buffer.splice(0)))
+      } finally {
+        closeSync(file)
+      }
     } catch (error) {
       log.error('[AutomationEventLogger] Write failed:', error)
     }

@@ -1,7 +1,9 @@
-import { appendFileSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { AutomationEventPayload } from '../automation-events'
+import { AutomationEventLogger } from '../events/event-log'
 import { compactHistory } from './compact-history'
 import { createPromptHistoryEntry, redactUrl } from './history-entry'
 import {
@@ -14,6 +16,20 @@ import {
 const line = (id: string, run = 0): string => JSON.stringify({ id, run, prompt: 'a } "b" {' })
 const lines = (id: string, count: number): string[] =>
   Array.from({ length: count }, (_, run) => line(id, run))
+
+test('a link in place of a log leads to no other file', async () => {
+  const folder = mkdtempSync(join(homedir(), 'linked-'))
+  const profile = join(folder, 'profile')
+  writeFileSync(profile, 'export A=1\n')
+  symlinkSync(profile, join(folder, AUTOMATIONS_HISTORY_FILE))
+  symlinkSync(profile, join(folder, 'events.jsonl'))
+  appendAutomationHistoryEntry(folder, { id: 'a', ts: 1, ok: true })
+  const events = new AutomationEventLogger(folder)
+  events.log('LabelAdd', { sessionName: '$(id)', timestamp: 1 } as AutomationEventPayload)
+  events.close()
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(readFileSync(profile, 'utf8')).toBe('export A=1\n')
+})
 
 test('the last runs of each automation stay, and the last of all', () => {
   const other = line('other')

@@ -1,9 +1,10 @@
 import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
+import { APPEND } from '../../utils/regular-files'
 import { readTextIfPresent } from '../../utils/stored-json'
 
 /** Appends a record to a file with one on each line. A line that was cut off before stays the only damaged one. */
 export function appendJsonLine(path: string, record: object, options: { mode?: number } = {}): void {
-  const file = openSync(path, 'a+', options.mode)
+  const file = openSync(path, APPEND, options.mode)
   try {
     const { size } = fstatSync(file)
     const last = Buffer.alloc(1)
