@@ -1,5 +1,5 @@
 import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspace-paths'
-import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
+import { isLink, isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import * as z from 'zod'
@@ -52,7 +52,7 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
   ) {
     mkdirSync(dataPath, { recursive: true })
     const output = resolve(dataPath, outputFile)
-    if (!isPathWithinDirectoryForCreation(output, dataPath)) {
+    if (isLink(dataPath) || !isPathWithinDirectoryForCreation(output, dataPath)) {
       throw new Refusal(`outputFile must be within the session data directory. Got: ${outputFile}`)
     }
     // Answers show their file as it is now: an earlier one would tell the figures of this.

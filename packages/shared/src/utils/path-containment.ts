@@ -13,6 +13,11 @@ export function followLinks(path: string): string {
   }
 }
 
+/** A folder that came from elsewhere may hold one in place of a folder to which something may be written. */
+export function isLink(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+}
+
 /** Whether the path lies in the folder, also once symbolic links are followed. For a path that exists. */
 export function isPathWithinDirectory(path: string, folder: string): boolean {
   if (!isPathInsideOrEqual(folder, path)) return false

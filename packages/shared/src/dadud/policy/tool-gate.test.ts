@@ -13,6 +13,7 @@ const plans = join(session, 'plans')
 const project = join(root, 'project')
 for (const folder of [plans, project, join(root, 'sources/crm')]) mkdirSync(folder, { recursive: true })
 symlinkSync(project, join(plans, 'out'))
+symlinkSync(project, join(session, 'data'))
 mkdirSync(join(project, '.git'))
 symlinkSync('.git', join(project, 'docs'))
 symlinkSync(join(root, 'permissions.json'), join(project, 'notes.json'))
@@ -54,6 +55,7 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
   ['Write', { path: 'notes.md', content: 'a' }, outside],
   ['Edit', { path: join(plans, '../../s2/plans/a.md') }, outside],
   ['Edit', { path: join(plans, 'out/a.md') }, outside],
+  ['Write', { path: join(session, 'data/a.md') }, outside],
   ['Write', {}, /^File modifications are blocked/],
   ['Bash', bash(`echo hi > ${plans}/a.md`), 'allow'],
   ['Bash', bash(`echo hi > ${plans}/a.md > b.md`), outside],

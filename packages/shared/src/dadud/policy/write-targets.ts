@@ -1,7 +1,7 @@
 import { debug } from '@lumet/core/scoped-logger'
 import picomatch from 'picomatch'
 import { USER_FOLDER_NAME } from '../../config/user-folder'
-import { isPathWithinDirectoryForCreation } from '../../utils/path-containment'
+import { isLink, isPathWithinDirectoryForCreation } from '../../utils/path-containment'
 import { expandPath, normalizePath } from '../../utils/paths'
 import { matchesAny } from '../../utils/match-patterns'
 
@@ -14,9 +14,11 @@ export interface SessionFolders {
 export const listFolders = ({ plansFolderPath, dataFolderPath }: SessionFolders): string[] =>
   [plansFolderPath, dataFolderPath].filter((folder) => folder !== undefined)
 
-/** Also for a file that does not exist yet. A link that leads out of the folder leads out of it here, too. */
+/** Also for a file that does not exist yet. No link leads out of the folder, nor stands in its place. */
 export function isInSessionFolder(path: string, folders: SessionFolders): boolean {
-  return listFolders(folders).some((folder) => isPathWithinDirectoryForCreation(path, folder))
+  return listFolders(folders).some(
+    (folder) => !isLink(folder) && isPathWithinDirectoryForCreation(path, folder),
+  )
 }
 
 export function matchesAllowedWritePath(path: string, globs: readonly string[]): boolean {
