@@ -320,6 +320,14 @@ test('what comes back to a chat finds it, also when the user was typing as it to
   expect(['old', 'new'].map(root.drafts.getText)).toEqual(['Another chat', 'And this!'])
 })
 
+test('a chat says why a file is not sent', async () => {
+  root.store.set(addSessionAtom, session('s'))
+  const file = { type: 'text', path: 'a.csv', name: 'a.csv', mimeType: 'text/csv', size: 1, text: 'a' }
+  const say = vi.spyOn(i18n, 't')
+  await handleSendMessage(root, 's', 'See', [file as FileAttachment])
+  expect(say).toHaveBeenCalledWith('chat.attachmentsNotSent', { total: 1, names: 'a.csv (Full)' })
+})
+
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {
   const actions = createSessionActions(root)
   const listeners = connectionListeners.size

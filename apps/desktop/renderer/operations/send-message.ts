@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { ContentBadge } from '@lumet/core/text-elements'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
@@ -70,7 +71,6 @@ export async function handleSendMessage(
   const earlier = sending.get(sessionId)
   const sent = deliver(root, sessionId, message, {
     home,
-    attachments,
     stored,
     earlier,
     skillSlugs,
@@ -113,8 +113,7 @@ function hasLeftServer({ store, workspaceSwitch }: Root, home: Workspace | null)
 
 interface Delivery {
   home: Workspace | null
-  attachments: FileAttachment[]
-  stored: Promise<SentAttachment[]>
+  stored: Promise<(SentAttachment | RefusedAttachment)[]>
   earlier?: Promise<void>
   skillSlugs?: string[]
   planId?: string
@@ -127,13 +126,14 @@ async function deliver(
   root: Root,
   sessionId: string,
   message: Message,
-  { home, attachments, stored, earlier, skillSlugs, planId }: Delivery,
+  { home, stored, earlier, skillSlugs, planId }: Delivery,
 ): Promise<void> {
   const { drafts, store } = root
-  const files = await unlessStopped(root, sessionId, stored)
-  const missing = attachments.filter((file) => !files.some(({ attachment }) => attachment === file))
+  const results = await unlessStopped(root, sessionId, stored)
+  const files = results.filter((each) => 'record' in each)
+  const missing = results.filter((each) => 'reason' in each)
   if (missing.length > 0) {
-    const names = missing.map(({ name }) => name).join(', ')
+    const names = missing.map(({ attachment, reason }) => `${attachment.name} (${reason})`).join(', ')
     const content = i18n.t('chat.attachmentsNotSent', { total: missing.length, names })
     addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
     if (files.length === 0) throw new GivenBack()
@@ -203,25 +203,29 @@ interface SentAttachment {
   record: StoredAttachment
 }
 
+interface RefusedAttachment {
+  attachment: FileAttachment
+  reason: string
+}
+
 /** One that can't be stored doesn't keep the others from being sent. A copy that is stored twice harms nobody. */
 async function storeAttachments(
   root: Root,
   home: Workspace | null,
   sessionId: string,
   attachments: FileAttachment[],
-): Promise<SentAttachment[]> {
-  const sent = await Promise.all(
+): Promise<(SentAttachment | RefusedAttachment)[]> {
+  return Promise.all(
     attachments.map(async (attachment) => {
       try {
         const record = await callServerOf(root, home, (api) => api.storeAttachment(sessionId, attachment))
         return { attachment, record }
       } catch (error) {
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
-        return null
+        return { attachment, reason: errorText(error) }
       }
     }),
   )
-  return sent.filter((each) => each !== null)
 }
 
 /** The server has the file already. Only a picture goes into the message itself, as the server has made it smaller. */
