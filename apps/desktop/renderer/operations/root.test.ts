@@ -746,6 +746,20 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   await after.catchUp()
   expect(['s', 't', 'back'].map(after.getText)).toEqual(['Mine', '', 'Back'])
 
+  // The session has got another id since, of which the page hears as it asks for the messages.
+  const renamed = new SessionDrafts(
+    {
+      ...ofAna(),
+      getAllDrafts: async () => ({}),
+      getSessionMessages: async () => (renamed.move('s', 'new'), null),
+    },
+    ofWindow,
+    true,
+  )
+  await renamed.load()
+  expect(renamed.getText('new')).toBe('Mine')
+  renamed.move('new', 's')
+
   // Sent from another machine, it doesn't come back.
   server.getAllDrafts = vi.fn(async () => ({}))
   const messages = [user('m', { content: 'Mine' })]

@@ -160,7 +160,12 @@ export class SessionDrafts {
     return () => this.take(ofServer, ofWindow)
   }
 
-  private take(ofServer: Record<string, SessionDraft>, ofWindow: Record<string, WindowDraft> = {}): void {
+  private take(ofServer: Record<string, SessionDraft>, kept: Record<string, WindowDraft> = {}): void {
+    // Sessions may have got another id while no page was there to hear of it.
+    for (const id of Object.keys(kept)) if (this.newIds.has(id)) this.saveInWindow(id, undefined)
+    const ofWindow = Object.fromEntries(
+      Object.entries(kept).map(([id, draft]) => [this.getCurrentId(id), draft]),
+    )
     const late = Object.keys(ofWindow).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
     const stored = Object.entries({ ...ofServer, ...ofWindow })
     const own = new Map(
