@@ -1,4 +1,5 @@
 import { fetchFollowing } from '@lumet/shared/utils/fetch-following'
+import { readLimited } from '@lumet/shared/utils/read-limited'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
 import type { OrvanHookCommand } from '@lumet/shared/dadud/core/engine-settings-types'
@@ -49,8 +50,10 @@ async function callAddress({ hook, event, signal, ownVariables }: HookRun): Prom
       signal: limited,
     }
     const response = await fetchFollowing(url, request, (name) => name === 'content-type', fetchUrl)
-    const answer = await response.text()
-    if (!response.ok) throw new Error(answer.trim() || `The hook answered ${response.status}.`)
+    // It is done at the end of its answer, whose words count only when it is against something.
+    if (response.ok) return response.body?.pipeTo(new WritableStream())
+    const answer = await readLimited(response).catch(() => '')
+    throw new Error(answer.toString().trim() || `The hook answered ${response.status}.`)
   })
 }
 
