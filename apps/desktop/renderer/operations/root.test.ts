@@ -747,7 +747,7 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   expect(['s', 't', 'back'].map(after.getText)).toEqual(['Mine', '', 'Back'])
 
   // The session has got another id since, of which the page hears as it asks for the messages.
-  const renamed = new SessionDrafts(
+  const renamed: SessionDrafts = new SessionDrafts(
     {
       ...ofAna(),
       getAllDrafts: async () => ({}),
