@@ -686,6 +686,11 @@ test('a web page becomes a document, and only http and https are fetched, after 
   await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })
   await call('kb_refetch_document', { document_id })
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
+  // Added once more, it is no second one.
+  expect(await call('kb_add_document_from_url', { base_id, url: address })).toEqual({
+    document_id,
+    chunks: 1,
+  })
   const made = await call('kb_add_document_from_url', { base_id, url: `${address}/made` })
   expect(await call('kb_list_chunks', { document_id: made.document_id as string })).toMatchObject([
     { content: 'Prices' },

@@ -172,18 +172,20 @@ def _holds(store, document_id: str, content: str) -> bool:
     return [row["content"] for row in rows] == [passage.content for passage in split_document(content)]
 
 
-def add_file(store, base_id: str, path: Path, content: str, title: str, tags: list[str] | None) -> dict[str, Any]:
-    """A file that is added again takes the place of what it held before, which a search would find beside it."""
+def add_source(
+    store, base_id: str, source: str, doc_kind: str, content: str, title: str, own_title: str, tags: list[str] | None
+) -> dict[str, Any]:
+    """A file or page that is added again takes the place of what it held before, which a search would find beside it."""
     title = safe_title(title, "")
     known = store.execute(
-        "SELECT * FROM documents WHERE base_id = ? AND source = ? AND doc_kind = 'file' ORDER BY title = ? DESC, position DESC",
-        (base_id, str(path), title or path.name),
+        "SELECT * FROM documents WHERE base_id = ? AND source = ? AND doc_kind = ? ORDER BY title = ? DESC, position DESC",
+        (base_id, source, doc_kind, title or own_title),
     ).fetchall()
     # Exports and agents write one file again and again: another text under another title is another document.
-    wanted = title or (path.name if len(known) > 1 else "")
+    wanted = title or (own_title if len(known) > 1 else "")
     before = next((each for each in known if wanted in ("", each["title"]) or _holds(store, each["id"], content)), None)
     if before is None:
-        return add_document(store, base_id, title or path.name, content, str(path), tags, "file")
+        return add_document(store, base_id, title or own_title, content, source, tags, doc_kind)
     # Who names neither anew means those that it has.
     document = dict(before) | ({"title": title} if title else {}) | ({"tags": _as_text(tags)} if tags else {})
     refuse_secrets("", document["title"])

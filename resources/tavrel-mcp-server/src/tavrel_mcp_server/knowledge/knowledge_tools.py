@@ -122,7 +122,7 @@ def kb_add_document_from_file(
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
         if source in ("", path, str(file)):
-            return knowledge.add_file(store, base_id, file, text, title, tags)
+            return knowledge.add_source(store, base_id, str(file), "file", text, title, file.name, tags)
         # One source may have several files of one name.
         return knowledge.add_document(store, base_id, knowledge.safe_title(title, file.name), text, source, tags, "file")
 
@@ -136,7 +136,7 @@ def kb_add_document_from_url(
     page_title, text = fetch_page(url)
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return knowledge.add_document(store, base_id, knowledge.safe_title(title or page_title, url), text, url, tags, "url")
+        return knowledge.add_source(store, base_id, url, "url", text, title, knowledge.safe_title(page_title, url), tags)
 
 
 @tool("重新抓取网页文档并替换分段", WRITES, document_id=TEXT)
