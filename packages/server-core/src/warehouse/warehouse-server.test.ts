@@ -540,7 +540,10 @@ test('knowledge is found by its words, within what the data source may see', asy
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
     '# 交易\n\n```SELECT 1```\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (AOV)。\n\n##留存\n\n次⽇再次访问的用户占比。'
-  expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 3 })
+  const terms = { base_id, title: '指标口径', content }
+  const added = await call('kb_add_document', terms)
+  expect(added).toMatchObject({ chunks: 3 })
+  expect(await call('kb_add_document', terms)).toEqual(added)
   const refused = await call('kb_add_document', {
     base_id,
     title: 'x',

@@ -172,6 +172,18 @@ def _holds(store, document_id: str, content: str) -> bool:
     return [row["content"] for row in rows] == [passage.content for passage in split_document(content)]
 
 
+def add_text(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
+    """An import that was broken off and begins anew makes no second document of what it has added."""
+    alike = store.execute(
+        "SELECT id FROM documents WHERE base_id = ? AND title = ? AND source = ? AND tags = ? AND doc_kind = 'text'",
+        (base_id, title, source, _as_text(tags)),
+    )
+    known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, content)), None)
+    if known is None:
+        return add_document(store, base_id, title, content, source, tags)
+    return {"document_id": known, "chunks": len(split_document(content))}
+
+
 def add_source(
     store, base_id: str, source: str, doc_kind: str, content: str, title: str, own_title: str, tags: list[str] | None
 ) -> dict[str, Any]:

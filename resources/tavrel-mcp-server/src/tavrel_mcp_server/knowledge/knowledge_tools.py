@@ -92,7 +92,7 @@ def kb_add_document(
 ) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return knowledge.add_document(store, base_id, knowledge.safe_title(title, "未命名文档"), content, source, tags)
+        return knowledge.add_text(store, base_id, knowledge.safe_title(title, "未命名文档"), content, source, tags)
 
 
 def _read_file(path: Path) -> str:
