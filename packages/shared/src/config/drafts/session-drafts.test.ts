@@ -1,5 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -55,6 +54,15 @@ test('what was pasted is written once, and goes at the start when no draft has i
   deleteSessionDraft('s1')
   removeUnusedDraftFiles()
   expect(readdirSync(join(folder, 'draft-files'))).toEqual([])
+})
+
+test('what was pasted is found again once the home folder has moved', () => {
+  const content = { type: 'text' as const, mimeType: 'text/plain', size: 1, text: 'a' }
+  const pasted = { path: 'note.txt', name: 'note.txt', content }
+  setSessionDraft('s1', { text: '', attachments: [pasted] })
+  process.env.LUMET_CONFIG_DIR = `${folder}-moved`
+  renameSync(folder, `${folder}-moved`)
+  expect(getSessionDraft('s1')).toEqual({ text: '', attachments: [pasted] })
 })
 
 test('what is wrong in the file costs no other draft, and a damaged file is kept', () => {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
@@ -100,10 +100,14 @@ function putContentAside(attachment: DraftAttachmentRef): DraftAttachmentRef {
   return { path, name: attachment.name }
 }
 
+/** Also of a home folder that lay elsewhere when it was put aside. */
+const CONTENT_PATH = /[/\\]draft-files[/\\]([0-9a-f]{64}\.json)$/
+
 function bringContentBack(attachment: DraftAttachmentRef): DraftAttachmentRef[] {
-  if (attachment.content || dirname(attachment.path) !== getContentsFolder()) return [attachment]
+  const name = CONTENT_PATH.exec(attachment.path)?.[1]
+  if (attachment.content || !name) return [attachment]
   try {
-    return [DraftAttachmentRefSchema.parse(readJsonFileSync(attachment.path))]
+    return [DraftAttachmentRefSchema.parse(readJsonFileSync(join(getContentsFolder(), name)))]
   } catch {
     return []
   }
