@@ -56,6 +56,8 @@ export async function startPostgres(): Promise<{
     'fsync=off',
     '-c',
     'listen_addresses=127.0.0.1',
+    '-c',
+    'max_prepared_transactions=1',
   ]
   const [command = '', ...rest] = [...asUser, join(programs, 'postgres'), ...options]
   const server = spawn(command, rest, { stdio: 'ignore', cwd: folder })

@@ -67,6 +67,17 @@ test('who waits for whom, and what has been open for long, is shown', async () =
   expect(JSON.parse(await call('get_running_queries'))).toHaveLength(1)
   closeWaiter()
   closeHolder()
+
+  // No process holds the locks of a prepared transaction.
+  postgres.sql("BEGIN; LOCK TABLE stock; PREPARE TRANSACTION 'left'")
+  const closeReader = keepOpen('SELECT * FROM stock')
+  await vi.waitFor(async () =>
+    expect(JSON.parse(await call('get_lock_waits_master'))).toMatchObject([
+      { blocking_pid: null, blocking_state: expect.stringContaining('pg_prepared_xacts') },
+    ]),
+  )
+  postgres.sql("ROLLBACK PREPARED 'left'")
+  closeReader()
 })
 
 test('what a user may not see of others is not told as if there were nothing', async () => {

@@ -37,11 +37,14 @@ def get_lock_waits_master(context: CallContext) -> str:
         # A number of another database may be that of another table here.
         " (SELECT string_agg(l.mode || ' on ' || coalesce(CASE WHEN l.database IN (0, here.oid) THEN l.relation::regclass::text END, l.locktype), ', ')"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
-        " b.pid AS blocking_pid, b.usename AS blocking_user, b.state AS blocking_state, left(b.query, 2000) AS blocking_query,"
+        " b.pid AS blocking_pid, b.usename AS blocking_user,"
+        " CASE WHEN blocker.pid = 0 THEN 'prepared transaction, see pg_prepared_xacts' ELSE b.state END AS blocking_state,"
+        " left(b.query, 2000) AS blocking_query,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
-        " FROM pg_stat_activity a CROSS JOIN LATERAL unnest(pg_blocking_pids(a.pid)) AS blocker(pid)"
-        " JOIN pg_stat_activity b ON b.pid = blocker.pid JOIN pg_database here ON here.datname = current_database()"
-        " ORDER BY waiting_seconds DESC",
+        # A process stands there once for each of its helpers, and a prepared transaction has none.
+        " FROM pg_stat_activity a CROSS JOIN LATERAL (SELECT DISTINCT unnest(pg_blocking_pids(a.pid))) AS blocker(pid)"
+        " LEFT JOIN pg_stat_activity b ON b.pid = blocker.pid JOIN pg_database here ON here.datname = current_database()"
+        " WHERE b.pid IS NOT NULL OR blocker.pid = 0 ORDER BY waiting_seconds DESC",
     )
 
 
@@ -74,12 +77,18 @@ def get_running_queries(context: CallContext) -> str:
 
 
 def find_statement_statistics(context: CallContext) -> str | None:
-    """What counts past statements, as a table of SQL; before version 13 the times have other names."""
+    """
+    What counts past statements, as a table of SQL: before version 13 of the server the times have other names, and before
+    14 it doesn't tell since when it counts.
+    """
     found = read_rows(
         context,
         "SELECT format(CASE WHEN e.extversion ~ '^1\\.[0-7]$'"
-        " THEN '(SELECT *, total_time AS total_exec_time, mean_time AS mean_exec_time, max_time AS max_exec_time FROM %I.pg_stat_statements)'"
-        " ELSE '%I.pg_stat_statements' END, n.nspname) AS source"
+        " THEN '(SELECT *, total_time AS total_exec_time, mean_time AS mean_exec_time, max_time AS max_exec_time,"
+        " NULL::timestamptz AS reset FROM %1$I.pg_stat_statements)'"
+        " WHEN e.extversion = '1.8' THEN '(SELECT *, NULL::timestamptz AS reset FROM %1$I.pg_stat_statements)'"
+        " ELSE '(SELECT *, (SELECT stats_reset FROM %1$I.pg_stat_statements_info) AS reset FROM %1$I.pg_stat_statements)'"
+        " END, n.nspname) AS source"
         " FROM pg_extension e JOIN pg_namespace n ON n.oid = e.extnamespace WHERE e.extname = 'pg_stat_statements'",
     )
     return found[0]["source"] if found else None
