@@ -749,13 +749,21 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
-  // After a failover, another server answers at the same address.
-  const measuredElsewhere = `import sqlite3, sys
-with sqlite3.connect(sys.argv[1]) as store: store.execute("UPDATE samples SET counters = json_set(counters, '$.started', 1)")`
-  const samples = join(getConfigDir(), 'tavrel_monitoring.sqlite')
-  execFileSync(buildTavrelMcpCommand().command, ['-c', measuredElsewhere, samples])
-  const third = (await call('get_instance_metrics', args)).PerformanceKeys
-  expect(third[1].Series[0].Values).toHaveLength(1)
+  const changeSamples = (change: string) => {
+    const code = 'import sqlite3, sys\nwith sqlite3.connect(sys.argv[1]) as store: store.execute(sys.argv[2])'
+    const samples = join(getConfigDir(), 'tavrel_monitoring.sqlite')
+    execFileSync(buildTavrelMcpCommand().command, ['-c', code, samples, `UPDATE samples SET ${change}`])
+  }
+  // After a failover, another server answers at the same address; after a crash, this one counts anew.
+  for (const mark of ['started', 'reset']) {
+    changeSamples(`counters = json_set(counters, '$.${mark}', 1)`)
+    const next = (await call('get_instance_metrics', args)).PerformanceKeys
+    expect(next[1].Series[0].Values).toHaveLength(1)
+  }
+  changeSamples('at = at - 36000')
+  const nextDay = await call('get_instance_metrics', args)
+  expect(nextDay.PerformanceKeys[1].Series[0].Values).toHaveLength(1)
+  expect(nextDay.unseen).toEqual([expect.stringContaining('over up to 10.0 hours')])
   // Another address may be another server, whose counters have nothing to do with these.
   await updateDataSource(sourceId, { host: 'localhost', password: 'secret-pass' })
   await writeEncryptedConfig()

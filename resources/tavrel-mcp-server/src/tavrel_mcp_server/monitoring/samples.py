@@ -3,6 +3,7 @@
 import json
 import time
 from datetime import datetime
+from itertools import pairwise
 from pathlib import Path
 from typing import Any
 
@@ -19,13 +20,16 @@ CREATE TABLE IF NOT EXISTS samples (source TEXT NOT NULL, at REAL NOT NULL, coun
 CREATE INDEX IF NOT EXISTS samples_by_time ON samples (source, at)
 """
 
-# Of other users' sessions and statements, many users may know the number only.
+# Of other users' sessions and statements, many users may know the number only. A crash leaves the start as it was, but
+# counts as a reset.
 COUNTERS = f"""
 SELECT count(*) AS connections,
   count(*) FILTER (WHERE state = 'active') AS active,
   count(*) FILTER (WHERE state LIKE 'idle%') AS idle,
   coalesce(bool_or({HIDDEN}), false) AS hidden,
   extract(epoch FROM pg_postmaster_start_time())::float8 AS started,
+  (SELECT extract(epoch FROM greatest(max(d.stats_reset), max(b.stats_reset)))::float8
+    FROM pg_stat_database d, pg_stat_bgwriter b) AS reset,
   (SELECT sum(xact_commit + xact_rollback)::float8 FROM pg_stat_database) AS transactions,
   (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb,
   (SELECT count(*) FROM pg_database WHERE NOT has_database_privilege(oid, 'CONNECT')) AS unmeasured
@@ -37,6 +41,7 @@ SELECT sum(calls)::float8 AS calls,
   sum(total_exec_time) FILTER (WHERE query ILIKE 'select%')::float8 AS read_ms,
   sum(calls) FILTER (WHERE query ILIKE 'insert%')::float8 AS inserts,
   sum(total_exec_time) FILTER (WHERE query ILIKE 'insert%')::float8 AS insert_ms,
+  extract(epoch FROM max(reset))::float8 AS statement_reset,
   coalesce(bool_or({HIDDEN}), false) AS hidden
 FROM """
 # What can't be told without them.
@@ -107,10 +112,10 @@ def _level(name: str):
 
 
 def _growth(before: dict, now: dict, name: str) -> float | None:
-    if before.get("started") != now.get("started"):
-        return None  # another server answers at this address, which has counted for itself
+    if any(before.get(mark) != now.get(mark) for mark in ("started", "reset", "statement_reset")):
+        return None  # another server answers at this address, or this one has begun to count anew
     if before.get(name) is None or now.get(name) is None or now[name] < before[name]:
-        return None  # not counted, or the counters were reset in between
+        return None  # not counted, or statements were forgotten in between
     return now[name] - before[name]
 
 
@@ -130,21 +135,39 @@ def _mean(total: str, count: str):
     return mean
 
 
-# What is not listed here can't be measured through the database and stays empty.
-METRICS = {
+LEVELS = {
     "tavrel_conn_count": _level("connections"),
     "tavrel_conn_active": _level("active"),
     "tavrel_conn_idle": _level("idle"),
+    "node_disk_used_mb": _level("disk_mb"),
+}
+AVERAGES = {
     "tavrel_qps": _rate("calls"),
     "tavrel_tps": _rate("transactions"),
     "tavrel_query_rt": _mean("read_ms", "reads"),
     "tavrel_insert_rt": _mean("insert_ms", "inserts"),
-    "node_disk_used_mb": _level("disk_mb"),
 }
+# What is not listed here can't be measured through the database and stays empty.
+METRICS = LEVELS | AVERAGES
 
 
 # Longer between two measurements, nobody knows what was in between.
 LONGEST_STEP = 150
+
+
+def tell_long_averages(names: list[str], samples: list[tuple[float, dict[str, Any]]], start: float) -> list[str]:
+    """The first measurement of a morning gives averages of the night, which would pass for those of now."""
+    measures = [AVERAGES[name] for name in names if name in AVERAGES]
+    steps = [
+        at - earlier
+        for (earlier, before), (at, now) in pairwise(samples)
+        if at >= start and any(measure(before, now, at - earlier) is not None for measure in measures)
+    ]
+    longest = max(steps, default=0)
+    if longest <= LONGEST_STEP:
+        return []
+    span = f"{longest / 3600:.1f} hours" if longest >= 3600 else f"{longest / 60:.0f} minutes"
+    return [f"Rates and response times are averages since the measurement before, here over up to {span}."]
 
 
 def _point(at: float, value: str) -> dict[str, Any]:
