@@ -135,6 +135,10 @@ test.each([
   [String.raw`SELECT E'\'/*', lo_export(1, '/tmp/x') -- */`, 'lo_export changes something'],
   ["SELECT 1 --\r, lo_export(1, '/tmp/x')", 'lo_export changes something'],
   ['SELECT * FROM cypher($$ RETURN pg_catalog.`lo_export`(1) $$) AS (a int)', 'lo_export changes something'],
+  [
+    "SELECT * FROM cypher('g', $$ RETURN 1 // it's\n, pg_catalog.pg_reload_conf() $$) AS (a int)",
+    'pg_reload_conf changes',
+  ],
   ["SELECT ('dbname=shop'::text).dblink_connect", "dblink_connect can't be called by a dot"],
   ['SELECT id FROM unnest(ARRAY[5]) id ORDER BY id."pg_cancel_backend"', "pg_cancel_backend can't be called"],
   // Older databases take the letter for the start of a name, which may hold dollar signs.
@@ -220,6 +224,11 @@ test('only statements on the semantic layer run with the right to write', async 
   expect((await run(setting)).error).toContain('setval may change something')
   const asText = "INSERT INTO semantic.notes SELECT a FROM crosstab('SELECT wipe()') AS t(a int)"
   expect((await run(asText)).error).toContain('crosstab runs a text as SQL')
+  await shop.db.exec(
+    'CREATE FUNCTION wipe() RETURNS int LANGUAGE sql AS $$ DELETE FROM order_items; SELECT 1 $$',
+  )
+  const inGraph = "SELECT * FROM cypher('ontology_graph', $$ RETURN public.wipe() $$) AS (a agtype)"
+  expect((await run(inGraph)).error).toContain('wipe may change something')
   const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
   expect((await run(byDot)).error).toContain('nextval may change something')
 })

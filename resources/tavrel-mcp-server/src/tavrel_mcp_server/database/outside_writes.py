@@ -3,6 +3,7 @@
 import re
 
 from ..tool_registry import ToolError
+from .graph_tokens import graph_tokens
 from .sql_tokens import ESCAPING, Token, tokens
 
 _NAMES = re.compile(
@@ -133,7 +134,7 @@ def refuse_outside_writes(query: str) -> None:
     if "cypher" in called_names(found):
         if ESCAPING in found or Token("sign", "\\") in found:
             raise ToolError("Write the graph's query between $$, without codes.")
-        # It calls functions, too, and quotes names in its own way.
+        # It calls functions, too.
         for token in found:
-            if token.kind == "string" and "(" in token.text:
-                _refuse_calls(tokens(token.text.replace("`", "")))
+            if token.kind == "string":
+                _refuse_calls(graph_tokens(token.text))

@@ -2,6 +2,7 @@
 
 from dataclasses import dataclass
 
+from ..database.graph_tokens import graph_tokens
 from ..database.outside_writes import called_names, names_by_dot
 from ..database.sql_tokens import ESCAPING, Token, tokens
 from .graph import GRAPH
@@ -95,26 +96,26 @@ class _Reader:
         return self.place >= len(self.found)
 
 
-def _graph_call(reader: _Reader) -> bool:
+def _graph_call(reader: _Reader) -> Allowed | None:
     """`SELECT … FROM cypher('ontology_graph', …) AS (…)` or the registration of a label."""
     if reader.take("ag_catalog"):
         reader.sign(".")
     if reader.take("create_vlabel", "create_elabel"):
-        return (
-            reader.sign("(") and reader.string() == GRAPH and reader.sign(",") and reader.string() is not None
-            and reader.sign(")") and reader.at_end
-        )
+        named = reader.sign("(") and reader.string() == GRAPH and reader.sign(",") and reader.string() is not None
+        return Allowed() if named and reader.sign(")") and reader.at_end else None
     if not (reader.sign("*") and reader.take("from")):
-        return False
+        return None
     if reader.take("ag_catalog"):
         reader.sign(".")
     if not (reader.take("cypher") and reader.sign("(") and reader.string() == GRAPH and reader.sign(",")):
-        return False
-    if reader.string() is None or not reader.sign(")") or not reader.take("as"):
-        return False
+        return None
+    query = reader.string()
+    if query is None or not reader.sign(")") or not reader.take("as"):
+        return None
     reader.word() and reader.take(reader.word() or "")
     reader.skip_brackets()
-    return reader.at_end
+    # The graph's language calls the database's functions, too.
+    return Allowed(frozenset(called_names(graph_tokens(query)))) if reader.at_end else None
 
 
 def _reaches_out(rest: list[Token]) -> bool:
@@ -217,7 +218,7 @@ def examine(statement: str) -> Allowed | None:
         return None
     reader = _Reader(found)
     if reader.take("select"):
-        return Allowed() if _graph_call(reader) else None
+        return _graph_call(reader)
     if reader.take("create"):
         return _create(reader)
     if reader.take("alter"):
