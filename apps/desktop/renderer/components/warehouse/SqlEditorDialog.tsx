@@ -5,13 +5,13 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Gauge, Play, WandSparkles, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { format } from 'sql-formatter'
 import { formatHotkey } from '@/actions/hotkeys'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { get, KEYS, set } from '@/lib/storage/local-storage'
+import { formatSql } from '@/lib/warehouse/format-sql'
 import { countTables } from '@/lib/warehouse/schema-namespace'
 import type { SqlTarget } from '@/lib/warehouse/sql-target'
 import { clearName } from './short-place'
@@ -28,14 +28,6 @@ export interface SqlEditorDialogProps extends SqlTarget {
 
 const FORM = 'text of the SQL console'
 const EXAMPLE = 'SELECT * FROM pg_catalog.pg_tables LIMIT 10'
-
-function formatSql(text: string): string {
-  try {
-    return format(text, { language: 'postgresql', keywordCase: 'upper' })
-  } catch {
-    return text
-  }
-}
 
 const findEditor = (within: Element | null) => within?.querySelector<HTMLElement>('[contenteditable]')
 

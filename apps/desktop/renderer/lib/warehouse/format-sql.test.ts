@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest'
+import { formatSql } from './format-sql'
+
+test.each([
+  ["select 'a'\r\n 'b'", "SELECT\n  'a'\r\n 'b'"],
+  ["select E'a\\''\n'b', ',\n'", "SELECT\n  E'a\\''\n'b',\n  ',\n'"],
+  ["select 'a", "select 'a"],
+])('%j keeps its texts', (text, formatted) => expect(formatSql(text)).toBe(formatted))
