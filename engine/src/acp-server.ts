@@ -196,6 +196,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const session = sessions.get(id)
     if (session) await cancelPrompts(session)
     rewindTranscript(id, messageId)
+    session?.seenFiles.clear()
     return { success: true }
   }
 

@@ -69,6 +69,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       return {
         isAllowed: isAlways || (kind === 'selected' && optionId === 'proceed_once'),
         isAlways,
+        isByRule: asRecord(_meta).isByRule === true,
         answers: asRecord(answers),
         reason: optionalText(asRecord(_meta).reason),
         ...(isRecord(asRecord(_meta).rawInput) && { args: asRecord(asRecord(_meta).rawInput) }),

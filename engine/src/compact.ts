@@ -69,6 +69,8 @@ async function putSummaryInPlace(
     subtype: 'compaction',
     systemPayload: { summary, ...(keptFrom && { keptFrom }), ...kept },
   })
+  // What a file held, a summary doesn't tell.
+  turn.session.seenFiles.clear()
 }
 
 /** Of the model's context. The rest is for its answer, and for what tools add. */

@@ -648,6 +648,23 @@ test('a file that the user changed while the engine was away is not written from
   expect(lastTexts().slice(-3)).toEqual([expect.stringContaining('Replaced'), isKept, isKept])
 })
 
+test('a file is not replaced unread, also after a summary or when only a rule of the app agrees', async () => {
+  writeFileSync(join(cwd, 'a.txt'), 'The user’s')
+  const sessionId = await openSession(engine)
+  const write = { toolCalls: [{ name: 'write_file', arguments: { path: 'a.txt', content: 'Mine' } }] }
+  const byRule = { ...allow(), _meta: { isByRule: true } }
+  engine.answers = [byRule, allow(), byRule, byRule]
+  const results: unknown[] = []
+  for (const wish of ['Write', 'Write', 'Write', '/compact', 'Write']) {
+    model.answers = wish === 'Write' ? [write] : []
+    await say(engine, sessionId, wish)
+    if (wish === 'Write') results.push(lastTexts().at(-1))
+  }
+  const isRefused = expect.stringContaining('Read the file to its end first') as unknown
+  const isDone = expect.stringContaining('Replaced') as unknown
+  expect(results).toEqual([isRefused, isDone, isDone, isRefused])
+})
+
 test('hooks hear of a session from its start to its end, and can refuse a call', async () => {
   const log = join(cwd, 'events.jsonl')
   const note = [{ hooks: [{ type: 'command', command: `(cat; echo) >> '${log}'` }] }]

@@ -28,6 +28,7 @@ interface Call {
   args: ToolArguments
   /** Only the user may answer, not the rules of the app. */
   isForUser?: boolean
+  isConfirmed?: boolean
 }
 
 const describeForHooks = ({ tool, args }: Call) => ({
@@ -76,14 +77,15 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
   judge()
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session))
-  return { ...call, args: answer.args ?? args }
+  return { ...call, args: answer.args ?? args, isConfirmed: !answer.isByRule }
 }
 
 async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<ToolOutput> {
   const { session, signal, sendUpdate } = turn
+  const { isConfirmed } = call
   const described = describeForHooks(call)
   try {
-    const output = await call.tool.run(call.args, { session, signal, askUser, sendUpdate })
+    const output = await call.tool.run(call.args, { session, signal, isConfirmed, askUser, sendUpdate })
     signal.throwIfAborted()
     const { text, pictures } = typeof output === 'string' ? { text: output, pictures: [] } : output
     await runHooks(session, 'PostToolUse', { ...described, tool_response: text }, signal)

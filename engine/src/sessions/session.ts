@@ -2,6 +2,7 @@ import { getRecordedModel } from '@lumet/shared/dadud/engine-transcript'
 import { randomUUID } from 'node:crypto'
 import type { McpServer } from '../mcp-clients'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
+import type { SeenFile } from '../tools/seen-files'
 import type { Tool } from '../tools/tool'
 import { openFileTranscript, openMemoryTranscript, type Transcript } from './transcript'
 
@@ -27,8 +28,8 @@ export interface EngineSession {
   /** Tools of the connected servers, as of the last prompt. */
   mcpTools: Tool[]
   loadedTools: Set<string>
-  /** What the files looked like that the agent has read or written, by path. */
-  seenFiles: Map<string, string | undefined>
+  /** What the agent knows of the files that it has read or written, by path. */
+  seenFiles: Map<string, SeenFile>
   /** What the client tells the model in each turn alike. */
   lastingContext: string
   /** The prompts that run or wait, and the end of the last of them. */

@@ -3,7 +3,8 @@ import * as z from 'zod'
 import { editFile, type EditRequest } from './edit-file'
 import type { EditAnswer } from './edit-worker'
 import { isLargeFile, workAside } from './large-files'
-import { isAsSeen, noteFile } from './seen-files'
+import { isAsSeen, isKnownWhole, noteFile } from './seen-files'
+import { ALL_LINES, NO_LINES } from './show-passage'
 import { defineTool } from './tool'
 
 async function changeFile(request: EditRequest): Promise<number> {
@@ -34,9 +35,11 @@ export const editTool = defineTool({
   },
   async run(edit, { session }) {
     const fullPath = expandPath(edit.path, session.cwd)
-    const isKnown = isAsSeen(session, fullPath)
+    const wasAsSeen = isAsSeen(session, fullPath)
     const count = await changeFile({ edit, cwd: session.cwd })
-    if (isKnown) noteFile(session, fullPath)
+    // Of a file that was read in part, the lines may have moved.
+    const lines = isKnownWhole(session, fullPath) ? ALL_LINES : NO_LINES
+    if (wasAsSeen) noteFile(session, fullPath, { lines })
     return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
   },
 })

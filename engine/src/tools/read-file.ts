@@ -6,12 +6,20 @@ import * as z from 'zod'
 import { isLargeFile, workAside } from './large-files'
 import { hideLogins, isGitConfig } from './git-logins'
 import type { ReadAnswer, ReadRequest } from './read-worker'
-import { noteFile } from './seen-files'
-import { MAX_LINES, showPassage } from './show-passage'
+import { noteFile, stampOf } from './seen-files'
+import { linesOfPassage, MAX_LINES, showPassage, type Passage } from './show-passage'
 import { defineTool } from './tool'
 
 async function readAside(request: ReadRequest): Promise<string> {
   return (await workAside<ReadAnswer>('read-worker', request.fullPath, request)).text
+}
+
+async function readPassage(fullPath: string, passage: Passage): Promise<string> {
+  if (isLargeFile(fullPath)) return readAside({ fullPath, passage })
+  const bytes = await readRegularFile(fullPath)
+  if (isPdf(bytes)) return readAside({ fullPath, passage })
+  const text = decodeText(bytes)
+  return showPassage(isGitConfig(fullPath) ? hideLogins(text) : text, passage)
 }
 
 export const readFileTool = defineTool({
@@ -28,11 +36,9 @@ export const readFileTool = defineTool({
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run(passage, { session }) {
     const fullPath = expandPath(passage.path, session.cwd)
-    noteFile(session, fullPath)
-    if (isLargeFile(fullPath)) return readAside({ fullPath, passage })
-    const bytes = await readRegularFile(fullPath)
-    if (isPdf(bytes)) return readAside({ fullPath, passage })
-    const text = decodeText(bytes)
-    return showPassage(isGitConfig(fullPath) ? hideLogins(text) : text, passage)
+    const stamp = stampOf(fullPath)
+    const text = await readPassage(fullPath, passage)
+    noteFile(session, fullPath, { stamp, lines: linesOfPassage(text) })
+    return text
   },
 })

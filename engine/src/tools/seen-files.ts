@@ -3,6 +3,13 @@ import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { EngineSession } from '../sessions/session'
 import type { EngineRecord } from '../sessions/transcript'
+import { ALL_LINES, linesOfPassage, NO_LINES, type LineRange } from './show-passage'
+
+export interface SeenFile {
+  /** What it looked like then. */
+  stamp: string | undefined
+  lines: LineRange[]
+}
 
 /** Nothing for a file that isn't there. */
 export function stampOf(path: string): string | undefined {
@@ -10,18 +17,34 @@ export function stampOf(path: string): string | undefined {
   return stats && [stats.ino, stats.size, stats.mtimeMs].join()
 }
 
-/** The agent knows the file as it is now. */
-export function noteFile({ seenFiles }: EngineSession, path: string): void {
-  seenFiles.set(followLinks(path), stampOf(path))
+/** The agent knows these lines of the file as it is now, or was at the given stamp. */
+export function noteFile(
+  { seenFiles }: EngineSession,
+  path: string,
+  { lines = ALL_LINES, stamp = stampOf(path) }: { lines?: LineRange; stamp?: string } = {},
+): void {
+  const place = followLinks(path)
+  const seen = seenFiles.get(place)
+  const known = seen && seen.stamp === stamp && lines !== ALL_LINES ? seen.lines : []
+  seenFiles.set(place, { stamp, lines: [...known, lines] })
 }
 
-export const isFileKnown = ({ seenFiles }: EngineSession, path: string) => seenFiles.has(followLinks(path))
+export const isFileSeen = ({ seenFiles }: EngineSession, path: string) => seenFiles.has(followLinks(path))
+
+/** Whether the agent has written the file, or read it to its end. */
+export function isKnownWhole({ seenFiles }: EngineSession, path: string): boolean {
+  const ranges = seenFiles.get(followLinks(path))?.lines ?? []
+  let end = 0
+  for (const [first, last] of ranges.toSorted(([a], [b]) => a - b))
+    if (first <= end + 1) end = Math.max(end, last)
+  return end === Infinity
+}
 
 /** False when somebody else has changed the file since the agent last read or wrote it. */
 export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
-  const place = followLinks(path)
   const stamp = stampOf(path)
-  return stamp === undefined || !seenFiles.has(place) || seenFiles.get(place) === stamp
+  const seen = seenFiles.get(followLinks(path))
+  return stamp === undefined || !seen || seen.stamp === stamp
 }
 
 /**
@@ -30,19 +53,18 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
  */
 export function recallFiles(session: EngineSession, records: EngineRecord[]): void {
   const paths = new Map<string, string>()
-  const seenAt = new Map<string, number>()
-  for (const { message, timestamp, toolCallResult } of records) {
-    for (const { functionCall: call, functionResponse: response } of message?.parts ?? []) {
-      const path = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
-      if (typeof path === 'string') paths.set(call!.id, expandPath(path, session.cwd))
-      const seen = response && toolCallResult?.status === 'completed' && paths.get(response.id)
-      if (seen) seenAt.set(followLinks(seen), Date.parse(timestamp))
+  const summedUp = records.findLastIndex(({ subtype }) => subtype === 'compaction')
+  for (const { message, timestamp, toolCallResult } of records.slice(summedUp + 1)) {
+    for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
+      const named = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
+      if (typeof named === 'string') paths.set(call!.id, expandPath(named, session.cwd))
+      const path = result && toolCallResult?.status === 'completed' && paths.get(result.id)
+      if (!path) continue
+      const stats = statSync(path, { throwIfNoEntry: false })
+      // Another file that was moved here may be older.
+      const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > Date.parse(timestamp)
+      if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
+      else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
-  }
-  for (const [path, time] of seenAt) {
-    const stats = statSync(path, { throwIfNoEntry: false })
-    // Another file that was moved here may be older.
-    const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > time
-    session.seenFiles.set(path, isChanged ? 'changed' : stampOf(path))
   }
 }

@@ -2,6 +2,8 @@ import { cutText } from '@lumet/core/cut-text'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
 
 export const MAX_LINES = 2000
+/** Leaves room for the note on where the passage ends. */
+const MAX_PASSAGE_LENGTH = MAX_RESULT_LENGTH - 200
 
 /** Lines of a file, as its reader asks for them. */
 export interface Passage {
@@ -9,6 +11,20 @@ export interface Passage {
   /** Counted from 1. */
   offset?: number
   limit?: number
+}
+
+/** First and last line, counted from 1. */
+export type LineRange = readonly [number, number]
+export const ALL_LINES: LineRange = [1, Infinity]
+export const NO_LINES: LineRange = [1, 0]
+
+/** Which lines the text shows that was made of a passage; no end means that of the file. */
+export function linesOfPassage(text: string): LineRange {
+  const [note, first, last, count] = /\n\n\[Lines? (\d+)(?: to (\d+))? of (\d+)[^\n]*\]$/.exec(text) ?? []
+  if (!note) return ALL_LINES
+  // Of a very long line, only the beginning.
+  if (!last) return NO_LINES
+  return [Number(first), last === count ? Infinity : Number(last)]
 }
 
 /** As much of the passage as a model can take at once, and where it ends. */
@@ -19,15 +35,15 @@ export function showPassage(content: string, { path, offset = 1, limit = MAX_LIN
 
   let end = Math.min(offset - 1 + Math.min(limit, MAX_LINES), lines.length)
   let text = lines.slice(offset - 1, end).join('\n')
-  while (text.length > MAX_RESULT_LENGTH && end > offset) {
+  if (offset === 1 && end === lines.length && text.length <= MAX_RESULT_LENGTH) return text
+  while (text.length > MAX_PASSAGE_LENGTH && end > offset) {
     end = offset + Math.floor((end - offset) / 2)
     text = lines.slice(offset - 1, end).join('\n')
   }
-  if (text.length > MAX_RESULT_LENGTH) {
+  if (text.length > MAX_PASSAGE_LENGTH) {
     // As it stands in the file: a list of records would be cut like the answer of a server.
-    const shown = cutText(text, MAX_RESULT_LENGTH - 200)
+    const shown = cutText(text, MAX_PASSAGE_LENGTH)
     return `${shown}\n\n[Line ${offset} of ${lines.length}: ${shown.length} of its ${text.length} characters]`
   }
-  if (offset === 1 && end === lines.length) return text
   return `${text}\n\n[Lines ${offset} to ${end} of ${lines.length}]`
 }

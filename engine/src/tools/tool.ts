@@ -18,6 +18,8 @@ export interface UserAnswer {
   answers: Record<string, unknown>
   /** Why the client refused, in words for the model. */
   reason?: string
+  /** The client's rules allowed it; nobody saw what will change. */
+  isByRule: boolean
   /** In place of the call's own: what the user agreed to needs them. */
   args?: ToolArguments
 }
@@ -25,6 +27,8 @@ export interface UserAnswer {
 export interface ToolContext {
   session: EngineSession
   signal: AbortSignal
+  /** The user has seen what the call will change, and agreed. */
+  isConfirmed?: boolean
   /** Asks the user about this very call; `always` words the wider option. */
   askUser: (always: string, preview?: PreviewItem[]) => Promise<UserAnswer>
   sendUpdate: (update: SessionUpdate) => void

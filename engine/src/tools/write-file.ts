@@ -1,9 +1,10 @@
 import { expandPath } from '@lumet/shared/utils/paths'
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import * as z from 'zod'
 import type { EngineSession } from '../sessions/session'
 import { isLargeFile } from './large-files'
-import { isAsSeen, isFileKnown, noteFile } from './seen-files'
+import { isAsSeen, isFileSeen, isKnownWhole, noteFile } from './seen-files'
+import { NO_LINES } from './show-passage'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 
@@ -12,12 +13,20 @@ function checkAsSeen(session: EngineSession, path: string): void {
     throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
 }
 
+function checkKnown(session: EngineSession, path: string): void {
+  const fullPath = expandPath(path, session.cwd)
+  if (isKnownWhole(session, fullPath) || !statSync(fullPath, { throwIfNoEntry: false })?.size) return
+  throw new Error(
+    `${path} holds text that you have not read, and it would be lost. Read the file to its end first, or change a part of it with \`edit\`. One that can't be read whole you can move to another name.`,
+  )
+}
+
 export const writeFileTool = defineTool({
   name: 'write_file',
   kind: 'edit',
   ruleNames: ['Write', 'Edit'],
   description:
-    'Writes a whole text file, in place of an existing one. To change a part of a file, use `edit`.',
+    'Writes a whole text file, in place of an existing one that you have read to its end. To change a part of a file, use `edit`.',
   args: z.object({
     path: z.string().describe('Path of the file, absolute or relative to the working folder'),
     content: z.string(),
@@ -27,16 +36,17 @@ export const writeFileTool = defineTool({
   preview: ({ path, content }, session) => {
     const fullPath = expandPath(path, session.cwd)
     // The user agrees to replace what is shown, and nothing that others write until then.
-    if (!isFileKnown(session, fullPath)) noteFile(session, fullPath)
+    if (!isFileSeen(session, fullPath)) noteFile(session, fullPath, { lines: NO_LINES })
     // Nobody should have to agree to what would be refused then.
     checkAsSeen(session, path)
     // Nobody compares so much, and it would hold up all sessions.
     const oldText = isLargeFile(fullPath) ? '' : readIfExists(fullPath)
     return [{ type: 'diff', path: fullPath, oldText, newText: content }]
   },
-  async run({ path, content }, { session }) {
+  async run({ path, content }, { session, isConfirmed }) {
     const fullPath = expandPath(path, session.cwd)
     checkAsSeen(session, path)
+    if (!isConfirmed) checkKnown(session, path)
     const isNew = !existsSync(fullPath)
     writeText(fullPath, content, session.cwd)
     noteFile(session, fullPath)

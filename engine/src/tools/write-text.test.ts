@@ -95,6 +95,37 @@ test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody u
   await expect(readFileTool.run({ path }, context)).rejects.toThrow('regular file')
 })
 
+test('a file that the agent knows in part only is not replaced, unless its user agrees to that', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const path = 'long.txt'
+  const lines = Array.from({ length: 5000 }, (_, index) => `line ${index}`).join('\n')
+  const read = (context: ToolContext, offset = 1) => readFileTool.run({ path, offset }, context)
+  const edit = (context: ToolContext) =>
+    editTool.run({ path, old_text: 'line 4999', new_text: 'last' }, context)
+  const write = (context: ToolContext) => writeFileTool.run({ path, content: 'short' }, context)
+  for (const [isFree, ...steps] of [
+    [false],
+    [false, read],
+    [false, read, edit],
+    [false, (context: ToolContext) => read(context, 4001)],
+    [
+      true,
+      (context: ToolContext) => read(context, 4001),
+      read,
+      (context: ToolContext) => read(context, 2001),
+    ],
+  ] as const) {
+    writeFileSync(join(cwd, path), lines)
+    const context = contextOf(cwd)
+    for (const step of steps) await step(context)
+    if (isFree) await write(context)
+    else await expect(write(context)).rejects.toThrow('Read the file to its end first')
+  }
+  writeFileSync(join(cwd, path), lines)
+  await write({ ...contextOf(cwd), isConfirmed: true })
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('short')
+})
+
 test('what somebody else wrote into a file is not replaced unseen', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   const context = contextOf(cwd)

@@ -155,7 +155,8 @@ export class PermissionBridge {
     if (this.stops !== stopsBefore) return CANCELLED
     if (verdict.type === 'block') return { ...CANCELLED, _meta: { reason: verdict.reason } }
     const isForUser = asRecord(asRecord(params.toolCall)._meta).isForUser === true
-    if (verdict.type === 'allow' && !isForUser) return createPermissionResponse(options, true)
+    if (verdict.type === 'allow' && !isForUser)
+      return { ...createPermissionResponse(options, true), _meta: { isByRule: true } }
     const { request, modifiedInput } = verdict.type === 'prompt' ? verdict : {}
     const { onPermissionRequest } = this.owner
     if (!onPermissionRequest) {
