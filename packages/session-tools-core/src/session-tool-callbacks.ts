@@ -61,6 +61,8 @@ export interface SessionScopedToolCallbacks {
   queryFn(request: LlmQueryRequest): Promise<LlmQueryResult>
   /** The models of the session's connection. */
   listModelsFn(): Pick<EngineModel, 'id' | 'name' | 'shortName'>[]
+  /** For side tasks. Of the provider that the user chose for the session: no other one gets to read of it unasked. */
+  getSmallModelFn(): string | undefined
   /** With `help`, it only says what there is to choose from. */
   spawnSessionFn(
     request: Partial<SpawnSessionRequest> & { help?: boolean },

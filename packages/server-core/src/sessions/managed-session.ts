@@ -83,6 +83,8 @@ export interface ManagedSession extends SessionFields {
   isProcessing: boolean
   /** Raised at every turn start, so that a stale turn never ends a newer one. */
   processingGeneration: number
+  /** Its message was sent before, so that its sender saw the model that was chosen then. */
+  hasTurnWaited?: boolean
   /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
   isTurnStarting?: boolean
   /** Where the last turn asks for data, to its end: a choice of another holds from the next one on. */

@@ -22,6 +22,7 @@ beforeEach(() => {
       { ...model, id: 'acme/big-1', name: 'Big One', shortName: 'Big' },
       { ...model, id: 'acme/flash-1', name: 'Flash One', shortName: 'Flash' },
     ],
+    getSmallModelFn: () => 'acme/flash-1',
   })
 })
 

@@ -1,6 +1,5 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import type { EngineModel, LlmQueryRequest, LlmQueryResult } from '@lumet/shared/dadud/core/agent-types'
-import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse } from '../session-tool'
 import { AttachmentSchema, processAttachment } from './attached-text'
@@ -61,7 +60,9 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
         )
       }
       const { sessionPath, callbacks, signal } = context
-      request = await buildCallLlmRequest(args, { sessionPath, models: callbacks.listModelsFn?.(), signal })
+      const models = callbacks.listModelsFn?.()
+      const smallModel = callbacks.getSmallModelFn?.()
+      request = await buildCallLlmRequest(args, { sessionPath, models, smallModel, signal })
     } catch (error) {
       return plainErrorResponse((error as Error).message)
     }
@@ -77,13 +78,15 @@ interface CallLlmOptions {
   /** In which files are meant that are named without a folder. */
   sessionPath: string
   models?: Pick<EngineModel, 'id' | 'name' | 'shortName'>[]
+  /** Asked when the agent names none. Without it, the session's own model is. */
+  smallModel?: string
   signal?: AbortSignal
 }
 
 /** What it throws tells the model how to ask better. */
 export async function buildCallLlmRequest(
   args: z.infer<typeof CallLlmSchema>,
-  { sessionPath, models = [], signal }: CallLlmOptions,
+  { sessionPath, models = [], smallModel, signal }: CallLlmOptions,
 ): Promise<LlmQueryRequest> {
   const { prompt, attachments = [], model, systemPrompt, outputFormat, outputSchema } = args
   if (!prompt.trim()) throw new Error('Prompt is required and cannot be empty.')
@@ -94,7 +97,7 @@ Options:
 1. Use outputFormat for predefined schemas (summary, classification, etc.)
 2. Use outputSchema for custom JSON Schema`)
   }
-  const modelId = model ? findModelId(model, models) : findSmallModel({ models })
+  const modelId = model ? findModelId(model, models) : smallModel
   const files = await readAttachments(attachments, sessionPath)
   const schema = outputSchema ?? (outputFormat && OUTPUT_FORMATS[outputFormat])
   return {

@@ -1,3 +1,5 @@
+import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
+import { listModelsOfSameProvider } from '@lumet/shared/dadud/backend/settings/engine-model-list'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import type { AbortReason, Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
@@ -7,7 +9,12 @@ import { loadSource } from '@lumet/shared/sources/source-folders'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
-import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
+import {
+  adoptEngineSession,
+  getAnsweringModel,
+  leaveEngineSession,
+  type ManagedSession,
+} from '../managed-session'
 import { monotonic } from '../message-clock'
 import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
 import { buildAuthRequestMessage } from '../requests/auth-messages'
@@ -96,6 +103,8 @@ export function buildAgentCallbacks(
       // Nobody chose it, so only the agent knows which answers.
       pushEvents(context, managed, { type: 'session_model_changed', model })
     },
+    // What waited was said to the model that is gone; another provider must not read all of it unasked.
+    mayChangeModel: () => !managed.isProcessing || !managed.hasTurnWaited,
     getRecoveryMessages: (messageId) =>
       seededTurn === managed.processingGeneration ? [] : getUnknownMessages(managed, messageId),
     getBranchFallbackMessages: () =>
@@ -139,6 +148,7 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
     onAuthRequest: (request) => requestAuth(context, managed, agent, request),
     queryFn: (request) => agent.queryLlm(request),
     listModelsFn: () => listConnectionModels(context, managed.llmConnection ?? ''),
+    getSmallModelFn: () => findSmallModel({ models: listModelsOfSameProvider(getAnsweringModel(managed)) }),
     spawnSessionFn: async ({ help, ...request }) =>
       help ? describeSpawnChoices(context, agent) : spawnSession(context, managed, request),
     ...createSessionToolFunctions(context, managed, agent),

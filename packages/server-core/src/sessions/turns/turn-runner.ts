@@ -113,6 +113,7 @@ interface TurnStart {
   entry: WaitingMessage
   /** Said just now, and not one that waited or runs again. */
   isNew?: boolean
+  hasWaited?: boolean
   isAuthRetry?: boolean
 }
 
@@ -188,7 +189,7 @@ function startNextTurn(context: SessionContext, managed: ManagedSession, turn: n
   managed.unheardMessageId = entry.messageId
   if (entry.isRecovered) context.unfinished.noteTry(entry.messageId)
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
-  void runTurn(context, managed, { turn, entry })
+  void runTurn(context, managed, { turn, entry, hasWaited: true })
 }
 
 /** Never fails: what goes wrong is shown in the session. */
@@ -216,7 +217,12 @@ export async function runTurn(
     await closeAgent(context, managed)
     if (!isCurrentTurn(managed, turn)) return
     if (!managed.stopRequested) {
-      return runTurn(context, managed, { turn: claimTurn(context, managed), entry, isAuthRetry: true })
+      return runTurn(context, managed, {
+        turn: claimTurn(context, managed),
+        entry,
+        hasWaited: start.hasWaited,
+        isAuthRetry: true,
+      })
     }
   }
   void onProcessingStopped(context, managed.id, reason)
@@ -250,13 +256,14 @@ function showFailure(
 async function playTurn(
   context: SessionContext,
   managed: ManagedSession,
-  { turn, entry, isNew, isAuthRetry }: TurnStart,
+  { turn, entry, isNew, hasWaited, isAuthRetry }: TurnStart,
   span: PerfSpan,
 ): Promise<ProcessingStopReason> {
   const isStopped = () =>
     managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
   if (!isAuthRetry) managed.authRetryAttempted = false
   noteTurnStart(managed)
+  managed.hasTurnWaited = hasWaited
   managed.timeZone = entry.options?.timeZone ?? managed.timeZone
   const prompt = buildPrompt(managed, entry)
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }

@@ -165,6 +165,8 @@ export interface DadudBackendConfig {
   /** Told whenever the agent forgets its engine session. */
   onSdkSessionIdCleared?: () => void
   onAvailableModelsUpdate?: (models: EngineModel[], currentModelId?: string) => void
+  /** Whether another model may answer in place of one that is gone. */
+  mayChangeModel?: () => boolean
   /** Told when a turn has ended by itself: its message certainly stands in the engine's transcript. */
   onMessageRecorded?: (messageId: string) => void
   /** Ids of the queued messages that the engine took during a turn; a message without an id is named by its text. */

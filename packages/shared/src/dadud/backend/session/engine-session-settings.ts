@@ -41,9 +41,12 @@ export class EngineSessionSettings {
     const { availableModels, currentModelId } = asRecord(result.models)
     const list = Array.isArray(availableModels) ? availableModels : []
     const models = list.map(toOrvanModelDefinition).filter((model) => model !== undefined)
+    const model = this.owner.getModel()
+    const isGone = model !== '' && models.length > 0 && !models.some(({ id }) => id === model)
+    if (isGone && this.config.mayChangeModel?.() === false)
+      throw new Error(`The model ${model} is no longer connected`)
     this.models = new Map(models.map((model) => [model.id, model]))
     const current = asText(currentModelId)
-    const model = this.owner.getModel()
     const fallback = current !== undefined && this.models.has(current) ? current : models[0]?.id
     if (fallback !== undefined && (model === '' || !this.isKnownAvailableModel(model))) {
       // Only a choice of the user becomes the engine's default.

@@ -72,8 +72,9 @@ export class EngineSession {
   private async reuse(id: string): Promise<string> {
     const { settings } = this.parts
     const [, hasModel] = await Promise.all([settings.repeatDataSource(id), settings.applySessionSettings(id)])
-    // Taken out of the settings: loading tells which one answers in its place.
-    return hasModel ? id : this.open()
+    // Taken out of the settings: loading tells which one answers in its place. A running turn ends without it, since
+    // another provider would read what this one was told.
+    return hasModel || this.parts.isPrompting() ? id : this.open()
   }
 
   private async open(isAfresh = false): Promise<string> {
@@ -109,12 +110,10 @@ export class EngineSession {
 
   /** A session of its own for a single question: without tools, and for its asker to delete. */
   async createEphemeralSession(): Promise<string> {
-    const { connection, settings } = this.parts
     const result = await this.send('session/new', { cwd: this.parts.getCwd(), mcpServers: [] })
     const id = asText(result.sessionId)
     if (id === undefined) throw new Error('Orvan ACP did not return a sessionId for mini completion')
-    connection.registerAcpSession(id)
-    settings.recordSessionModels(result)
+    this.parts.connection.registerAcpSession(id)
     return id
   }
 

@@ -12,15 +12,19 @@ export interface EngineModelList {
   serverDefault: string
 }
 
-/** The providers that the user connected, as the engine's settings file lists them. */
-function readUserProviders(): { ids: string[]; baseUrls: string[]; models: EngineModel[] } {
+function readUserEntries(): LooseRecord[] {
   let settings: unknown
   try {
     settings = readJsonFileSync(join(getOrvanConfigDir(), 'settings.json'))
   } catch {
     // Without a readable file there are no entries either.
   }
-  const entries = asRecords(asRecord(asRecord(settings).modelProviders).openai)
+  return asRecords(asRecord(asRecord(settings).modelProviders).openai)
+}
+
+/** The providers that the user connected, as the engine's settings file lists them. */
+function readUserProviders(): { ids: string[]; baseUrls: string[]; models: EngineModel[] } {
+  const entries = readUserEntries()
   const models = entries
     .filter((entry) => asText(entry.id) !== undefined)
     .map((entry) => toOrvanModelDefinition({ modelId: entry.id, name: entry.name, supportsThinking: false }))
@@ -34,6 +38,15 @@ function readUserProviders(): { ids: string[]; baseUrls: string[]; models: Engin
 
 export function readUserModelIds(): string[] {
   return readUserProviders().ids
+}
+
+/** The models that the same provider offers for the same key, with the named one. */
+export function listModelsOfSameProvider(modelId: string | undefined): { id: string }[] {
+  const entries = readUserEntries()
+  const own = entries.find(({ id }) => id === modelId)
+  return entries.flatMap(({ id, baseUrl, envKey }) =>
+    typeof id === 'string' && own && baseUrl === own.baseUrl && envKey === own.envKey ? { id } : [],
+  )
 }
 
 /** The engine may name a model at more length than the user did, or the other way round. */

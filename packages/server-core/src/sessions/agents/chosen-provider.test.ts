@@ -1,0 +1,77 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { writeEngineSettings } from '../../../../../tests/engine-program'
+import { startModelEndpoint, type ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+import { createNodeRpcClient } from '../../transport/node-rpc-client'
+
+let chosen: ModelEndpoint
+let other: ModelEndpoint
+let client: ReturnType<typeof createNodeRpcClient>
+let workspaceId: string
+
+beforeAll(async () => {
+  const running = await startServerWithEngine()
+  chosen = running.model
+  other = await startModelEndpoint()
+  workspaceId = await createWorkspace(running.server, 'Sales')
+  client = createNodeRpcClient(running.server.url, { token: running.server.token, workspaceId })
+  return async () => {
+    await running.end()
+    await other.close()
+  }
+})
+
+const provider = (id: string, { url }: ModelEndpoint) => ({ id, baseUrl: url, envKey: id })
+/** The other provider is the default, and has the small model. */
+const connect = (...more: object[]) =>
+  writeEngineSettings('', { modelProviders: { openai: [provider('other-flash', other), ...more] } })
+
+async function begin(): Promise<{ say: (text: string) => Promise<unknown>; read: () => Promise<string[]> }> {
+  connect(provider('chosen', chosen))
+  const options = { name: 'Chat', model: 'chosen' }
+  const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
+  return {
+    say: (text) => client.invoke('sessions:sendMessage', id, text),
+    read: async () => {
+      const { messages } = (await client.invoke('sessions:getMessages', id)) as Session
+      return messages.map(({ role, content }) => `${role}: ${content}`)
+    },
+  }
+}
+
+const question = { toolCalls: [{ name: 'mcp__session__call_llm', arguments: { prompt: 'Sum up' } }] }
+
+test('only the provider that was chosen for a chat reads of it, also when it is taken away', async () => {
+  const asked = await begin()
+  chosen.answers = [question, { text: 'A sum' }, { text: 'Ready' }]
+  await asked.say('Look')
+  await vi.waitFor(async () => expect(await asked.read()).toContain('assistant: Ready'))
+  expect(chosen.requests).toHaveLength(3)
+
+  const { say, read } = await begin()
+  chosen.fallback = () => {
+    connect()
+    return question
+  }
+  await say('Look')
+  const failure = 'error: The model chosen is no longer connected'
+  await vi.waitFor(async () => expect((await read()).at(-1)).toBe(failure))
+
+  const waiting = await begin()
+  chosen.fallback = async () => {
+    // Behind a command, since the running turn would take in a message.
+    await Promise.all([waiting.say('/compact'), waiting.say('Go on')])
+    connect()
+    return { text: 'Ready' }
+  }
+  await waiting.say('Look')
+  await vi.waitFor(async () =>
+    expect((await waiting.read()).slice(2)).toEqual(['user: /compact', failure, 'user: Go on', failure]),
+  )
+  expect(other.requests).toEqual([])
+
+  // Who speaks now, sees which model answers.
+  await waiting.say('Then you')
+  await vi.waitFor(async () => expect((await waiting.read()).at(-1)).toBe('assistant: Done.'))
+})
