@@ -229,6 +229,13 @@ test('only statements on the semantic layer run with the right to write', async 
   )
   const inGraph = "SELECT * FROM cypher('ontology_graph', $$ RETURN public.wipe() $$) AS (a agtype)"
   expect((await run(inGraph)).error).toContain('wipe may change something')
+  await shop.db
+    .exec(`CREATE FUNCTION log(text, text) RETURNS int LANGUAGE sql AS $$ UPDATE products SET name = $1; SELECT 1 $$;
+    CREATE OPERATOR |># (FUNCTION = log, LEFTARG = text, RIGHTARG = text)`)
+  expect((await run("INSERT INTO semantic.notes SELECT 'a'::text |># 'b'::text")).error).toContain(
+    'also change products',
+  )
+  expect(await select("SELECT 1 FROM products WHERE name = 'a'")).toEqual([])
   const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
   expect((await run(byDot)).error).toContain('nextval may change something')
 })

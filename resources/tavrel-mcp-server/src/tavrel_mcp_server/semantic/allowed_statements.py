@@ -21,6 +21,8 @@ class Allowed:
     calls: frozenset[str] = frozenset()
     # Its rows change, so it must be a table: behind a view stand the user's own.
     changed: str | None = None
+    # What stands on the dropped thing goes with it, also elsewhere.
+    cascades: bool = False
 
 
 def _calls(found: list[Token]) -> frozenset[str]:
@@ -168,7 +170,7 @@ def _alter(reader: _Reader) -> Allowed | None:
     reader.skip_modifiers()
     if not reader.own_name() or reader.word() not in ("add", "drop", "alter", "rename") or _reaches_out(reader.rest):
         return None
-    return Allowed(reader.calls())
+    return Allowed(reader.calls(), cascades=Token("word", "cascade") in reader.rest)
 
 
 def _drop(reader: _Reader) -> Allowed | None:
@@ -180,7 +182,7 @@ def _drop(reader: _Reader) -> Allowed | None:
         return None
     # With a type or a function would go the columns of the user's tables that use it.
     reader.take("restrict", *(["cascade"] if kind in ("table", "view") else []))
-    return Allowed() if reader.at_end else None
+    return Allowed(cascades=True) if reader.at_end else None
 
 
 def _comment(reader: _Reader) -> Allowed | None:

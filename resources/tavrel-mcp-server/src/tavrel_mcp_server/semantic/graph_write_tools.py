@@ -39,6 +39,23 @@ def _refuse_detours(run: GraphQuery, allowed: Allowed) -> None:
             raise ToolError(f"{changing[0]['proname']} may change something by itself; it can't be called here.")
 
 
+# Locks stay until the end, also of what an operator, a cast or a rule of a type has written.
+_WRITTEN_OUTSIDE = """
+SELECT c.oid::regclass::text AS name FROM pg_locks l JOIN pg_class c ON c.oid = l.relation JOIN pg_namespace n ON n.oid = c.relnamespace
+WHERE l.locktype = 'relation' AND l.pid = pg_backend_pid() AND c.relkind IN ('r', 'p')
+  AND l.mode NOT IN ('AccessShareLock', 'RowShareLock')
+  AND n.nspname NOT IN ('semantic', 'ontology_graph', 'ag_catalog', 'pg_catalog', 'information_schema')
+  -- Such a trigger was set up by the user for just these changes.
+  AND NOT EXISTS (SELECT FROM pg_event_trigger)
+  AND NOT EXISTS (SELECT FROM pg_trigger WHERE tgrelid = to_regclass(nullif($1, '')) AND NOT tgisinternal)
+LIMIT 1"""
+
+
+def _refuse_side_effects(run: GraphQuery, allowed: Allowed) -> None:
+    for table in run.rows(_WRITTEN_OUTSIDE, allowed.changed or ""):
+        raise ToolError(f"This would also change {table['name']}; only the semantic layer can be changed here.")
+
+
 @tool("执行 semantic schema 和 ontology_graph 上的 DDL 或图谱写入语句", WRITES, query=TEXT)
 def execute_ontology_ddl(context: CallContext, query: str) -> dict:
     allowed = examine(query)
@@ -47,8 +64,11 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             load_graph_support(connection, "cypher")
-            _refuse_detours(GraphQuery(connection), allowed)
+            run = GraphQuery(connection)
+            _refuse_detours(run, allowed)
             done = check(connection.exec_params(query.encode(), []), query)
+            if not allowed.cascades:
+                _refuse_side_effects(run, allowed)
             return DONE if done.command_tuples is None else {**DONE, "rows": done.command_tuples}
 
 
