@@ -104,13 +104,34 @@ export function parseRule(rule: string): { name: string; pattern?: string } {
 }
 
 /** What may stand in front of a command that runs all the same: words of the shell, variables, programs that start it. */
-const LEAD =
-  /^\s*(?:(?:if|then|elif|else|while|until|do|time|!|\{|sudo|env|xargs|nohup|exec|command|timeout\s+\S+)\s+|-[gu]\s+\S+\s+|-\S+\s+|\w+=\S*\s+|(?:ba)?sh\s+-\w*c\s+["']?)*/
+const LEAD = new RegExp(
+  `^\\s*(?:${[
+    '(?:if|then|elif|else|while|until|do|!)\\s+',
+    // `command -v` only looks for a program.
+    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-v)|timeout|time|nice|setsid|stdbuf|watch)\\s+',
+    '(?:eval|(?:[^\\s=]*/)?(?:ba|da|z)?sh\\s+-\\w*c)\\s+["\']?',
+    '(?:-[gu]|--user|--group)\\s+\\S+\\s+',
+    '-\\S+\\s+',
+    // Values of options, such as `-n 1` and `-I {}`; also the brace around several commands.
+    '[\\d{]\\S*\\s+',
+    '\\w+=\\S*\\s+',
+  ].join('|')})*`,
+)
+
+/** Where git works and how, which stands between its name and what it does. */
+const GIT_OPTIONS = /^git(?:\s+(?:-[Cc]\s+\S+|-\S+))+(?=\s)/
+
+const toMereCommand = (part: string) =>
+  part
+    .replace(LEAD, '')
+    .replace(/^(\\|[^\s=]*\/)/, '')
+    .replace(GIT_OPTIONS, 'git')
+    .replace(/\s+/g, ' ')
 
 /** The line itself, and each command in it, also by its mere name. */
 function listCommands(line: string): string[] {
-  const parts = line.split(/[;&|()`\n]|\$\(|\s-exec(?:dir)?\s/)
-  return [line, ...parts, ...parts.map((part) => part.replace(LEAD, '').replace(/^(\\|[^\s=]*\/)/, ''))]
+  const parts = line.split(/[;&|()`\n]|\$\(|\s-(?:exec|ok)(?:dir)?\s/)
+  return [line, ...parts, ...parts.map(toMereCommand)]
 }
 
 function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {

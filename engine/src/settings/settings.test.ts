@@ -176,6 +176,9 @@ test.each([
   ['for f in *; do rm -rf "$f"; done', 'deny'],
   ["LANG=C sudo -u me bash -c 'rm -rf x'", 'deny'],
   ['find . -exec /bin/rm -rf {} +', 'deny'],
+  ['ls | xargs -n 1 /usr/bin/sudo --user me rm -rf', 'deny'],
+  ['git -C docs --no-pager push', 'ask'],
+  ['command -v git push', undefined],
   ['git commit -m "do rm -rf later"', undefined],
   ['ls', undefined],
 ])('permission rules judge the command %j as %s', (target, expected) => {
