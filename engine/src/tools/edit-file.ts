@@ -2,6 +2,7 @@ import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { stampOf } from './seen-files'
+import { fitLineEnds } from './text-encoding'
 import { writeText } from './write-text'
 
 export interface Edit {
@@ -16,12 +17,6 @@ export interface EditRequest {
   cwd: string
   /** Only says whether it could be done. */
   isTrial?: boolean
-}
-
-/** Models end lines with a mere line feed. A file in which all end as on Windows keeps that. */
-function fitLineEnds(text: string, file: string): string {
-  const isWindows = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
-  return isWindows ? text.replace(/(?<!\r)\n/g, '\r\n') : text
 }
 
 /** Gives the number of places that it changed. */

@@ -5,6 +5,7 @@ import type { EngineSession } from '../sessions/session'
 import { isLargeFile } from './large-files'
 import { isAsSeen, isFileSeen, isKnownWhole, noteFile } from './seen-files'
 import { NO_LINES } from './show-passage'
+import { fitLineEnds } from './text-encoding'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 
@@ -15,11 +16,15 @@ function checkAsSeen(session: EngineSession, path: string): void {
 
 function checkKnown(session: EngineSession, path: string): void {
   const fullPath = expandPath(path, session.cwd)
-  if (isKnownWhole(session, fullPath) || !statSync(fullPath, { throwIfNoEntry: false })?.size) return
+  const stats = statSync(fullPath, { throwIfNoEntry: false })
+  if (!stats?.isFile() || stats.size === 0 || isKnownWhole(session, fullPath)) return
   throw new Error(
     `${path} holds text that you have not read, and it would be lost. Read the file to its end first, or change a part of it with \`edit\`. One that can't be read whole you can move to another name.`,
   )
 }
+
+/** Nobody compares more with it, and to decode it would hold up all sessions. */
+const readOldText = (path: string) => (isLargeFile(path) ? '' : readIfExists(path))
 
 export const writeFileTool = defineTool({
   name: 'write_file',
@@ -39,16 +44,15 @@ export const writeFileTool = defineTool({
     if (!isFileSeen(session, fullPath)) noteFile(session, fullPath, { lines: NO_LINES })
     // Nobody should have to agree to what would be refused then.
     checkAsSeen(session, path)
-    // Nobody compares so much, and it would hold up all sessions.
-    const oldText = isLargeFile(fullPath) ? '' : readIfExists(fullPath)
-    return [{ type: 'diff', path: fullPath, oldText, newText: content }]
+    const oldText = readOldText(fullPath)
+    return [{ type: 'diff', path: fullPath, oldText, newText: fitLineEnds(content, oldText ?? '') }]
   },
   async run({ path, content }, { session, isConfirmed }) {
     const fullPath = expandPath(path, session.cwd)
     checkAsSeen(session, path)
     if (!isConfirmed) checkKnown(session, path)
     const isNew = !existsSync(fullPath)
-    writeText(fullPath, content, session.cwd)
+    writeText(fullPath, fitLineEnds(content, readOldText(fullPath) ?? ''), session.cwd)
     noteFile(session, fullPath)
     return `${isNew ? 'Created' : 'Replaced'} ${fullPath}`
   },

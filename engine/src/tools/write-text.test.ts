@@ -77,12 +77,21 @@ test('a file keeps its encoding, and is left alone where that is not known or la
   await expect(write('売上のまとめ')).rejects.toThrow('not encoded in UTF-8')
 })
 
-test('an edit over several lines fits a file from Windows, which keeps its line ends', async () => {
+test('a change over several lines fits a file from Windows, which keeps its line ends', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   const path = 'run.bat'
   writeFileSync(join(cwd, path), 'one\r\ntwo\r\nthree\r\n')
-  await editTool.run({ path, old_text: 'one\ntwo\n', new_text: '1\n2\r\n' }, contextOf(cwd))
+  const context = contextOf(cwd)
+  await editTool.run({ path, old_text: 'one\ntwo\n', new_text: '1\n2\r\n' }, context)
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\nthree\r\n')
+  await writeFileTool.run({ path, content: '1\n2\n' }, { ...context, isConfirmed: true })
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\n')
+})
+
+test('a file that its owner made read-only stays as it is', () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  writeFileSync(join(cwd, 'final.md'), 'final', { mode: 0o444 })
+  expect(() => writeText(join(cwd, 'final.md'), 'new', cwd)).toThrow('read-only')
 })
 
 test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {

@@ -1,6 +1,14 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
-import { existsSync, mkdirSync, realpathSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  realpathSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+  type Stats,
+} from 'node:fs'
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
@@ -24,8 +32,7 @@ function encode(text: string, path: string, cwd: string): string | Uint8Array {
 }
 
 /** With another file in its place, its owner could not change it any more, or its other names would keep the old text. */
-function isShared(path: string): boolean {
-  const { uid, gid, nlink } = statSync(path)
+function isShared({ uid, gid, nlink }: Stats): boolean {
   return nlink > 1 || uid !== (process.getuid?.() ?? uid) || gid !== (process.getgid?.() ?? gid)
 }
 
@@ -57,7 +64,10 @@ export function writeText(path: string, text: string, cwd: string): void {
   const data = encode(text, path, cwd)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
-  if (existsSync(target) && isShared(target)) return writeInPlace(target, data)
+  const stats = statSync(target, { throwIfNoEntry: false })
+  // A new file could take its place all the same.
+  if (stats && (stats.mode & 0o222) === 0) throw new Error(`${path} is read-only`)
+  if (stats && isShared(stats)) return writeInPlace(target, data)
   try {
     atomicWriteFileSync(target, data)
   } catch (error) {
