@@ -167,6 +167,20 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   expect(newest).toEqual(message('New'))
 })
 
+test('calls that another model made are signed for an endpoint that checks who made them', async () => {
+  const call = { id: 'x', type: 'function' as const, function: { name: 'one', arguments: '{}' } }
+  const own = { ...call, extra_content: 'own signature' }
+  const said = (...tool_calls: object[]) => ({ role: 'assistant', content: null, tool_calls }) as ChatMessage
+  answers = [
+    { status: 400, body: 'Function call is missing a thought_signature' },
+    stream({ content: 'Yes' }),
+  ]
+  requests.length = 0
+  await ask([said(call, call), said(own, call)], () => 'signing')
+  const signed = { ...call, extra_content: { google: { thought_signature: expect.any(String) as string } } }
+  expect(requests.at(-1)!.messages).toEqual([said(signed, call), said(own, call)])
+})
+
 test('a model that the user chooses while another is busy is asked at once', async () => {
   answers = [{ status: 529, body: 'Overloaded', wish: '50' }, stream({ content: 'Yes' })]
   requests.length = 0

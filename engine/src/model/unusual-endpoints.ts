@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { ChatContent, ChatMessage } from './chat-types'
+import type { ChatContent, ChatMessage, ChatToolCall } from './chat-types'
 
 /** In what endpoints differ, by the words of those that refuse what suits the others. */
 const DIFFERENCES = {
@@ -44,6 +44,14 @@ function joinUserMessages(messages: ChatMessage[]): ChatMessage[] {
   return joined
 }
 
+/** What such endpoints take where another model made the calls; of several at once, the first bears it. */
+const SIGNATURE_OF_OTHERS = { google: { thought_signature: 'skip_thought_signature_validator' } }
+
+function signCalls(calls: ChatToolCall[]): ChatToolCall[] {
+  if (calls.some(({ extra_content: signature }) => signature !== undefined)) return calls
+  return calls.map((call, index) => (index === 0 ? { ...call, extra_content: SIGNATURE_OF_OTHERS } : call))
+}
+
 /** As the model's endpoint wants to read them. */
 export function fitMessages(messages: ChatMessage[], modelId: string): ChatMessage[] {
   const is = (difference: Difference) => isUnusual(modelId, difference)
@@ -58,7 +66,7 @@ export function fitMessages(messages: ChatMessage[], modelId: string): ChatMessa
       // Neither may be empty then.
       ...(is('wantsThoughts') && { content: rest.content ?? '', reasoning_content: thoughts || ' ' }),
       ...(calls && {
-        tool_calls: calls.map(({ extra_content: signature, ...call }) => ({
+        tool_calls: signCalls(calls).map(({ extra_content: signature, ...call }) => ({
           ...call,
           id: fitId(call.id),
           ...(is('wantsSignatures') && signature !== undefined && { extra_content: signature }),
