@@ -356,15 +356,17 @@ test('a failing model is told in words that help, and what it had said is kept',
   await expect(say(engine, sessionId, 'Four')).rejects.toThrow('No model is set up')
 })
 
-test('a turn whose model is disconnected meanwhile tells no other one what it has read', async () => {
+test('what a chat has read is told to no model that is chosen elsewhere, nor when its own is disconnected', async () => {
   writeEngineSettings(model.url, {}, ['own-model', 'other-model'])
   const sessionId = await openSession(engine)
-  model.fallback = () => {
-    writeEngineSettings(model.url, {}, ['other-model'])
+  const elsewhere = { sessionId: await openSession(engine), modelId: 'other-model' }
+  model.fallback = async () => {
+    if (model.requests.length === 1) await engine.peer.request('session/set_model', elsewhere)
+    else writeEngineSettings(model.url, {}, ['other-model'])
     return { toolCalls: [{ name: 'list_directory', arguments: { path: cwd } }] }
   }
   await expect(say(engine, sessionId, 'Look around')).rejects.toThrow('own-model is no longer connected')
-  expect(model.requests.map((request) => request.model)).toEqual(['own-model'])
+  expect(model.requests.map((request) => request.model)).toEqual(['own-model', 'own-model'])
 })
 
 test('sessions are listed from their first message on, renamed, rewound and deleted', async () => {

@@ -119,6 +119,8 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
   if (known) transcript.takeBackInterruption()
+  // Who chose none keeps this one, also when another chat's choice becomes the default.
+  session.modelId ??= chooseModel(session.cwd)?.id
   recordModel(transcript, chooseModel(session.cwd, session.modelId)?.id)
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
