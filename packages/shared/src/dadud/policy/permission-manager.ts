@@ -90,6 +90,9 @@ export class PermissionManager {
   private readonly alwaysAllowedDomains = new Set<string>()
   private readonly alwaysAllowedTools = new Set<string>()
 
+  /** What a program does depends on the project, so that a command is allowed in the folder where the user saw it. */
+  constructor(private readonly getFolder: () => string) {}
+
   /** The user chose "always allow" for this call. */
   remember(toolName: string, input: Record<string, unknown>): void {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
@@ -100,7 +103,7 @@ export class PermissionManager {
     if (reason || !words || commands.length > 1) return
     for (const host of getDownloadHosts(words) ?? []) this.alwaysAllowedDomains.add(host)
     const coverage = getCoverage(words)
-    if (coverage) this.alwaysAllowedCommands.add(coverage)
+    if (coverage) this.alwaysAllowedCommands.add(this.inFolder(coverage))
   }
 
   isToolAllowed(toolName: string): boolean {
@@ -118,7 +121,11 @@ export class PermissionManager {
 
   private isCommandAllowed(words: readonly string[]): boolean {
     const coverage = getCoverage(words)
-    if (coverage) return this.alwaysAllowedCommands.has(coverage)
+    if (coverage) return this.alwaysAllowedCommands.has(this.inFolder(coverage))
     return getDownloadHosts(words)?.every((host) => this.alwaysAllowedDomains.has(host)) ?? false
+  }
+
+  private inFolder(coverage: string): string {
+    return `${this.getFolder()}\0${coverage}`
   }
 }

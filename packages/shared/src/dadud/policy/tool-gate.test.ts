@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionMode } from '../permission-mode'
 import { setPermissionMode } from '../permission-mode-state'
 import { EXPORT_TOOL } from './guarded-files'
-import { toPolicyInput, ToolGate } from './tool-gate'
+import { toPolicyInput, ToolGate, type ToolGateOwner } from './tool-gate'
 
 const root = mkdtempSync(join(homedir(), 'workspace-'))
 const session = join(root, 'sessions/s1')
@@ -30,9 +30,10 @@ writeFileSync(
 )
 
 let gate: ToolGate
+let place: ReturnType<ToolGateOwner['getPlace']>
 beforeEach(() => {
   const folders = { workspaceRootPath: root, workingDirectory: project }
-  const place = { sessionId: 's1', ...folders, activeSourceSlugs: [], apiSourceSlugs: ['x'] }
+  place = { sessionId: 's1', ...folders, activeSourceSlugs: [], apiSourceSlugs: ['x'] }
   gate = new ToolGate({ getPlace: () => place, debug: () => {} })
 })
 
@@ -255,6 +256,9 @@ test('"always allow" covers the same program, alone or beside others that only r
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'allow'])
   for (const command of others)
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'prompt'])
+  // The user has moved the chat to another project, whose tests are another program.
+  place.workingDirectory = join(root, 'sources')
+  expect(await judge('ask', 'Bash', { command: 'pytest b' })).toBe('prompt')
 })
 
 test.each([

@@ -55,7 +55,7 @@ const USER_DECIDES = new Set(['ExitPlanMode', 'ask_user_question', 'WebFetch'])
 
 /** Judges the calls of one agent before they run. */
 export class ToolGate {
-  readonly permissions = new PermissionManager()
+  readonly permissions = new PermissionManager(() => this.owner.getPlace().workingDirectory)
   readonly prerequisites = new PrerequisiteManager()
 
   constructor(private readonly owner: ToolGateOwner) {}
