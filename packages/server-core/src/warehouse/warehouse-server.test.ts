@@ -738,10 +738,12 @@ test('a table tells what its semantic model says of its columns', async () => {
   await shop.db
     .exec(`CREATE VIEW semantic.list_all_columns AS SELECT 'orders' AS table_name, 'public' AS table_schema,
     'status' AS column_name, 'State' AS column_display_name, 'as the bank has it' AS description, 'max' AS agg_default,
-    '["paid"]'::jsonb AS sample_values`)
+    '["paid"]'::jsonb AS sample_values
+    UNION ALL SELECT 'orders', 'public', expr, 'Day', 'in Vienna', NULL, NULL FROM unnest(ARRAY['"at"::date', 'gone', NULL]) expr`)
   const meant = { meaning: 'State: as the bank has it', agg_default: 'max', sample_values: '["paid"]' }
   expect(await call('describe_table', { table_name: 'orders' })).toMatchObject({
     columns: expect.arrayContaining([{ name: 'status', type: 'text', ...meant }]) as unknown,
+    calculated: [{ expr: '"at"::date', meaning: 'Day: in Vienna' }],
   })
   await shop.db.exec('DROP VIEW semantic.list_all_columns')
 })

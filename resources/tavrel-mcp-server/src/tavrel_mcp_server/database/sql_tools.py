@@ -89,6 +89,9 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         (table["id"],),
     )
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
+    names = {column["name"] for column in columns}
+    # A single name is that of a column which the table no longer has.
+    calculated = [{"expr": expr} | what for expr, what in described.items() if expr and expr not in names and not expr.isidentifier()]
     return {
         "schema": table["schema"],
         "table": table["table"],
@@ -101,6 +104,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
             {key: value for key, value in (column | described.get(column["name"], {})).items() if value not in (None, False)}
             for column in columns
         ],
+        **({"calculated": [{key: value for key, value in each.items() if value is not None} for each in calculated]} if calculated else {}),
         "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
         "referenced_by": [f"{key['table']}: {key['definition']}" for key in foreign_keys if not key["own"]],
         "indexes": [index["definition"] for index in indexes],
