@@ -9,7 +9,7 @@ import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
-const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for, decided and forbade, what was done, which files, tables and other things matter and what is known of them, with figures also their data source and date, and what is still to do.`
+const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for, decided and forbade, what was done, which files, tables and other things matter and what is known of them, with figures also their data source, their date and how they were counted (what was left out or converted, and the query), and what is still to do.`
 
 export const COMPACT_COMMAND = {
   name: 'compact',
