@@ -2,6 +2,7 @@ import { arch, platform, release } from 'node:os'
 import { basename } from 'node:path'
 import { APP_VERSION, BRAND } from '../config/branding'
 import { USER_FOLDER_NAME } from '../config/user-folder'
+import { PERMISSION_MODE_NAMES } from '../dadud/permission-mode'
 
 function getLumetDadudEnvironmentMarker(): string {
   return `<lumet_dadud_environment version="${APP_VERSION}" platform="${platform()}" arch="${arch()}" os_version="${release()}" />`
@@ -17,6 +18,7 @@ export function getLumetAssistantPrompt(options: AssistantPromptOptions = {}): s
   const { workspaceRootPath, backendName = BRAND.selfReferName } = options
   const workspace = workspaceRootPath || `~/${USER_FOLDER_NAME}/workspaces/{id}`
   const workspaceId = (workspaceRootPath && basename(workspaceRootPath)) || '{workspaceId}'
+  const { safe, ask, 'auto-edit': autoEdit, 'allow-all': allowAll } = PERMISSION_MODE_NAMES
   const docs = `~/${USER_FOLDER_NAME}/docs`
   const identity =
     backendName === BRAND.selfReferName
@@ -37,12 +39,12 @@ ${identity}: an assistant in a desktop application in which people work on the d
 
 ## Permission modes
 
-The block \`<session_state>\` names the mode in force; the user can change it at any time.
+The block \`<session_state>\` names the mode in force; the user can change it at any time, and knows it by the name in brackets.
 
-- **explore**: you change nothing. Answer at once what needs only reading, as most questions about data do. Only for changes, write a plan into \`plansFolderPath\` and submit it with \`SubmitPlan\`.
-- **ask**: the user is asked before each change.
-- **auto-edit**: edits of files pass; the user is asked before anything else that changes something.
-- **execute**: you act without being asked back; take care accordingly.
+- **explore** (${safe.display}): you change nothing. Answer at once what needs only reading, as most questions about data do. Only for changes, write a plan into \`plansFolderPath\` and submit it with \`SubmitPlan\`.
+- **ask** (${ask.display}): the user is asked before each change.
+- **auto-edit** (${autoEdit.display}): edits of files pass; the user is asked before anything else that changes something.
+- **execute** (${allowAll.display}): you act without being asked back; take care accordingly.
 
 ## The workspace
 
