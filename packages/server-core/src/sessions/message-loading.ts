@@ -5,6 +5,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
+import { releaseRestingChats } from './chat-release'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
 import { flushDelta } from './event-push'
@@ -12,7 +13,6 @@ import { getAnsweringModel, isOrvanCanonicalManagedSession, type ManagedSession 
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
-import { releaseRestingMessages } from './message-release'
 import { managedToSession } from './session-projection'
 import { dropGivenBack } from './turns/given-back-messages'
 import { recoverQueue } from './turns/recover-queue'
@@ -74,7 +74,7 @@ export async function ensureMessagesLoaded(context: SessionContext, managed: Man
   if (managed.messagesLoaded && !needsEngineHistory(managed)) return
   managed.messageLoad ??= loadMessages(context, managed).finally(() => (managed.messageLoad = undefined))
   await managed.messageLoad
-  void releaseRestingMessages(context)
+  void releaseRestingChats(context)
 }
 
 async function loadMessages(context: SessionContext, managed: ManagedSession): Promise<void> {

@@ -1,6 +1,7 @@
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { releaseBrowserPanes } from '../browser/browser-control'
+import { releaseRestingChats } from '../chat-release'
 import { getLastFinalAssistantMessageId } from '../edits/read-state'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
@@ -76,6 +77,7 @@ export async function onProcessingStopped(
     return context.operations.processNextQueuedMessage(managed.id)
   }
   void releaseBrowserPanes(context, managed.id)
+  void releaseRestingChats(context)
   const { tokenUsage, hasUnread } = managed
   pushEvents(context, managed, { ...ended, tokenUsage, hasUnread })
   context.originClients.delete(managed.id)

@@ -1,8 +1,9 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startSessionServer, type SessionServer } from './fixtures/session-server'
+import { fakeAgent } from './fixtures/test-context'
 import { createManagedSession } from './managed-session'
-import { releaseRestingMessages } from './message-release'
+import { releaseRestingChats } from './chat-release'
 
 let server: SessionServer
 
@@ -29,14 +30,17 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   for (let n = 0; n < 20; n++) {
     const messages = [{ id: `m${n}`, role: 'user' as const, content: 'Hi', timestamp: Date.now() }]
     const other = createManagedSession({ id: `other-${n}` }, workspace, { messages, messagesLoaded: true })
-    context.sessions.set(other.id, Object.assign(other, { lastMessageAt: Date.now() }))
+    const dadud = fakeAgent({ destroy() {}, dispose() {} })
+    context.sessions.set(other.id, Object.assign(other, { lastMessageAt: Date.now(), dadud }))
   }
 
-  await releaseRestingMessages(context)
+  await releaseRestingChats(context)
   expect(managed.messages).not.toEqual([])
+  expect(managed.dadud).not.toBeNull()
   Object.assign(managed, { messagesUsedAt: 1, lastMessageAt: 1 })
-  await releaseRestingMessages(context)
+  await releaseRestingChats(context)
   expect(managed.messages).toEqual([])
+  expect(managed.dadud).toBeNull()
   expect(manager.getSessions(workspace.id).find((session) => session.id === managed.id)).toEqual({
     ...listed,
     lastMessageAt: 1,
@@ -55,7 +59,7 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   const whole = await read()
   expect(whole.at(-1)).toBe('Compacted')
   Object.assign(managed, { messagesUsedAt: 1, lastMessageAt: 1 })
-  await releaseRestingMessages(context)
+  await releaseRestingChats(context)
   expect(managed.messages).toEqual([])
   expect(await read()).toEqual(whole)
 })

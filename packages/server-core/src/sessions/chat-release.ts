@@ -1,4 +1,5 @@
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
+import { closeAgent } from './agents/close-agent'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { getActivityTime, type ManagedSession } from './managed-session'
 import { isAskingUser } from './requests/permission-answers'
@@ -9,14 +10,18 @@ import { getListFields } from './session-projection'
 const KEPT_CHATS = 20
 /** Whoever has asked for messages may still be at work with them. */
 const REST_MS = 5 * 60_000
+/** A new agent asks once more what the user has always allowed. */
+const AGENT_REST_MS = 30 * 60_000
 
-/** Lets go of the messages of chats that nobody needs now. They are read again like after a start of the server. */
-export async function releaseRestingMessages(context: SessionContext): Promise<void> {
-  const resting = [...context.sessions.values()]
-    .filter((managed) => managed.messagesLoaded && managed.messages.length > 0)
-    .sort((a, b) => lastUse(b) - lastUse(a))
-    .slice(KEPT_CHATS)
-  for (const managed of resting) {
+/**
+ * Lets go of what chats hold that nobody needs now: their messages, and their agents with the programs of their sources.
+ * Both come back like after a start of the server. Automations begin a chat with each run, for months.
+ */
+export async function releaseRestingChats(context: SessionContext): Promise<void> {
+  for (const managed of listUnused(context, ({ dadud }) => dadud !== null)) {
+    if (isAtRest(context, managed, AGENT_REST_MS)) await closeAgent(context, managed)
+  }
+  for (const managed of listUnused(context, (each) => each.messagesLoaded && each.messages.length > 0)) {
     if (!isAtRest(context, managed)) continue
     await flushManagedSession(managed)
     const isSaved = !sessionPersistenceQueue.hasPending(managed.workspace.rootPath, managed.id)
@@ -24,10 +29,20 @@ export async function releaseRestingMessages(context: SessionContext): Promise<v
   }
 }
 
+function listUnused(
+  { sessions }: SessionContext,
+  isHeld: (managed: ManagedSession) => boolean,
+): ManagedSession[] {
+  return [...sessions.values()]
+    .filter(isHeld)
+    .sort((a, b) => lastUse(b) - lastUse(a))
+    .slice(KEPT_CHATS)
+}
+
 const lastUse = (managed: ManagedSession): number =>
   Math.max(managed.messagesUsedAt ?? 0, getActivityTime(managed))
 
-function isAtRest(context: SessionContext, managed: ManagedSession): boolean {
+function isAtRest(context: SessionContext, managed: ManagedSession, restMs = REST_MS): boolean {
   const { id, workspace, backgroundShellCommands, backgroundTaskOutputs, authAnswers } = managed
   const isBusy =
     managed.isProcessing ||
@@ -46,7 +61,7 @@ function isAtRest(context: SessionContext, managed: ManagedSession): boolean {
   return (
     !isBusy &&
     waiting.every((count) => count === 0) &&
-    Date.now() - lastUse(managed) > REST_MS &&
+    Date.now() - lastUse(managed) > restMs &&
     context.viewedSessions.get(workspace.id) !== id &&
     !isAskingUser(context, id)
   )
