@@ -41,6 +41,7 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     [message('error', 'Tried once'), message('assistant', 'Done')],
     [message('error', 'No key')],
     [message('assistant', 'Half'), message('info', 'Response interrupted')],
+    [message('assistant', 'I need a key'), message('auth-request', 'Authentication required')],
   ]
   const known: string[] = []
   const onSession = (id: string) => void known.push(id)
@@ -62,15 +63,16 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
   expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1', error: undefined })
   expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })
   expect(await run('Stopped', [])).toEqual({ sessionId: 's3', error: 'Response interrupted' })
+  expect(await run('Unsigned', [])).toEqual({ sessionId: 's4', error: 'Authentication required' })
   sendMessage.mockImplementationOnce(async (id) => {
     context.sessions.get(id)!.isDeleted = true
   })
-  expect(await run('Deleted', [])).toEqual({ sessionId: 's4', error: 'Response interrupted' })
+  expect(await run('Deleted', [])).toEqual({ sessionId: 's5', error: 'Response interrupted' })
   expect(created.slice(0, 2)).toMatchObject([
     { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
     { name: 'Automation: Short', enabledSourceSlugs: undefined },
   ])
   expect(sendMessage.mock.calls[0]).toContainEqual({ skillSlugs: ['report'] })
-  expect(context.events).toMatchObject(Array(4).fill({ type: 'session_created' }))
+  expect(context.events).toMatchObject(Array(5).fill({ type: 'session_created' }))
   expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
 })

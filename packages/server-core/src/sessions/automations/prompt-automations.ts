@@ -66,17 +66,21 @@ export async function executePromptAutomation(
   return { sessionId: id, ended }
 }
 
-/** The error that the turn ended with, if it did, or that it was stopped: one that the agent got over doesn't count. */
+/**
+ * The error that the turn ended with, if it did, or that it was stopped, or waits for a sign-in: one that the agent got
+ * over doesn't count.
+ */
 export function findTurnError({ messages, isDeleted }: ManagedSession): string | undefined {
   if (isDeleted) return ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   const last = messages.findLast(
     (message) =>
       message.role === 'error' ||
       message.role === 'plan' ||
+      message.role === 'auth-request' ||
       isInterruptionNote(message) ||
       (message.role === 'assistant' && !message.isIntermediate),
   )
-  const hasFailed = last?.role === 'error' || last?.role === 'info'
+  const hasFailed = last && ['error', 'info', 'auth-request'].includes(last.role)
   return hasFailed ? last.content || 'Unknown error' : undefined
 }
 

@@ -87,7 +87,12 @@ export function recordCutRuns(context: SessionContext): void {
       continue
     }
     void findCutRunOutcome(context, startedId)
-      .then((outcome) => record(context, run, outcome, startedId))
+      .then(async (outcome) => {
+        record(context, run, outcome, startedId)
+        const { sessionId, error } = outcome
+        // Nobody saw it stop.
+        if (error && sessionId) await context.operations.markSessionUnread(sessionId)
+      })
       .catch((error: unknown) =>
         context.log.warn(`The run of ${startedId} could not be written down:`, error),
       )

@@ -67,7 +67,11 @@ function tellOfKilledTurn(
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
   if (turn.some(isInterruptionNote)) {
-    pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true })
+    // Nobody may have seen it stop.
+    managed.hasUnread = context.viewedSessions.get(managed.workspace.id) !== managed.id
+    context.persist(managed)
+    const { hasUnread } = managed
+    pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true, hasUnread })
   } else if (
     isCompactCommand(managed.messages[start]!.content) &&
     turn.some(({ role }) => role === 'assistant')

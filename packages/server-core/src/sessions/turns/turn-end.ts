@@ -43,6 +43,8 @@ export async function onProcessingStopped(
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
+  // Nobody may have been there to see that it failed, or that it waits for a sign-in.
+  const wantsHelp = ['error', 'auth-request'].includes(managed.messages.at(-1)?.role ?? '')
   clearPendingPermissionRequests(context, managed)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
@@ -59,7 +61,7 @@ export async function onProcessingStopped(
     // Whoever looks at it could not mark it as read while it worked.
     if (context.viewedSessions.get(managed.workspace.id) === managed.id) {
       await context.operations.markSessionRead(managed.id)
-    } else if (reason === 'complete' && hasNewAnswer && !managed.hasUnread) {
+    } else if (!managed.hasUnread && (wantsHelp || (reason === 'complete' && hasNewAnswer))) {
       managed.hasUnread = true
       context.persist(managed)
       pushUnreadSummary(context)

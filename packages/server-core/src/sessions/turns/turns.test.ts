@@ -498,6 +498,8 @@ test('a turn without a word is explained by what the API refused', async () => {
   await server.manager.sendMessage(managed.id, 'Look at this')
   await isOver()
   expect(tell('typed_error')).toMatchObject([{ error: { code: 'image_too_large', canRetry: false } }])
+  // Nobody was there to see it.
+  expect(managed.hasUnread).toBe(true)
 
   answers.push({ reasoning: 'Hm.' })
   await server.manager.sendMessage(managed.id, 'And now?')
