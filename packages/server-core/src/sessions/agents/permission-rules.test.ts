@@ -96,5 +96,8 @@ test('who asks before edits does not ask about reading; who asks for nothing sti
     text: expect.stringContaining('Cannot write invalid config'),
     wasAsked: false,
   })
+  // Nor does the app's consent let the agent replace what neither it nor the user has seen.
+  const unread = await call('allow-all', 'write_file', { path: rules, content: '{"allowedBashPatterns":[]}' })
+  expect(unread).toMatchObject({ text: expect.stringContaining('Read the file to its end'), wasAsked: false })
   expect(readFileSync(rules, 'utf8')).toBe('{}')
 })

@@ -285,10 +285,10 @@ test('"always allow" for one export covers no file outside of the working folder
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
 })
 
-test('who is asked about an export learns that its file exists', async () => {
+test.each([EXPORT_TOOL, 'Write'])('who is asked about %s learns that the file exists', async (toolName) => {
   setPermissionMode('s1', 'ask')
   const ask = (name: string) =>
-    gate.runPreToolUseChecks({ toolName: EXPORT_TOOL, input: { file_path: join(root, 'sources/crm', name) } })
+    gate.runPreToolUseChecks({ toolName, input: { file_path: join(root, 'sources/crm', name) } })
   expect(await ask('guide.md')).toEqual({ type: 'prompt', request: { replacesFile: true } })
   expect(await ask('new.csv')).toEqual({ type: 'prompt' })
 })

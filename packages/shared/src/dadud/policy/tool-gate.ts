@@ -75,20 +75,23 @@ export class ToolGate {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) {
       const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
       if (isFree && !this.isGuarded(input)) return ALLOW
-      return toolName === EXPORT_TOOL ? this.judgeExport(call) : this.askForFile(input)
+      return toolName === EXPORT_TOOL ? this.judgeExport(call) : this.askForFile(call)
     }
     return this.judgeInAskMode(call, this.getConfig())
   }
 
-  /** Whoever agrees to a link should see which file changes. */
-  private askForFile({ file_path: filePath, notebook_path: path = filePath }: ToolInput): ToolVerdict {
+  /** Whoever agrees to a link should see which file changes, and that one which is there will be replaced. */
+  private askForFile({ toolName, input }: ToolCall): ToolVerdict {
+    const { file_path: filePath, notebook_path: path = filePath } = input
     if (typeof path !== 'string') return PROMPT
     const { workingDirectory } = this.owner.getPlace()
     const target = followLinks(path)
     const isPlain = target === join(followLinks(workingDirectory), relative(workingDirectory, path))
-    return isPlain || target === path
-      ? PROMPT
-      : { type: 'prompt', request: { description: `${path} → ${target}` } }
+    const request = {
+      ...(!isPlain && target !== path && { description: `${path} → ${target}` }),
+      ...(toolName === 'Write' && existsSync(path) && { replacesFile: true }),
+    }
+    return Object.keys(request).length > 0 ? { type: 'prompt', request } : PROMPT
   }
 
   private async judgeExport(call: ToolCall): Promise<ToolVerdict> {
