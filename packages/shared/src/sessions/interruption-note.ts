@@ -6,3 +6,9 @@ export const ORVAN_RESPONSE_INTERRUPTED_MESSAGE = 'Response interrupted'
 export function isInterruptionNote({ role, content }: Message): boolean {
   return role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE
 }
+
+/** Whether what was said stops in the middle of the work: a power cut leaves no note. */
+export function lacksEnd(messages: readonly Message[]): boolean {
+  const last = messages.findLast(({ role }) => !['info', 'warning', 'status'].includes(role))
+  return last?.role === 'tool' || last?.isIntermediate === true
+}

@@ -44,15 +44,23 @@ test('runs that a killed server left are written down once, though it may have d
   const deleteSession = vi.fn(async () => {})
   const context = createTestContext({ ensureMessagesLoaded: async () => {}, deleteSession })
   const answer = { id: 'a', role: 'assistant', content: 'Done', timestamp: 1 } as const
-  for (const id of ['told', 'cut', 'empty']) {
-    const { workspace } = context.addSession(id, { messages: id === 'empty' ? [] : [answer] })
+  // In the middle of its work, the power went.
+  const call = { ...answer, role: 'tool', toolName: 'Bash' } as const
+  const messages = {
+    told: [answer],
+    cut: [answer],
+    dark: [{ ...answer, isIntermediate: true }, call],
+    empty: [],
+  }
+  for (const [id, said] of Object.entries(messages)) {
+    const { workspace } = context.addSession(id, { messages: said })
     context.runsAtWork.add(id, { workspaceRoot: workspace.rootPath, matcherId: 'watch', prompt: 'Look' })
   }
   const { rootPath } = context.sessions.get('told')!.workspace
   appendAutomationHistoryEntry(rootPath, { id: 'watch', ts: 1, ok: true, sessionId: 'told' })
   recordCutRuns(context)
   await vi.waitFor(() => expect(context.runsAtWork.list()).toEqual([]))
-  const runs = readAutomationHistory(rootPath, 'watch').map(({ sessionId }) => sessionId)
-  expect(new Set(runs)).toEqual(new Set(['told', 'cut', undefined]))
+  const runs = readAutomationHistory(rootPath, 'watch').map(({ sessionId, ok }) => `${sessionId} ${ok}`)
+  expect(new Set(runs)).toEqual(new Set(['told true', 'cut true', 'dark false', 'undefined false']))
   expect(deleteSession.mock.calls).toEqual([['empty']])
 })

@@ -6,7 +6,7 @@ import {
   appendAutomationHistoryEntry,
   readAutomationHistory,
 } from '@lumet/shared/automations/history/history-store'
-import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import { lacksEnd, ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SessionContext } from '../session-context'
@@ -126,7 +126,7 @@ async function findCutRunOutcome(
     await operations.deleteSession(managed.id)
     return { error: ORVAN_RESPONSE_INTERRUPTED_MESSAGE }
   }
-  const isAnswered = managed.messages.some(({ role }) => role === 'assistant')
+  const isAnswered = managed.messages.some(({ role }) => role === 'assistant') && !lacksEnd(managed.messages)
   const error = isAnswered ? findTurnError(managed) : ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   return { sessionId: managed.id, error }
 }

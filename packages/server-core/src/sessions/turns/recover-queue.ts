@@ -1,5 +1,5 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
+import { isInterruptionNote, lacksEnd } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
@@ -66,7 +66,7 @@ function tellOfKilledTurn(
   const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
-  if (turn.some(isInterruptionNote)) {
+  if (turn.some(isInterruptionNote) || lacksEnd(turn)) {
     // Nobody may have seen it stop.
     managed.hasUnread = context.viewedSessions.get(managed.workspace.id) !== managed.id
     context.persist(managed)
