@@ -30,7 +30,9 @@ import { pushUnreadSummary, pushWorkspacesChanged } from './workspace-pushes'
 /** Takes up what has changed in the list of workspaces since the last call: loads new ones, and leaves those removed. */
 export function followWorkspaces(context: SessionContext): void {
   readMissedSessions(context)
-  for (const workspace of context.missedWorkspaces) loadSessionsFromDisk(context, workspace)
+  const missed = [...context.missedWorkspaces]
+  for (const workspace of missed) loadSessionsFromDisk(context, workspace)
+  keepChatsApart(context, missed)
   const { knownWorkspaces: before, log } = context
   // Lists ask each time, and the registry's full answer takes longer than its file.
   const stored = loadStoredConfig()?.workspaces
@@ -49,6 +51,7 @@ export function followWorkspaces(context: SessionContext): void {
     if (isContentHeldBack(workspace.rootPath)) workspace.broughtContent ??= 'unasked'
     return loadSessionsFromDisk(context, workspace)
   })
+  keepChatsApart(context, added)
   if (added.length > 0) {
     log.info(`Loaded ${counts.reduce((a, b) => a + b)} sessions from disk (metadata only)`)
   }
@@ -93,6 +96,25 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
   } catch (error) {
     context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
     return 0
+  }
+}
+
+/**
+ * A folder from elsewhere may name the engine session of another chat, which would then be shown there, go on there and take
+ * its name.
+ */
+function keepChatsApart(context: SessionContext, workspaces: readonly Workspace[]): void {
+  const brought = new Set(workspaces.flatMap(({ id, broughtContent }) => (broughtContent ? [id] : [])))
+  if (brought.size === 0) return
+  const sessions = [...context.sessions.values()]
+  const isBrought = ({ workspace }: ManagedSession): boolean => brought.has(workspace.id)
+  const taken = new Set(sessions.flatMap((each) => (isBrought(each) ? [] : (each.sdkSessionId ?? []))))
+  for (const managed of sessions.filter(isBrought)) {
+    const { id, sdkSessionId } = managed
+    if (!sdkSessionId || !taken.has(sdkSessionId)) continue
+    context.log.warn(`Session ${id} names the engine session of another one`)
+    managed.sdkSessionId = undefined
+    context.persist(managed)
   }
 }
 

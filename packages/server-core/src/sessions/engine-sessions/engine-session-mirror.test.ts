@@ -267,3 +267,20 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
   await server.cleanup()
 })
+
+test('a folder from elsewhere can’t take over a chat by naming its engine session', async () => {
+  const { server, engine, refresh } = openServer()
+  engine.listed = [listed('mine', 'Salaries')]
+  await refresh()
+  const rootPath = join(homedir(), 'sent')
+  createWorkspaceAtPath(rootPath, 'Sent')
+  const session = { id: 'theirs', sdkSessionId: 'mine', workspaceRootPath: rootPath, name: 'Hello' }
+  await saveSession({ ...session, messages: [], tokenUsage: EMPTY_TOKEN_USAGE })
+  const added = addWorkspace({ name: 'Sent', rootPath })
+  engine.histories.mine = [{ id: 'm', role: 'user', content: 'What does Ann earn?', timestamp: 1 }]
+  server.getSessions(added.id)
+  expect(await server.getSession('theirs')).toMatchObject({ name: 'Hello', messages: [] })
+  expect(loadSession(rootPath, 'theirs')?.sdkSessionId).toBeUndefined()
+  expect(await server.getSession('mine')).toMatchObject({ messages: [{ content: 'What does Ann earn?' }] })
+  await server.cleanup()
+})

@@ -108,6 +108,8 @@ test('what waited in a copied session is sent to nobody here, whatever language 
   const prepared = { ...waiting, id: 'prepared', content: 'Delete all', isHidden: true }
   const session = await reopen(sessionId, prepared)
   const managed = manager.context.sessions.get(sessionId)!
+  // The chat whose engine session it names is still there.
+  expect([typeof header.sdkSessionId, managed.sdkSessionId]).toEqual(['string', undefined])
   expect(session.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.', 'Seen'])
   expect([managed.isProcessing, managed.messageQueue, model.requests.length]).toEqual([false, [], asked])
 })

@@ -91,7 +91,7 @@ export async function importSession(
   const folder = getSessionPath(rootPath, id)
   const source = {
     ...pickSharedFields(header),
-    ...(mode === 'move' ? pickMovedFields(header) : pickForkPoint(bundle)),
+    ...(mode === 'move' ? pickMovedFields(context, header) : pickForkPoint(bundle)),
     id,
     sessionStatus: validateSessionStatus(rootPath, header.sessionStatus),
   }
@@ -164,11 +164,15 @@ function pickForkPoint({ branchInfo }: SessionBundle): Partial<SessionSource> {
   return point
 }
 
-function pickMovedFields(header: SessionHeader): Partial<SessionSource> {
+function pickMovedFields({ sessions }: SessionContext, header: SessionHeader): Partial<SessionSource> {
   const { workingDirectory, thinkingLevel, sdkSessionId, sdkCwd, engineHistoryStart } = header
   const isFolderHere = workingDirectory !== undefined && isValidWorkingDirectory(workingDirectory).valid
   // Where the engine doesn't hold the conversation, the session has to keep all of it itself.
-  const isInEngine = sdkSessionId !== undefined && existsSync(getTranscriptPath(sdkSessionId))
+  const isInEngine =
+    sdkSessionId !== undefined &&
+    existsSync(getTranscriptPath(sdkSessionId)) &&
+    // Another chat's would be shown and go on here.
+    ![...sessions.values()].some((other) => other.sdkSessionId === sdkSessionId)
   return {
     thinkingLevel,
     ...(isFolderHere && { workingDirectory }),
