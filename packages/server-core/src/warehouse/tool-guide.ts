@@ -63,13 +63,13 @@ Gate 2  行数限制
 - \`mcp__tavrel__compute_correlation\`：计算皮尔逊相关系数，不连接数据库
 - \`mcp__tavrel__get_index_usage\`：查看索引使用统计，已排除系统 schema
 
-### 监控工具（控制面，需要云访问密钥）
+### 监控工具（控制面）
 
 - \`mcp__tavrel__get_instance_metrics\`：监控指标时间序列（连接数、QPS、TPS、响应时间、存储使用量）；没有测量的指标会说明
 - \`mcp__tavrel__get_slow_sql_records\`：云监控的慢 SQL 记录
 - \`mcp__tavrel__get_diagnosis_summary\`：节点健康状态
 - \`mcp__tavrel__get_instance_info\`：实例信息
-- \`mcp__tavrel__list_instances\`：账号下的实例
+- \`mcp__tavrel__list_instances\`：列出所有数据源及其 ID；要查询会话绑定之外的数据源，把它的 ID 传给各工具的 \`data_source_id\`
 
 ### 知识库工具（本地，不连接数据库）
 
