@@ -748,6 +748,13 @@ test('a table tells what its semantic model says of its columns', async () => {
   await shop.db.exec('DROP VIEW semantic.list_all_columns')
 })
 
+test('a view tells what it reads', async () => {
+  await shop.db.exec("CREATE VIEW sales AS SELECT id FROM orders WHERE status <> 'returned'")
+  const { query } = await call('describe_table', { table_name: 'sales' })
+  expect(query).toMatch(/FROM orders\s+WHERE .*returned/)
+  await shop.db.exec('DROP VIEW sales')
+})
+
 test('a table without its schema comes with others of its name', async () => {
   await shop.db.exec('CREATE SCHEMA old; CREATE TABLE old.orders (id int)')
   const describe = (table_name: string) => call('describe_table', { table_name })

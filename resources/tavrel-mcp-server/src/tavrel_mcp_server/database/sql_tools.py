@@ -12,6 +12,8 @@ from .named_tables import spellings
 from .part_files import written_in_part
 from .reading import read_json, read_rows
 
+# In letters. Of a longer one, the model would get to see less of the columns.
+LONGEST_QUERY = 10_000
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
 
 
@@ -55,7 +57,9 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described"
+        f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described,"
+        # Reading it waits for the tables that the view reads.
+        " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
         " n.nspname || '.' || c.relname IN ($1, $2) OR c.relname IN ($1, $2))"
@@ -99,6 +103,8 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
         "comment": table["comment"],
+        # What a view leaves out or mixes up, its columns don't tell.
+        **({"query": table["query"][:LONGEST_QUERY]} if table["query"] else {}),
         # Without what a column doesn't have: of a wide table, the model would not get to see them all.
         "columns": [
             {key: value for key, value in (column | described.get(column["name"], {})).items() if value not in (None, False)}
