@@ -5,3 +5,6 @@ export function monotonic(): number {
   last = Math.max(Date.now(), last + 1)
   return last
 }
+
+/** After all that a chat holds so far, also when the clock was set back since, or was another machine's. */
+export const timeAfter = (lastMessageAt = 0): number => Math.max(monotonic(), lastMessageAt + 1)

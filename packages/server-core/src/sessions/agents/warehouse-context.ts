@@ -10,6 +10,7 @@ import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
+import { timeAfter } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { toMovedDataEvent } from '../turns/translate-agent-events'
 
@@ -84,8 +85,9 @@ export async function setSessionDataSource(
   const isSwitch = former !== undefined && former !== dataSourceId
   const database = chosenDatabase ?? (isSwitch ? undefined : managed.database)
   const isOtherData = isSwitch || (former !== undefined && database !== managed.database)
+  const until = timeAfter(managed.lastMessageAt)
   const change = isOtherData && {
-    formerDataSources: [...formerDataSources, { id: former, database: managed.database, until: Date.now() }],
+    formerDataSources: [...formerDataSources, { id: former, database: managed.database, until }],
   }
   const undo = changeFields(managed, { dataSourceId, database, ...change })
   await saveAndTell(context, managed, undo, { type: 'data_source_changed', dataSourceId, database })

@@ -23,6 +23,7 @@ import {
   type ManagedSession,
   type SessionSource,
 } from '../managed-session'
+import { timeAfter } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
 import { flushManagedSession } from '../session-persistence'
@@ -143,7 +144,7 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
     ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
     // Here it gets the data source of its new workspace.
     formerDataSources: dataSourceId
-      ? [...formerDataSources, { id: dataSourceId, database, until: Date.now() }]
+      ? [...formerDataSources, { id: dataSourceId, database, until: timeAfter(lastMessageAt) }]
       : formerDataSources,
   }
 }

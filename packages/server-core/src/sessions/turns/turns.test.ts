@@ -142,6 +142,10 @@ test('figures count as those of other data only once other data was asked', asyn
   expect(await ask(['stock', 'shop'])).not.toContain('may come from another database')
   expect(await ask(['stock'])).toContain('after the answer to \\"How many in shop?')
   expect(await ask(['shop'])).toContain('after the answer to \\"How many in stock?')
+  // The clock was set back since.
+  for (const message of managed.messages) message.timestamp += 3_600_000
+  managed.lastMessageAt = managed.messages.at(-1)!.timestamp
+  expect(await ask(['stock'])).toContain('after the answer to \\"How many in shop?')
 })
 
 test('an answer whose data source is changed meanwhile says so', async () => {
