@@ -25,7 +25,9 @@ export function readFileAttachment(givenPath: string, maxSize = MAX_FILE_SIZE): 
   const file = { type, path, name, mimeType: getMimeType(path), size }
   const base64 = content.toString('base64')
   if (type !== 'text') return { ...file, base64 }
-  const text = cutLongText(decodeText(content), size)
+  // Of a long text only the beginning is shown: a character has four bytes at most.
+  const isCut = content.length > 4 * MAX_TEXT_SIZE
+  const text = cutLongText(decodeText(content.subarray(0, 4 * MAX_TEXT_SIZE), { isCut }), size)
   // Whoever stores it again keeps the file as it was.
   return Buffer.from(text).equals(content) ? { ...file, text } : { ...file, text, base64 }
 }
