@@ -7,7 +7,7 @@ import { sessionAtomFamily } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
 import type { Effect } from '@/event-processor/effects'
 import { showSessionNotification } from './notifications'
-import { dropRequest, queueRequest } from './pending-requests'
+import { endRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
 import type { Root } from './root'
 
@@ -25,7 +25,7 @@ function runEffect(root: Root, sessionId: string, effect: Effect): void {
       return
     }
     case 'permission_answered':
-      return dropRequest(store, pendingPermissionsAtom, sessionId, effect.requestId)
+      return endRequest(root, sessionId, effect.requestId)
     case 'credential_request':
       return void queueRequest(store, pendingCredentialsAtom, sessionId, effect.request)
     case 'permission_mode_changed':

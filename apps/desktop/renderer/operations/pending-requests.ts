@@ -6,6 +6,7 @@ import { updateSessionMetaAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import type { Root, Store } from './root'
 
 type Queues<Request> = ReadonlyMap<string, Request[]>
@@ -75,16 +76,45 @@ export function leaveRequests(store: Store): void {
 
 /** The request leaves the screen also when its agent is gone meanwhile. */
 export async function handleRespondToPermission(
-  { api, store }: Root,
+  root: Root,
   sessionId: string,
   requestId: string,
   allowed: boolean,
   alwaysAllow: boolean,
   options?: PermissionResponseOptions,
 ): Promise<void> {
-  const isTaken = await api.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options)
-  dropRequest(store, pendingPermissionsAtom, sessionId, requestId)
-  if (!isTaken) toast.info(i18n.t('permission.tooLate'))
+  const begun = readBegunForm<BegunAnswer[]>(requestId)
+  // The server tells of this answer, too, before it says whether it took it.
+  forgetBegunForm(requestId)
+  let isTaken
+  try {
+    isTaken = await root.api.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options)
+  } catch (error) {
+    if (begun) keepBegunForm(requestId, begun)
+    throw error
+  }
+  dropRequest(root.store, pendingPermissionsAtom, sessionId, requestId)
+  if (!isTaken) sayTooLate(root, sessionId, begun)
+}
+
+/** What one has typed into a question so far. */
+interface BegunAnswer {
+  other: string
+}
+
+/** Somebody has answered, here or in another window. */
+export function endRequest(root: Root, sessionId: string, requestId: string): void {
+  const begun = readBegunForm<BegunAnswer[]>(requestId)
+  forgetBegunForm(requestId)
+  dropRequest(root.store, pendingPermissionsAtom, sessionId, requestId)
+  if (begun) sayTooLate(root, sessionId, begun)
+}
+
+/** What was typed stands in the composer then. */
+function sayTooLate({ drafts }: Root, sessionId: string, begun: BegunAnswer[] = []): void {
+  toast.info(i18n.t('permission.tooLate'))
+  const typed = begun.map(({ other }) => other.trim()).filter(Boolean)
+  if (typed.length > 0) drafts.add(sessionId, typed.join('\n'))
 }
 
 /** True when the request still waited for the answer. */

@@ -52,6 +52,7 @@ import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
 import { startNotifications } from './notifications'
 import { handleRespondToPermission } from './pending-requests'
+import { keepBegunForm } from '@/lib/storage/begun-forms'
 import { handleSessionOptionsChange } from './permission-modes'
 import { recoverAfterReconnect } from './recovery'
 import type { Root, WindowView } from './root'
@@ -254,6 +255,28 @@ test('requests wait in their order, each once, until they are answered or the tu
   expect(waiting()).toEqual(['c'])
   push({ type: 'complete', sessionId: 's' })
   expect(waiting()).toBeUndefined()
+})
+
+test('what was typed into a question is in the composer once somebody else has answered it', async () => {
+  const typed = () => root.drafts.getText('s')
+  const answer = async (requestId: string, isTaken: boolean) => {
+    keepBegunForm(requestId, [{ selected: [], other: requestId }])
+    api.respondToPermission.mockImplementationOnce(async () => {
+      push({ type: 'permission_answered', sessionId: 's', requestId })
+      return isTaken
+    })
+    await handleRespondToPermission(root, 's', requestId, true, false)
+  }
+  await answer('taken', true)
+  expect(typed()).toBe('')
+  await answer('late', false)
+  expect(typed()).toBe('late')
+  keepBegunForm('half', [
+    { selected: ['Blue'], other: '' },
+    { selected: [], other: 'half' },
+  ])
+  push({ type: 'permission_answered', sessionId: 's', requestId: 'half' })
+  expect(typed()).toBe('late\n\nhalf')
 })
 
 test("an automation's chat shows its own mode, in a list and when it begins", async () => {
