@@ -37,7 +37,7 @@ beforeAll(async () => {
     },
   })
   ;({ server, model } = running)
-  const workspaceId = await createWorkspace(server, 'Sales', ['Orders'])
+  const workspaceId = await createWorkspace(server, 'Sales', ['Orders', 'Returns'])
   windows = await Promise.all(
     [0, 1].map(async () => {
       const { page } = await openAppPage({ server, workspaceId, hasClock: true })
@@ -137,4 +137,22 @@ test('the agent gets the answers to all its questions, also to those begun befor
   await expect
     .poll(() => model.requests.at(-1)!.messages.at(-1)!.content)
     .toBe('Which **month**?\nApril\n\nWhere?\nSouth, the islands')
+})
+
+test('a card takes no focus from the panel where one works, when a narrow window becomes wide', async () => {
+  const [page] = windows as [Page]
+  await ask(page, 'Ask me')
+  await page.getByRole('radio').first().waitFor()
+  const list = page.locator('[data-focus-zone="navigator"]')
+  await list.getByText('Returns').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Open in new panel' }).click()
+  const focused = page.locator('[data-panel=focused]')
+  await focused.getByRole('heading', { name: 'Returns' }).waitFor()
+  const size = page.viewportSize()!
+  await page.setViewportSize({ ...size, width: 600 })
+  await page.getByRole('radio').first().waitFor({ state: 'detached' })
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.setViewportSize(size)
+  await page.getByRole('radio').first().waitFor()
+  expect(await focused.getByRole('heading').first().textContent()).toBe('Returns')
 })

@@ -1,5 +1,6 @@
 import { useIsPresent } from 'motion/react'
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession, queuePendingFocusForSession } from '@/lib/focus/focus-input-events'
 
@@ -11,11 +12,14 @@ import { consumePendingFocusForSession, queuePendingFocusForSession } from '@/li
 export function useRequestFocus(card: RefObject<HTMLElement | null>, sessionId: string | undefined) {
   const isPresent = useIsPresent()
   const isHeld = useRef(false)
+  // Cards of other panels come, too, when a narrow window is made wide.
+  const isWhereOneWorks = useOptionalAppShellContext()?.isFocusedPanel !== false
   useLayoutEffect(() => {
     const { activeElement } = document
     const isLost = activeElement?.matches('body, [data-focus-zone]') || activeElement?.closest('[inert]')
-    if (consumePendingFocusForSession(sessionId) || isLost) card.current!.focus({ preventScroll: true })
-  }, [card, sessionId])
+    if (consumePendingFocusForSession(sessionId) || (isWhereOneWorks && isLost))
+      card.current!.focus({ preventScroll: true })
+  }, [card, sessionId, isWhereOneWorks])
   usePageEvent('lumet:focus-input', (detail) => {
     if (!sessionId || detail.sessionId !== sessionId) return
     consumePendingFocusForSession(sessionId)
