@@ -11,7 +11,7 @@ import { unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
-import { queuePendingFocusForSession } from '@/lib/focus/focus-input-events'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { onPageEvent } from '@/lib/page-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
 import { stopSession } from '@/operations/stop-session'
@@ -49,12 +49,16 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     putBeforeDraft(shell.getDraft(id), shell.getDraftAttachments(id))
     shell.onInputChange(id, shell.getDraft(draftId))
     shell.onAttachmentsChange(id, shell.getDraftAttachments(draftId))
-    if (isShown()) queuePendingFocusForSession(id)
+    const wasShown = isShown()
+    const focused = document.activeElement
     // In one go: a key pressed in between would get lost.
     flushSync(() => {
       show(id, options)
       store.set(draft, { createOptions: {} })
     })
+    // Whoever writes in another panel by now goes on there.
+    if (wasShown && (!focused?.isConnected || focused === document.body))
+      dispatchFocusInputEvent({ sessionId: id })
     shell.onInputChange(draftId, '')
     shell.onAttachmentsChange(draftId, [])
   }
