@@ -52,6 +52,9 @@ function normalizeProportions(entries: PanelStackEntry[]): PanelStackEntry[] {
 /** The content panels, from left to right. */
 export const panelStackAtom = atom<PanelStackEntry[]>([])
 export const focusedPanelIdAtom = atom<string | null>(null)
+/** Counts whenever somebody opens something, or goes to another panel by key: it shall come into view. */
+export const panelArrivalsAtom = atom(0)
+const countArrival = (arrivals: number) => arrivals + 1
 
 export const focusedPanelIndexAtom = atom((get) => {
   const focused = get(focusedPanelIdAtom)
@@ -82,6 +85,7 @@ export const pushPanelAtom = atom(null, (get, set, { route, afterIndex = -1 }: N
   const position = stack[afterIndex] ? afterIndex + 1 : stack.length
   set(panelStackAtom, normalizeProportions(stack.toSpliced(position, 0, entry)))
   set(focusedPanelIdAtom, entry.id)
+  set(panelArrivalsAtom, countArrival)
 })
 
 export const closePanelAtom = atom(null, (get, set, id: string) => {
@@ -115,6 +119,7 @@ export const reconcilePanelStackAtom = atom(
       })
     if (!isSame) set(panelStackAtom, next)
     set(focusedPanelIdAtom, focused?.id ?? null)
+    if (!isSame) set(panelArrivalsAtom, countArrival)
     return !isSame
   },
 )
@@ -155,6 +160,7 @@ export const updateFocusedPanelRouteAtom = atom(null, (get, set, route: ViewRout
   const entry = createEntry(route, old?.proportion ?? 1, old?.id)
   set(panelStackAtom, old ? stack.with(index, entry) : [entry])
   set(focusedPanelIdAtom, entry.id)
+  set(panelArrivalsAtom, countArrival)
 })
 
 /** Panels keep their pages while what these show gets another name. */
@@ -173,6 +179,7 @@ const focusPanelBeside = (step: 1 | -1) =>
     if (stack.length < 2) return
     const next = (get(focusedPanelIndexAtom) + step + stack.length) % stack.length
     set(focusedPanelIdAtom, stack[next]!.id)
+    set(panelArrivalsAtom, countArrival)
   })
 
 export const focusNextPanelAtom = focusPanelBeside(1)

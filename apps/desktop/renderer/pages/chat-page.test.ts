@@ -184,6 +184,37 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
   expect(await page.locator('[data-panel]').count()).toBe(3)
 })
 
+test('a chat that begins leaves the focus in the panel where one writes by now', async () => {
+  const begun = page.locator('[data-panel]', { hasText: 'What can I do for you?' })
+  await begun.getByRole('textbox').click()
+  await page.keyboard.type('Set off')
+  // Both before the server has made the session.
+  await begun.getByRole('button', { name: 'Send message' }).evaluate(async (button: HTMLElement) => {
+    const panels = [...document.querySelectorAll('[data-panel]')]
+    const other = panels.find((panel) => !panel.contains(button))!
+    button.click()
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+    other.querySelector<HTMLElement>('[role=textbox]')!.focus()
+  })
+  await begun.waitFor({ state: 'detached' })
+  await page.keyboard.type('Elsewhere')
+  await page.locator('[data-panel]').getByRole('textbox').getByText('Elsewhere').waitFor()
+  const composer = page.locator('[data-panel]', { hasText: 'Set off' }).getByRole('textbox')
+  expect((await composer.textContent())!.trim()).toBe('')
+})
+
+test('what one opens comes into view, though its panel lies outside the window', async () => {
+  await page.locator('[data-panel]').last().getByRole('textbox').click()
+  await page.locator('.panel-scroll').evaluate((row) => row.scrollTo({ left: 0 }))
+  const isInView = () =>
+    page
+      .locator('[data-panel=focused]')
+      .evaluate((panel) => panel.getBoundingClientRect().right <= innerWidth)
+  expect(await isInView()).toBe(false)
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await expect.poll(isInView).toBe(true)
+})
+
 test('a first message outlives a reload that comes before the server has it, with files of any size', async () => {
   // Without the panels of the others.
   await page.goto(new URL('?route=allSessions&ws=sales', page.url()).href)

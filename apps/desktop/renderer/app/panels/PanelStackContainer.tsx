@@ -3,7 +3,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { afterArrival } from '@/lib/focus/lost-focus'
-import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
+import { focusedPanelIndexAtom, panelArrivalsAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import {
   PANEL_EDGE_INSET,
@@ -40,7 +40,7 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   const stack = useAtomValue(panelStackAtom)
   const focusedIndex = useAtomValue(focusedPanelIndexAtom)
   const isListShown = useAtomValue(isCompactListShownAtom)
-  const scrollRef = useScrollToNewPanel(stack.length, isCompact)
+  const scrollRef = useScrollToArrivals(isCompact)
   const [isResizing, setResizing] = useState(false)
 
   const isSidebarShown = sidebarWidth > 0
@@ -84,7 +84,11 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
           ref={scrollRef}
           className="panel-scroll min-w-0 flex-1 overflow-y-hidden"
           // Room for the shadows, which it would cut off.
-          style={{ margin: -PANEL_EDGE_INSET, padding: PANEL_EDGE_INSET }}
+          style={{
+            margin: -PANEL_EDGE_INSET,
+            padding: PANEL_EDGE_INSET,
+            scrollPadding: PANEL_EDGE_INSET,
+          }}
         >
           <div className="flex h-full min-w-full" style={{ gap: PANEL_GAP }}>
             {panels.map((entry, i) => (
@@ -134,19 +138,17 @@ function useIsNewView(view: string): boolean {
   return view !== shown
 }
 
-function useScrollToNewPanel(count: number, isCompact: boolean) {
+/** The focused panel, where things open, may lie outside the row's visible part. */
+function useScrollToArrivals(isCompact: boolean) {
   const ref = useRef<HTMLDivElement>(null)
-  const lastCount = useRef(count)
+  const arrivals = useAtomValue(panelArrivalsAtom)
   useEffect(() => {
-    const isNew = count > lastCount.current
-    lastCount.current = count
-    if (!isNew) return
-    requestAnimationFrame(() =>
-      ref.current?.scrollTo({
-        left: ref.current.scrollWidth,
-        behavior: isCompact ? 'instant' : 'smooth',
-      }),
-    )
-  }, [count, isCompact])
+    const frame = requestAnimationFrame(() => {
+      const panel = ref.current?.querySelector('[data-panel=focused]')
+      const behavior = isCompact ? 'instant' : 'smooth'
+      panel?.scrollIntoView({ inline: 'nearest', block: 'nearest', behavior })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [arrivals, isCompact])
   return ref
 }
