@@ -639,6 +639,8 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect((await call('kb_search', { query: 'max_connections 上限' })).hits[0]).toMatchObject({
     base_kind: 'official',
   })
+  const cut = await call('kb_search', { query: '客单价 数据库', limit: 1 })
+  expect(cut).toMatchObject({ hits: [{}], note: expect.stringMatching(/there are more/) as unknown })
   // One sign alone finds it too, wherever it stands in a word, and letters as a Chinese input method or a PDF has them.
   for (const query of ['单', '价', 'ａｏｖ', '次日']) {
     expect((await call('kb_search', { query, base_id })).hits).toMatchObject([{ title: '指标口径' }])

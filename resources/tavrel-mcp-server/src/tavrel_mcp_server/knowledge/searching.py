@@ -40,6 +40,9 @@ def search(
         coverage = _coverage(wanted, set(row["found_terms"].split()))
         if coverage < SMALLEST_COVERAGE:
             continue
+        if len(answer["hits"]) == limit:
+            answer["note"] = f"Only the {limit} best passages are here, there are more: name more words, or a larger limit."
+            break
         hit = {key: row[key] for key in row.keys() if key not in ("content", "found_terms")}
         answer["hits"].append(
             hit
@@ -51,6 +54,4 @@ def search(
                 "snippet": row["content"],
             }
         )
-        if len(answer["hits"]) >= limit:
-            break
     return answer
