@@ -3,7 +3,7 @@ import { closeSync, existsSync, fstatSync, readdirSync, readSync } from 'node:fs
 import { join } from 'node:path'
 import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
-import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
+import { followLinks, isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { openRegularFileSync } from '@lumet/shared/utils/regular-files'
 import type { EngineSession } from './sessions/session'
@@ -20,10 +20,11 @@ function getNotesFolder(cwd: string): string | undefined {
   return readMemorySettings(cwd).enableManagedAutoMemory ? getMemoryPaths(cwd).autoMemoryDir : undefined
 }
 
-/** The agent keeps its own notes without asking. */
+/** The agent keeps its own notes without asking; a link to a file elsewhere is none of them. */
 export function isOwnNote(path: string | undefined, cwd: string): boolean {
-  const folder = getNotesFolder(cwd)
-  return Boolean(folder && path?.endsWith('.md') && isPathInsideOrEqual(folder, path))
+  const folder = path?.endsWith('.md') && getNotesFolder(cwd)
+  if (!folder || !path) return false
+  return isPathInsideOrEqual(folder, path) && isPathInsideOrEqual(followLinks(folder), followLinks(path))
 }
 
 function readStart(path: string): string {
@@ -65,7 +66,8 @@ function showNotes(session: EngineSession, folder: string): string {
       const path = join(folder, name)
       const text = readNote(path, folder)
       room -= text.length
-      if (room >= 0) noteFile(session, path)
+      // One that can't be read is left out.
+      if (text && room >= 0) noteFile(session, path)
       return `### ${name}\n${room >= 0 ? text : 'Read this file when your task is about it.'}`
     })
     .join('\n\n')

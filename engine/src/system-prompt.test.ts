@@ -8,7 +8,8 @@ import { createSession } from './sessions/session'
 import { getMemoryPaths, updateMemorySettings } from './settings/memory-settings'
 import { setCoreValue } from './settings/core-settings'
 import { buildSystemPrompt } from './system-prompt'
-import { isAsSeen } from './tools/seen-files'
+import { isOwnNote } from './auto-memory'
+import { isAsSeen, isKnownWhole } from './tools/seen-files'
 
 const cwd = mkdtempSync(join(homedir(), 'work-'))
 const session = createSession({ cwd, mcpServers: [] })
@@ -87,6 +88,13 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   // What a person adds while the agent answers is not written over.
   writeFileSync(join(folder, 'tables.md'), 'Totals are in cents, and net.')
   expect(isAsSeen(session, join(folder, 'tables.md'))).toBe(false)
+  // Nor a file elsewhere, to which a note is a link.
+  const [own, link] = ['tables.md', 'link.md'].map((name) => join(folder, name)) as [string, string]
+  writeFileSync(join(cwd, 'book.md'), 'Mine')
+  symlinkSync(join(cwd, 'book.md'), link)
+  expect(prompt()).not.toContain('Mine')
+  expect([own, link].map((path) => isKnownWhole(session, path))).toEqual([true, false])
+  expect([own, link].map((path) => isOwnNote(path, cwd))).toEqual([true, false])
   updateMemorySettings(cwd, { enableManagedAutoMemory: false })
   expect(prompt()).not.toContain(folder)
 
