@@ -2,23 +2,26 @@ import { isRecord } from '@lumet/core/is-record'
 
 /** The newest runs of each automation that are kept, and shown. */
 export const AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER = 20
-/** The newest runs of the whole workspace. */
+/** In the whole workspace: the last run of each automation, and then the newest ones. */
 export const AUTOMATION_HISTORY_MAX_ENTRIES = 1000
 
 /** The lines of a history to keep, or nothing when all of them can stay as they are. */
 export function compactHistory(lines: readonly string[]): string[] | undefined {
   const records = lines.flatMap(splitRecords)
-  const runsLeft = new Map<string, number>()
-  const kept = records
-    .toReversed()
-    .filter((record) => {
-      const id = readId(record)
-      const left = runsLeft.get(id) ?? AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER
-      runsLeft.set(id, left - 1)
-      return left > 0
-    })
+  const counts = new Map<string, number>()
+  const runs = records.toReversed().map((record, age) => {
+    const id = readId(record)
+    const later = counts.get(id) ?? 0
+    counts.set(id, later + 1)
+    return { record, age, later }
+  })
+  const kept = runs
+    .filter(({ later }) => later < AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER)
+    // The frequent ones must not drive out the last run of one that works once a month.
+    .sort((a, b) => Math.min(a.later, 1) - Math.min(b.later, 1))
     .slice(0, AUTOMATION_HISTORY_MAX_ENTRIES)
-    .toReversed()
+    .sort((a, b) => b.age - a.age)
+    .map(({ record }) => record)
   const isUnchanged = kept.length === lines.length && kept.every((record, index) => record === lines[index])
   return isUnchanged ? undefined : kept
 }

@@ -37,6 +37,9 @@ test('the last runs of each automation stay, and the last of all', () => {
   const many = Array.from({ length: 1001 }, (_, index) => line(`m${index}`))
   expect(compactHistory(many)).toEqual(many.slice(1))
   expect(compactHistory(many.slice(1))).toBeUndefined()
+  const frequent = Array.from({ length: 60 }, (_, index) => lines(`f${index}`, 20)).flat()
+  const kept = compactHistory([other, ...frequent])
+  expect([kept?.length, kept?.[0], kept?.at(-1)]).toEqual([1000, other, frequent.at(-1)])
 })
 
 test.each([
