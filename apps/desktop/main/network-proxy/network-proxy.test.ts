@@ -54,16 +54,17 @@ test('requests go through the proxy while it is on, and a bad address changes no
   const httpProxy = await listen(proxy)
 
   await updateConfiguredProxySettings(shell, { enabled: true, httpProxy })
-  expect((await fetch(url)).status).toBe(502)
+  expect((await fetch('http://site.test')).status).toBe(502)
+  expect(await (await fetch(url)).text()).toBe('site')
   await expect(fetch('https://site.test')).rejects.toThrow()
   // Not every proxy makes a tunnel where nothing is encrypted.
-  expect(asked).toEqual([`${url}/`, 'site.test:443'])
+  expect(asked).toEqual(['http://site.test/', 'site.test:443'])
   await expect(
     updateConfiguredProxySettings(shell, { enabled: true, httpProxy: 'no address' }),
   ).rejects.toThrow()
   expect(getNetworkProxySettings()).toEqual({ enabled: true, httpProxy })
-  await updateConfiguredProxySettings(shell, { enabled: true, httpProxy, noProxy: '127.0.0.1' })
-  expect(await (await fetch(url)).text()).toBe('site')
+  await updateConfiguredProxySettings(shell, { enabled: true, httpProxy, noProxy: 'site.test' })
+  await expect(fetch('http://site.test')).rejects.toThrow()
 
   setNetworkProxySettings({ enabled: true, httpProxy: 'no address' })
   await applyConfiguredProxySettings(shell)

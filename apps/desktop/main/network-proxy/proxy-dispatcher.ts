@@ -4,6 +4,9 @@ import { parseNoProxyRules, shouldBypassProxy, type NoProxyRule } from './no-pro
 
 export { Agent, setGlobalDispatcher } from 'undici'
 
+/** As agents and the browser have it: on this machine, a proxy elsewhere would reach other programs, and read keys. */
+const LOCAL_HOSTS = 'localhost,127.0.0.1,[::1]'
+
 /** Sends each request through the proxy that the settings name for it, or directly. */
 export class ProtocolProxyDispatcher extends Dispatcher {
   readonly #direct = new Agent()
@@ -18,7 +21,7 @@ export class ProtocolProxyDispatcher extends Dispatcher {
     const open = (uri: string) => new ProxyAgent({ uri, proxyTunnel: false })
     this.#http = httpProxy ? open(httpProxy) : undefined
     this.#https = httpsProxy ? open(httpsProxy) : undefined
-    this.#rules = parseNoProxyRules(noProxy)
+    this.#rules = parseNoProxyRules(`${LOCAL_HOSTS},${noProxy ?? ''}`)
   }
 
   override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {
