@@ -214,6 +214,10 @@ test('only statements on the semantic layer run with the right to write', async 
     'INSERT INTO semantic.notes WITH gone AS (DELETE FROM customers RETURNING id) SELECT id FROM gone',
     'CREATE FUNCTION semantic.wipe() RETURNS void LANGUAGE sql AS $$ DELETE FROM customers $$',
     'DROP TYPE semantic.mood CASCADE',
+    // Of a database that is called like the schema.
+    'DROP TABLE semantic.public.customers',
+    "CREATE FUNCTION semantic.keep(oid, text) RETURNS int LANGUAGE internal STABLE AS 'be_lo_export'",
+    "CREATE FUNCTION semantic.run() RETURNS void LANGUAGE plpgsql STABLE AS $$ BEGIN EXECUTE 'SELECT wi' || 'pe()'; END $$",
   ]) {
     expect((await run(query)).error, query).toMatch(/Only statements/)
   }
@@ -236,6 +240,9 @@ test('only statements on the semantic layer run with the right to write', async 
     'also change products',
   )
   expect(await select("SELECT 1 FROM products WHERE name = 'a'")).toEqual([])
+  const byDefault =
+    'CREATE FUNCTION semantic.f(a int DEFAULT wipe()) RETURNS int LANGUAGE sql STABLE RETURN a'
+  expect((await run(byDefault)).error).toContain('wipe may change something')
   const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
   expect((await run(byDot)).error).toContain('nextval may change something')
 })

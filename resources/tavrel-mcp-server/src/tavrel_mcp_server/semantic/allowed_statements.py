@@ -68,13 +68,11 @@ class _Reader:
             pass
 
     def own_name(self) -> bool:
-        """A name inside the schema, with all its parts."""
+        """A name inside the schema. One of three parts would begin with the database's."""
         if not (self.take(SCHEMA) and self.sign(".") and self.word()):
             return False
         self.place += 1
-        while self.sign("."):
-            self.place += 1
-        return True
+        return not self.sign(".")
 
     def skip_brackets(self) -> None:
         if not self.sign("("):
@@ -92,6 +90,16 @@ class _Reader:
             self.skip_brackets()
             if not self.sign(","):
                 return True
+
+    def languages(self) -> set[str]:
+        """What follows the word, but for a column of that name."""
+        pairs = zip(self.rest, self.rest[1:])
+        depth, found = 0, set()
+        for token, after in pairs:
+            depth += {Token("sign", "("): 1, Token("sign", ")"): -1}.get(token, 0)
+            if depth == 0 and token == Token("word", "language"):
+                found.add(after.text.lower())
+        return found
 
     @property
     def at_end(self) -> bool:
@@ -153,15 +161,22 @@ def _create(reader: _Reader) -> Allowed | None:
         return None if Token("word", "select") in reader.rest else Allowed(reader.calls())
     if reader.take("view"):
         return Allowed(reader.calls()) if reader.own_name() else None
-    if not reader.take("function") or not reader.own_name():
-        return None
+    return _create_function(reader) if reader.take("function") and reader.own_name() else None
+
+
+def _create_function(reader: _Reader) -> Allowed | None:
+    # Defaults are worked out by whoever calls it.
+    calls = reader.calls()
     reader.skip_brackets()
     words = {token.text for token in reader.rest if token.kind == "word"}
-    # The database keeps such functions from changing anything, whoever calls them later.
-    if not words & {"stable", "immutable"} or words & {"volatile", "definer"}:
+    # The database keeps such functions from changing anything, whoever calls them later, but only in its own languages.
+    if not words & {"stable", "immutable"} or words & {"volatile", "definer"} or not reader.languages() <= {"sql", "plpgsql"}:
         return None
-    bodies = [token.text for token in reader.rest if token.kind == "string"]
-    return Allowed(frozenset().union(*(_calls(tokens(body)) for body in bodies)))
+    bodies = [tokens(token.text) for token in reader.rest if token.kind == "string"]
+    # It runs a text that is put together only then.
+    if any(Token("word", "execute") in body for body in bodies):
+        return None
+    return Allowed(calls.union(*map(_calls, bodies)))
 
 
 def _alter(reader: _Reader) -> Allowed | None:
@@ -186,7 +201,13 @@ def _drop(reader: _Reader) -> Allowed | None:
 
 
 def _comment(reader: _Reader) -> Allowed | None:
-    if not (reader.take("on") and reader.take("column", *KINDS) and reader.own_name()):
+    if not reader.take("on"):
+        return None
+    if reader.take("column"):
+        named = reader.take(SCHEMA) and reader.sign(".") and reader.take(reader.word() or "") and reader.sign(".") and reader.take(reader.word() or "")
+    else:
+        named = reader.take(*KINDS) and reader.own_name()
+    if not named:
         return None
     reader.skip_brackets()
     ends = reader.take("is") and (reader.string() is not None or reader.take("null")) and reader.at_end
