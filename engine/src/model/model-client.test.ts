@@ -167,6 +167,12 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   expect(newest).toEqual(message('New'))
 })
 
+test('a gateway that answers with a page says in its title what it misses', async () => {
+  const page = '<html>\n<head><title>400 No required SSL certificate was sent</title></head><body>nginx'
+  answers = [{ status: 400, body: page }]
+  await expect(ask()).rejects.toThrow(/answered 400: 400 No required SSL certificate was sent$/)
+})
+
 test('calls that another model made are signed for an endpoint that checks who made them', async () => {
   const call = { id: 'x', type: 'function' as const, function: { name: 'one', arguments: '{}' } }
   const own = { ...call, extra_content: 'own signature' }

@@ -27,7 +27,8 @@ export function readReason(body: string): string {
   try {
     return findReason(JSON.parse(body)) ?? body.slice(0, 500)
   } catch {
-    return body.startsWith('<') ? '' : body.slice(0, 500)
+    // Of a page that a gateway sends, the title says it all.
+    return body.startsWith('<') ? (/<title>([^<]{1,200})/i.exec(body)?.[1] ?? '').trim() : body.slice(0, 500)
   }
 }
 
