@@ -24,6 +24,7 @@ test('a chart is told by its names and numbers, however they are written', () =>
       '1 2, 3 4',
     ],
     [{ dataset: { source: [] }, series: [{ type: 'bar' }] }, ''],
+    [{ dataset: { source: [{ month: 'May', sold: 5 }] }, series: [{ type: 'bar' }] }, 'month sold, May 5'],
   ] as const) {
     expect(describeChart(option)).toBe(text)
   }
