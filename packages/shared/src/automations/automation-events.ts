@@ -59,4 +59,6 @@ export interface AutomationEventPayload {
   newState?: string
   localTime?: string
   utcTime?: string
+  /** Schedules of the minutes from then on are due, too. */
+  since?: number
 }

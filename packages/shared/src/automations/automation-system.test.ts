@@ -137,6 +137,23 @@ test('schedules run at each full minute, whatever a webhook waits for', async ()
   vi.unstubAllGlobals()
 })
 
+test('a schedule that was due while no server ran is made up for once, if that was not long ago', async () => {
+  const daily = { id: 'd', cron: '0 9 * * *', timezone: 'UTC', actions: [say('Daily')] }
+  write({ SchedulerTick: [daily] })
+  for (const [now, expected] of [
+    ['2026-07-01T08:58:30Z', 0],
+    ['2026-07-01T09:03:30Z', 1],
+    ['2026-07-01T09:04:30Z', 1],
+    ['2026-07-02T09:03:30Z', 1],
+  ] as const) {
+    vi.useFakeTimers({ now: new Date(now) })
+    start()
+    await vi.advanceTimersByTimeAsync(31_000)
+    void system!.dispose()
+    expect(prompts).toHaveLength(expected)
+  }
+})
+
 test('a workspace whose folder is away neither works nor comes back as an empty one', async () => {
   vi.useFakeTimers()
   write({ SchedulerTick: [{ id: 't', cron: '* * * * *', actions: [say('Work')] }] })

@@ -9,7 +9,7 @@ import { loadAutomations } from './automations-file'
 import { resolveAutomationsConfigPath } from './automations-path'
 import type { AutomationMatcher, AutomationsConfig } from './automations-schema'
 import { WorkspaceEventBus } from './events/event-bus'
-import type { OnEventLost } from './events/event-log'
+import { readLastTick, type OnEventLost } from './events/event-log'
 import { EventLogHandler } from './events/event-log-handler'
 import type { PendingPrompt } from './events/pending-prompts'
 import { PromptHandler, type AutomationsConfigProvider } from './events/prompt-handler'
@@ -61,7 +61,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   readonly #bus: WorkspaceEventBus
   readonly #sessions = new Map<string, SessionMetadataSnapshot>()
   readonly #eventLog: EventLogHandler
-  readonly #scheduler = new SchedulerService((tick) => this.#tick(tick))
+  readonly #scheduler: SchedulerService
   readonly #rateLimiter = new EndpointRateLimiter()
   readonly #stopRetries: () => void
   readonly #end = new AbortController()
@@ -73,6 +73,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     const { workspaceRootPath, workspaceId, enableScheduler } = options
     this.#bus = new WorkspaceEventBus(workspaceId)
     this.#eventLog = new EventLogHandler(options)
+    this.#scheduler = new SchedulerService((tick) => this.#tick(tick), readLastTick(workspaceRootPath))
     if (!isContentHeldBack(workspaceRootPath)) this.#mendFile()
     const { errors } = this.reloadConfig()
     if (errors.length > 0) console.warn('[AutomationSystem] Invalid automations config:', errors)
@@ -156,11 +157,11 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
-  #tick({ timestamp, localTime }: SchedulerTickInfo): void {
+  #tick({ timestamp, localTime, since }: SchedulerTickInfo): void {
     // A workspace whose folder is away has nowhere to work.
     if (!existsSync(this.options.workspaceRootPath)) return
     const { workspaceId } = this.options
-    const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp }
+    const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp, since }
     void this.emit('SchedulerTick', { workspaceId, ...time })
   }
 

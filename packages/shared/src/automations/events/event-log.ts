@@ -1,16 +1,18 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { randomUUID } from 'node:crypto'
-import { appendFileSync, closeSync, openSync } from 'node:fs'
+import { appendFileSync, closeSync, existsSync, fstatSync, openSync, readSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import { setFullLogAside } from '../../utils/full-log'
-import { APPEND } from '../../utils/regular-files'
+import { APPEND, openRegularFileSync } from '../../utils/regular-files'
+import { parseRecord } from '../history/compact-history'
 import { joinLines } from '../history/json-lines'
 
 const log = createLogger('event-log-handler')
 
+const EVENT_LOG_FILE = 'events.jsonl'
 const FLUSH_DELAY_MS = 100
 /** After the first and the second attempt to write. */
 const RETRY_DELAYS_MS = [100, 200]
@@ -21,7 +23,37 @@ export type OnEventLost = (lines: string[], error: Error) => void
 /** At a line a minute, more than four months; the full file before it is kept too. */
 export const EVENT_LOG_MAX_BYTES = 50 * 1024 * 1024
 
-/** Writes every event of a workspace down, for people and scripts; the app never reads it. */
+/** Holds the events of more than a minute. */
+const END_BYTES = 256 * 1024
+
+/** When the workspace's schedules were last looked at, if that was not long ago. */
+export function readLastTick(workspaceRoot: string): number | undefined {
+  const path = join(workspaceRoot, EVENT_LOG_FILE)
+  if (!existsSync(path)) return undefined
+  try {
+    const ticks = readEnd(path, END_BYTES)
+      .split('\n')
+      .map((line) => parseRecord(line))
+      .filter((event) => event?.type === 'SchedulerTick')
+    return Date.parse(String(ticks.at(-1)?.time)) || undefined
+  } catch (error) {
+    log.debug('[AutomationEventLogger] The last tick is unknown:', error)
+    return undefined
+  }
+}
+
+function readEnd(path: string, length: number): string {
+  const file = openRegularFileSync(path)
+  try {
+    const end = Buffer.alloc(length)
+    const read = readSync(file, end, 0, length, Math.max(0, fstatSync(file).size - length))
+    return end.toString('utf8', 0, read)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Writes every event of a workspace down, for people and scripts; the app reads only when the last minute was. */
 export class AutomationEventLogger {
   readonly #path: string
   #buffer: string[] = []
@@ -31,7 +63,7 @@ export class AutomationEventLogger {
     workspaceRoot: string,
     private readonly onEventLost?: OnEventLost,
   ) {
-    this.#path = join(workspaceRoot, 'events.jsonl')
+    this.#path = join(workspaceRoot, EVENT_LOG_FILE)
   }
 
   getLogPath(): string {

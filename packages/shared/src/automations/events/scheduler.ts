@@ -5,8 +5,17 @@ const log = createLogger('scheduler')
 
 const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
+const MINUTE_MS = 60_000
+/**
+ * So many minutes are made up for when the process was held up or away or the clock put forward, and are not told again
+ * when it was put back. After longer ones, it is another time.
+ */
+const MAX_GAP = 10
+
 /** A minute's beginning. All but the timestamp is told as the machine's clock shows it. */
 export interface SchedulerTickInfo {
+  /** When the first of the minutes began that were left out before this one. */
+  since?: number
   /** ISO date-time. */
   timestamp: string
   localTime: string
@@ -17,11 +26,19 @@ export interface SchedulerTickInfo {
   dayName: string
 }
 
-/** Calls back at the start of every minute of the machine's clock. */
+/** Calls back at the start of every minute of the machine's clock, and once for each. */
 export class SchedulerService {
   #clock: Cron | undefined
+  /** Counted from 1970. */
+  #lastMinute: number | undefined
 
-  constructor(private readonly onTick: (tick: SchedulerTickInfo) => unknown) {}
+  constructor(
+    private readonly onTick: (tick: SchedulerTickInfo) => unknown,
+    /** When the one before it was last called. */
+    lastTick?: number,
+  ) {
+    if (lastTick !== undefined) this.#lastMinute = Math.floor(lastTick / MINUTE_MS)
+  }
 
   start(): void {
     // Each minute is waited for by the clock anew, so that lateness never adds up.
@@ -35,8 +52,14 @@ export class SchedulerService {
 
   /** Never fails. */
   async tick(): Promise<void> {
+    const now = new Date()
+    const minute = Math.floor(now.getTime() / MINUTE_MS)
+    const gap = minute - (this.#lastMinute ?? minute - 1)
+    if (gap <= 0 && gap > -MAX_GAP) return
+    this.#lastMinute = minute
+    const hasGap = gap > 1 && gap <= MAX_GAP
     try {
-      await this.onTick(describe(new Date()))
+      await this.onTick({ ...describe(now), ...(hasGap && { since: (minute - gap + 1) * MINUTE_MS }) })
     } catch (error) {
       log.error('[SchedulerService] Tick failed:', error)
     }

@@ -3,7 +3,7 @@ import type { AppEvent, AutomationEventPayload, DadudEvent } from '../automation
 import type { DadudEventInput } from './dadud-event-input'
 
 /** These are under names of their own. */
-const PAYLOAD_SKIP_KEYS = ['sessionId', 'sessionName', 'workspaceId', 'timestamp']
+const PAYLOAD_SKIP_KEYS = ['sessionId', 'sessionName', 'workspaceId', 'timestamp', 'since']
 
 /** What an automation's actions may name of an event, unchanged. A schedule has its own time zone, or this machine's. */
 export function buildBaseEventEnv(

@@ -29,7 +29,7 @@ export function matcherMatchesWithContext(
   matchValue: string,
   payload: object,
 ): boolean {
-  if (!matchesBasePredicate(matcher, event, matchValue)) return false
+  if (!matchesBasePredicate(matcher, event, matchValue, payload)) return false
   return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
 }
 
@@ -51,9 +51,10 @@ export function matchesBasePredicate(
   { enabled, cron, timezone, matcher: expression }: AutomationMatcher,
   event: AutomationEvent,
   matchValue: string,
+  { since }: { since?: number } = {},
 ): boolean {
   if (enabled === false) return false
-  if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone)
+  if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone, since)
   if (!expression) return true
   try {
     return matchesAny([compile(expression)], matchValue)
