@@ -53,11 +53,14 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
  */
 export function recallFiles(session: EngineSession, records: EngineRecord[]): void {
   const paths = new Map<string, string>()
-  const summedUp = records.findLastIndex(({ subtype }) => subtype === 'compaction')
-  for (const { message, timestamp, toolCallResult } of records.slice(summedUp + 1)) {
+  let { cwd } = session
+  for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
+    // The same name meant another file where the session worked before.
+    if (subtype === 'session_place') cwd = String(systemPayload?.cwd)
+    if (subtype === 'compaction') session.seenFiles.clear()
     for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
       const named = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
-      if (typeof named === 'string') paths.set(call!.id, expandPath(named, session.cwd))
+      if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
       const path = result && toolCallResult?.status === 'completed' && paths.get(result.id)
       if (!path) continue
       const stats = statSync(path, { throwIfNoEntry: false })

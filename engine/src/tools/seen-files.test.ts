@@ -1,0 +1,29 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createSession } from '../sessions/session'
+import { placeRecord } from '../sessions/session-index'
+import { openMemoryTranscript } from '../sessions/transcript'
+import { isKnownWhole, recallFiles } from './seen-files'
+
+test('a session that went on in another folder has not read the file of the same name there', async () => {
+  const folders = ['work-', 'work-'].map((name) => mkdtempSync(join(homedir(), name)))
+  const files = folders.map((folder) => join(folder, 'notes.md'))
+  for (const file of files) writeFileSync(file, 'Notes')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  const [before, now] = folders as [string, string]
+  const { records, append } = openMemoryTranscript('s')
+  append(placeRecord(before))
+  const call = { id: '1', name: 'read_file', args: { path: 'notes.md' } }
+  append({ type: 'assistant', message: { parts: [{ functionCall: call }] } })
+  append({
+    type: 'tool_result',
+    message: { parts: [{ functionResponse: { id: '1', name: 'read_file', response: { output: 'Notes' } } }] },
+    toolCallResult: { callId: '1', status: 'completed', resultDisplay: 'Notes' },
+  })
+  append(placeRecord(now))
+  const session = createSession({ cwd: now, mcpServers: [] })
+  recallFiles(session, records)
+  expect(files.map((file) => isKnownWhole(session, file))).toEqual([true, false])
+})
