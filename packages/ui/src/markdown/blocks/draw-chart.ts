@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
+import { alignStacks } from './chart-stacks'
 import { alongTime } from './chart-times'
 import { getSeriesColors } from './series-colors'
 
@@ -45,7 +46,7 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
     color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
-    series: makeRoomForNames(alongTime(option), beside, width),
+    series: makeRoomForNames(alignStacks({ ...option, series: alongTime(option) }), beside, width),
     backgroundColor: 'transparent',
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
     ...(legend !== undefined && {

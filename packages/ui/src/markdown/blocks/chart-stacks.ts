@@ -1,0 +1,65 @@
+import { isRecord } from '@lumet/core/is-record'
+import { time } from 'echarts'
+
+type Part = Record<string, unknown>
+type Point = unknown[] | (Part & { value: unknown[] })
+
+const cellsOf = (point: Point) => (Array.isArray(point) ? point : point.value)
+const isPoint = (point: unknown): point is Point =>
+  Array.isArray(point) || (isRecord(point) && Array.isArray(point.value))
+
+/** The lower axis has the first cell of a point, that at the side the second. */
+const CELLS = [0, 1] as const
+
+/** Where a point stands, for series between axes without names. */
+function findPlace({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }: Part) {
+  const axes = [[xAxis].flat()[Number(xAxisIndex)], [yAxis].flat()[Number(yAxisIndex)]]
+  const types = axes.map((axis) => isRecord(axis) && (axis.type ?? (axis.data ? 'category' : 'value')))
+  if (types.includes('category')) return undefined
+  const cell = CELLS.find((each) => types[each] === 'time')
+  const read = (point: Point) =>
+    cell === undefined ? Number(cellsOf(point)[0]) : time.parse(cellsOf(point)[cell]).getTime()
+  return { cell: cell ?? 0, read }
+}
+
+/** The points by their place; a second one at the same place has its own. */
+function placePoints(points: Point[], read: (point: Point) => number): Map<string, Point> {
+  const placed = new Map<string, Point>()
+  for (const point of points) {
+    let repeat = 0
+    while (placed.has(`${read(point)} ${repeat}`)) repeat++
+    placed.set(`${read(point)} ${repeat}`, point)
+  }
+  return placed
+}
+
+/**
+ * Charts lay the second value of one series on the second of the next, wherever they stand: where one has no value for
+ * February, its March would be added to the February of the others. So each gets an empty point in such a place.
+ */
+export function alignStacks(option: Part): unknown {
+  const all = [option.series].flat()
+  const stacks = new Map<string, { index: number; cell: 0 | 1; points: Map<string, Point> }[]>()
+  all.forEach((series, index) => {
+    if (!isRecord(series) || !series.stack || !Array.isArray(series.data)) return
+    const place = findPlace(option, series)
+    if (!place || !series.data.every(isPoint)) return
+    const name = JSON.stringify([series.stack, series.xAxisIndex ?? 0, series.yAxisIndex ?? 0])
+    const points = placePoints(series.data, place.read)
+    stacks.set(name, [...(stacks.get(name) ?? []), { index, cell: place.cell, points }])
+  })
+  const aligned = [...all]
+  for (const members of stacks.values()) {
+    const places = new Map(members.flatMap(({ points }) => [...points]))
+    const order = [...places.keys()].toSorted((a, b) => parseFloat(a) - parseFloat(b))
+    for (const { index, cell, points } of members) {
+      const emptyAt = (place: string) =>
+        cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : null))
+      const data = order.map((place) => points.get(place) ?? emptyAt(place))
+      // A line went on over places without a point.
+      const isBridged = data.length > points.size && { connectNulls: true }
+      aligned[index] = { ...isBridged, ...(all[index] as Part), data }
+    }
+  }
+  return stacks.size ? aligned : option.series
+}
