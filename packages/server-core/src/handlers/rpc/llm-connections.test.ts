@@ -71,6 +71,7 @@ test('a model that the user removes takes its key along once no other model need
   const settings = () => readFileSync(join(homedir(), '.orvan', 'settings.json'), 'utf8')
   expect(await call('llm:remove-model-provider', 'one')).toEqual({ success: true })
   expect(await call('llm:get-model-providers')).toMatchObject({ openai: [{ id: 'two' }] })
+  expect(await connections()).toMatchObject([{ models: [{ id: 'two' }] }])
   expect(settings()).toContain('a-key')
   await call('llm:remove-model-provider', 'two')
   expect(settings()).not.toContain('a-key')

@@ -130,6 +130,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
       answerFailure(logger, `Failed to refresh Orvan models for ${slug}`, async () => {
         if (!getLlmConnection(slug)) return NOT_FOUND
         await models.refreshNow(slug)
+        tellOfChange()
         return { success: true }
       }),
 
@@ -160,8 +161,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
     removeModelProvider: (_ctx, modelId) =>
       answerFailure(logger, 'Failed to remove a model provider', () => {
         removeEngineModelEntry(modelId)
-        // An empty list is no news to a refresh, which keeps the models that it knows.
-        if (readEngineModelEntries().length === 0) models.stopConnection(ORVAN_CODE_CONNECTION_SLUG)
+        models.forgetModel(ORVAN_CODE_CONNECTION_SLUG, modelId)
         tellOfChange()
         return { success: true }
       }),

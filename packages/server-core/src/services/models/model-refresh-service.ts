@@ -75,6 +75,12 @@ export class ModelRefreshService implements ConnectionModels {
     )
   }
 
+  /** Windows would go on showing it, while another one answers. */
+  forgetModel(slug: string, modelId: string): void {
+    const state = this.states.get(slug)
+    if (state) state.models = state.models.filter(({ id }) => id !== modelId)
+  }
+
   /** The connection with the models that it offers now. Its own default model stays. */
   attachRuntimeModelState<Connection extends LlmConnection>(connection: Connection): Connection {
     const { models = [], serverDefault } = this.getRuntimeModelState(connection.slug) ?? {}
