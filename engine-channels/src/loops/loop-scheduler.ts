@@ -177,12 +177,13 @@ export class ChannelLoopScheduler {
       else if (await isWanted()) outcome = { ...ended(), ...this.describeFailure(loop, errorText(error)) }
     }
     await this.finish(id, startedAt, outcome)
-    if (outcome.lastStatus !== 'error' || outcome.enabled !== false) return
-    // Whoever counts on it would never hear of it.
-    const text = `Loop ${id} failed, and does not run again: ${outcome.lastError}\n\n${loop.prompt}`
+    const isOver = outcome.enabled === false
+    // Whoever counts on it would never hear of it, or only days later; but not each time.
+    if (outcome.lastStatus !== 'error' || !(isOver || outcome.consecutiveFailures === 1)) return
+    const text = `Loop ${id} failed${isOver ? ', and does not run again' : ''}: ${outcome.lastError}\n\n${loop.prompt}`
     await channel
       .pushProactive(loop.target, text)
-      .catch((error: unknown) => log(`the end of loop ${id} could not be told: ${errorLine(error)}`))
+      .catch((error: unknown) => log(`the failure of loop ${id} could not be told: ${errorLine(error)}`))
   }
 
   private describeFailure(loop: ChannelLoop, message: string): LoopPatch {

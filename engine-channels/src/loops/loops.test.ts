@@ -93,7 +93,7 @@ test('a loop runs when it is due, once for all that it missed', async () => {
   expect(runLoopPrompt).toHaveBeenCalledTimes(3)
 })
 
-test('five failures in a row end a loop, which its chat is told; a skipped run counts for nothing', async () => {
+test('a chat is told when a loop begins to fail, and when five failures in a row end it; a skipped run counts for nothing', async () => {
   await addLoop()
   await addLoop({ recurring: false, prompt: 'once' })
   const outcomes: Error[] = [new ChannelLoopSkippedError('later'), new ChannelLoopSkippedError('later')]
@@ -109,6 +109,7 @@ test('five failures in a row end a loop, which its chat is told; a skipped run c
     { enabled: false, runCount: 1, lastStatus: 'error' },
   ])
   expect(pushProactive.mock.calls).toEqual([
+    [target, 'Loop l1 failed: broken\n\ngo'],
     [target, 'Loop l2 failed, and does not run again: broken\n\nonce'],
     [target, 'Loop l1 failed, and does not run again: broken\n\ngo'],
   ])

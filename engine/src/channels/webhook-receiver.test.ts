@@ -34,6 +34,14 @@ test('an event of a known source is looked into, and the chat is told', async ()
   expect(text).toContain('Title: System broken\n\nPayload:\n{   "run": 7 }')
 })
 
+test('a chat is told of an event that could not be looked into', async () => {
+  bridge.answer = () => Promise.reject(new Error('out of credit'))
+  expect(await post('/bot/ci/team', '{"title":"Load failed"}')).toBe(202)
+  await expect
+    .poll(() => channel.sent.at(-1))
+    .toBe('The event "Load failed" could not be looked into: out of credit')
+})
+
 test.each([
   ['/bot/ci/team', '{}', 'wrong', 401],
   ['/bot/open/team', '{}', '', 401],

@@ -1,6 +1,8 @@
 import { isSameSecret } from '@lumet/shared/utils/same-secret'
 import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
+import type { SessionTarget } from '@lumet/engine-channels/envelope'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
+import { ChannelLoopSkippedError } from '@lumet/engine-channels/turns/skipped-error'
 import { resolveChannelWebhookTarget, type WebhookTask } from '@lumet/engine-channels/webhooks/webhook-task'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -49,6 +51,14 @@ function toTask(channelName: string, source: string, targetRef: string, body: un
   }
 }
 
+function findTarget({ name, config }: ChannelBase, source: string, targetRef: string): SessionTarget {
+  try {
+    return resolveChannelWebhookTarget(name, config.webhooks, source, targetRef)
+  } catch (error) {
+    throw new Refusal(404, (error as Error).message)
+  }
+}
+
 /**
  * Takes in events for the channels that have sources for them, from programs on this machine:
  * `POST /<channel>/<source>/<target>` with the source's secret as bearer token.
@@ -67,15 +77,17 @@ export async function startWebhookReceiver(
     if (!channel || !secret || !given || !isSameSecret(secret, given))
       throw new Refusal(401, 'Unknown source or secret.')
     if (request.method !== 'POST') throw new Refusal(405, 'Events are posted.')
-    try {
-      resolveChannelWebhookTarget(name, channel.config.webhooks, source, targetRef)
-    } catch (error) {
-      throw new Refusal(404, (error as Error).message)
-    }
+    const target = findTarget(channel, source, targetRef)
     const task = toTask(name, source, targetRef, await readBody(request))
-    channel.runWebhookTask(task, { timeoutMs: TASK_TIMEOUT_MS }).catch((error: unknown) => {
-      logChannel(channel, `the event ${errorLine(task.eventType, 64)} was not answered: ${errorLine(error)}`)
-    })
+    channel
+      .runWebhookTask(task, { timeoutMs: TASK_TIMEOUT_MS })
+      .catch(async (error: unknown) => {
+        const text = `The event "${errorLine(task.title, 200)}" could not be looked into: ${errorLine(error)}`
+        logChannel(channel, text)
+        // Its sender has been told that all is well.
+        if (!(error instanceof ChannelLoopSkippedError)) await channel.pushProactive(target, text)
+      })
+      .catch((error: unknown) => logChannel(channel, `its chat could not be told: ${errorLine(error)}`))
   }
 
   const server = createServer((request, response) => {
