@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AutomationSystem, type SessionMetadataSnapshot } from './automation-system'
 import { EVENT_LOG_MAX_BYTES } from './events/event-log'
 import type { PendingPrompt } from './events/pending-prompts'
+import { readAutomationHistory } from './history/history-store'
 import { readRetryQueue } from './webhooks/retry-queue'
 
 let root: string
@@ -90,6 +91,8 @@ test('updates that overlap report a change once, and an event that sets itself o
   expect(prompts).toHaveLength(1)
   for (let i = 0; i < 20; i++) await update({ isFlagged: i % 2 === 1 })
   expect(prompts).toHaveLength(10)
+  const error = expect.stringContaining('Too many FlagChange events') as string
+  expect(readAutomationHistory(root, 'f')).toEqual([expect.objectContaining({ ok: false, error })])
 })
 
 test('an automation that was copied together with its id gets one of its own', () => {

@@ -14,7 +14,8 @@ import { EventLogHandler } from './events/event-log-handler'
 import type { PendingPrompt } from './events/pending-prompts'
 import { PromptHandler, type AutomationsConfigProvider } from './events/prompt-handler'
 import { SchedulerService, type SchedulerTickInfo } from './events/scheduler'
-import { compactAutomationHistory } from './history/history-store'
+import { createPromptHistoryEntry } from './history/history-entry'
+import { appendAutomationHistoryEntry, compactAutomationHistory } from './history/history-store'
 import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
@@ -23,6 +24,9 @@ import { keepCopyOfHandWritten, mendHandWritten } from '../utils/hand-written-js
 import { callWebhooks, isWebhook } from './webhooks/webhook-handler'
 
 const log = createLogger('automation-system')
+
+/** Once for many events. */
+const DROPPED_NOTE_MS = 60_000
 
 /** What automations watch of a session. */
 export interface SessionMetadataSnapshot {
@@ -64,6 +68,8 @@ export class AutomationSystem implements AutomationsConfigProvider {
   readonly #scheduler: SchedulerService
   readonly #rateLimiter = new EndpointRateLimiter()
   readonly #stopRetries: () => void
+  /** When an automation was last left out. */
+  readonly #droppedAt = new Map<string, number>()
   readonly #end = new AbortController()
   readonly #webhookCalls = new Set<Promise<WebhookResult[]>>()
   #config: AutomationsConfig = { automations: {} }
@@ -71,7 +77,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
 
   constructor(private readonly options: AutomationSystemOptions) {
     const { workspaceRootPath, workspaceId, enableScheduler } = options
-    this.#bus = new WorkspaceEventBus(workspaceId)
+    this.#bus = new WorkspaceEventBus(workspaceId, (event, payload) => this.#noteDropped(event, payload))
     this.#eventLog = new EventLogHandler(options)
     this.#scheduler = new SchedulerService((tick) => this.#tick(tick), readLastTick(workspaceRootPath))
     if (!isContentHeldBack(workspaceRootPath)) this.#mendFile()
@@ -127,6 +133,19 @@ export class AutomationSystem implements AutomationsConfigProvider {
     return Object.values(this.#config.automations)
       .flat()
       .reduce((count, { actions }) => count + actions.length, 0)
+  }
+
+  /** Whoever changes fifty chats at once would believe that all of them had been dealt with. */
+  #noteDropped(event: AppEvent, payload: AutomationEventPayload): void {
+    const now = Date.now()
+    for (const matcher of this.getMatchersForEvent(event)) {
+      const { id } = matcher
+      if (!id || Math.abs(now - (this.#droppedAt.get(id) ?? 0)) < DROPPED_NOTE_MS) continue
+      if (!matcherMatches(matcher, event, payload)) continue
+      this.#droppedAt.set(id, now)
+      const error = `Too many ${event} events came at once: for some of them, this did not run`
+      appendAutomationHistoryEntry(this.options.workspaceRootPath, createPromptHistoryEntry(id, { error }))
+    }
   }
 
   async #callWebhooks(event: AppEvent, payload: AutomationEventPayload): Promise<void> {

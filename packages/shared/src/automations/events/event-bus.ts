@@ -20,7 +20,11 @@ export class WorkspaceEventBus {
   readonly #windows = new Map<AppEvent, { count: number; start: number }>()
   #isDisposed = false
 
-  constructor(private readonly workspaceId = '') {}
+  constructor(
+    private readonly workspaceId = '',
+    /** Told of each event that is one too many. */
+    private readonly onDropped?: EventHandler,
+  ) {}
 
   getWorkspaceId(): string {
     return this.workspaceId
@@ -56,7 +60,7 @@ export class WorkspaceEventBus {
       log.warn(`[EventBus] Attempted to emit after disposal: ${event}`)
       return
     }
-    if (!this.#passes(event)) return
+    if (!this.#passes(event)) return void this.onDropped?.(event, payload)
     const own = [...(this.#handlersOf.get(event) ?? [])].map(async (handler) => handler(payload))
     const calls = [...own, ...[...this.#handlers].map(async (handler) => handler(event, payload))]
     for (const outcome of await Promise.allSettled(calls)) {
