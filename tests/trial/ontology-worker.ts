@@ -1,5 +1,5 @@
 import type { ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
-import { call, load, playSteps, type Step, type Task, type ToolCall } from './agent-steps'
+import { call, load, playSteps, type Step, type Task } from './agent-steps'
 import { DOMAINS, domainOf, findJoins, writeModels, type ColumnRow } from './shop-models'
 
 const COLUMNS = (condition: string) => `SELECT c.relname AS table, a.attname AS column,
@@ -31,18 +31,6 @@ function readColumns(results: string[]): ColumnRow[] {
   return JSON.parse(found.slice(0, found.lastIndexOf(']') + 1)) as ColumnRow[]
 }
 
-function writeYamlFiles(said: string, results: string[]): ToolCall[] {
-  const folder = /^Write YAML files to (.+)\/<domain>\.yaml$/m.exec(said)?.[1] ?? '.'
-  return writeModels(readColumns(results)).map(({ name, text }) => [
-    'write_file',
-    { path: `${folder}/${name}.yaml`, content: text },
-  ])
-}
-
-const sayWritten: Step = (_said, results) => ({
-  text: `The models of ${new Set(readColumns(results).map(({ table }) => table)).size} tables are written.`,
-})
-
 const GENERATE: Step[] = [
   (said) =>
     call(
@@ -56,16 +44,19 @@ const GENERATE: Step[] = [
     const query = COLUMNS(`n.nspname || '.' || c.relname IN (${names})`)
     return call('Now their columns and comments. ', tavrel(said)('execute_select_sql', { query }))
   },
-  (said, results) =>
-    call('I group the tables by domain, and write one model for each. ', ...writeYamlFiles(said, results)),
   (said, results) => {
-    if (!results.some((result) => result.includes('Read the file to its end first')))
-      return sayWritten(said, results)
-    const reading = writeYamlFiles(said, results).map(([, { path }]): ToolCall => ['read_file', { path }])
-    return call('There are models already. I read them first. ', ...reading)
+    const folder = /^Write YAML files to (.+)\/<domain>\.yaml$/m.exec(said)?.[1] ?? '.'
+    const files = writeModels(readColumns(results)).map(
+      ({ name, text }): [string, Record<string, unknown>] => [
+        'write_file',
+        { path: `${folder}/${name}.yaml`, content: text },
+      ],
+    )
+    return call('I group the tables by domain, and write one model for each. ', ...files)
   },
-  (said, results) => call('Now I write them anew. ', ...writeYamlFiles(said, results)),
-  sayWritten,
+  (_said, results) => ({
+    text: `The models of ${new Set(readColumns(results).map(({ table }) => table)).size} tables are written.`,
+  }),
 ]
 
 const CONCEPTS = [
