@@ -111,7 +111,7 @@ test('notes, usage and settings', () => {
   ])
   expect(messages).toMatchObject([{ role: 'info', content: 'Signing in again' }])
   expect(session).toMatchObject({
-    tokenUsage: { inputTokens: 6, contextWindow: 100 },
+    tokenUsage: { inputTokens: 6, contextWindow: undefined },
     model: undefined,
     isArchived: true,
   })

@@ -1,6 +1,6 @@
 import type { DadudEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
+import { EMPTY_TOKEN_USAGE, withoutContextWindow } from '@lumet/shared/sessions/token-usage'
 import { serverNow } from '@lumet/ui/lib/server-clock'
 
 const AT_REST = { isProcessing: false, currentStatus: undefined }
@@ -67,7 +67,7 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     case 'data_source_changed':
       return { dataSourceId: event.dataSourceId, database: event.database }
     case 'session_model_changed':
-      return { model: event.model ?? undefined }
+      return { model: event.model ?? undefined, tokenUsage: withoutContextWindow(session.tokenUsage) }
     case 'connection_changed':
       return {
         llmConnection: event.connectionSlug,

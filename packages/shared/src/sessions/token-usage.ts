@@ -7,3 +7,8 @@ export const EMPTY_TOKEN_USAGE: Readonly<TokenUsage> = Object.freeze({
   contextTokens: 0,
   costUsd: 0,
 })
+
+/** For another model, whose context may be far smaller. What the chat holds is still about the same. */
+export function withoutContextWindow(usage: TokenUsage | undefined): TokenUsage | undefined {
+  return usage && { ...usage, contextWindow: undefined }
+}

@@ -5,6 +5,7 @@ import type { AbortReason, Agent, DadudBackendConfig } from '@lumet/shared/dadud
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
+import { withoutContextWindow } from '@lumet/shared/sessions/token-usage'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
@@ -99,6 +100,7 @@ export function buildAgentCallbacks(
       if (managed.model) {
         pushEvents(context, managed, toOtherModelEvent(managed.model, model))
         managed.model = model
+        managed.tokenUsage = withoutContextWindow(managed.tokenUsage)
       }
       // Nobody chose it, so only the agent knows which answers.
       pushEvents(context, managed, { type: 'session_model_changed', model })

@@ -1,6 +1,7 @@
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { resolveBackendContext, resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
+import { withoutContextWindow } from '@lumet/shared/sessions/token-usage'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -39,6 +40,7 @@ async function setModel(
   const undo = changeFields(managed, {
     llmConnection,
     model: chosen,
+    tokenUsage: withoutContextWindow(managed.tokenUsage),
     ...(managed.sdkSessionId ? { nextModel: chosen } : { firstModel: chosen }),
   })
   await saveAndTell(context, managed, undo, { type: 'session_model_changed', model: chosen ?? null })
