@@ -3,6 +3,7 @@ import type { ConfigWatcherCallbacks } from '@lumet/shared/config/watching/confi
 import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { reloadSourcesForWorkspace } from './agents/session-sources'
 import { startAutomations } from './automations/workspace-automations'
 import { followStatuses } from './edits/gone-statuses'
@@ -111,7 +112,9 @@ function reactToWorkspaceFiles(
       // The agent of an edit marks its own session as done. Nobody sees it, so no automation is meant.
       if (managed.hidden) return
       // The header holds no permission mode, and no name when the engine has it.
-      const { labels, isFlagged, sessionStatus, name = managed.name } = header
+      const { labels, isFlagged, name = managed.name } = header
+      // It may still hold one that the workspace has no more.
+      const sessionStatus = validateSessionStatus(rootPath, header.sessionStatus)
       const metadata = getAutomationMetadata({ ...managed, labels, isFlagged, sessionStatus, name })
       const { changedByAutomations } = managed
       const told = await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)

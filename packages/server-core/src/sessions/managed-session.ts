@@ -254,8 +254,9 @@ export function markEngineHistoryCurrent(managed: ManagedSession): void {
 
 /** What automations watch of a session. */
 export function getAutomationMetadata(managed: ManagedSession): SessionMetadataSnapshot {
-  const { permissionMode, labels, isFlagged, sessionStatus, name } = managed
-  // As lists show it.
-  const status = sessionStatus || FALLBACK_STATUS_ID
+  const { permissionMode, labels, isFlagged, sessionStatus, goneStatus, name } = managed
+  // As lists show it. But whoever removes a status by mistake, and brings it back, changes no session.
+  const shown = sessionStatus || FALLBACK_STATUS_ID
+  const status = shown === FALLBACK_STATUS_ID ? (goneStatus ?? shown) : shown
   return { permissionMode, labels, isFlagged, sessionStatus: status, sessionName: name }
 }

@@ -9,6 +9,7 @@ import type {
 } from '@lumet/shared/protocol/contracts/automations'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { changeStoredSession } from '@lumet/shared/sessions/session-store'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -80,14 +81,13 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   const matcher = { id: 'd1', name: 'Party', matcher: '^done$', conditions, labels: ['party'], actions }
   await use({ SessionStatusChange: [matcher] })
   receiver.answer = (response) => void response.writeHead(503).end()
-  const finish = async (options: object): Promise<string> => {
+  const finish = async (options: object) => {
     const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
     await client.invoke('sessions:command', id, { type: 'setSessionStatus', state: 'done' })
-    return id
   }
   // No list shows it, as those of small edits: it sets off nothing.
   await finish({ name: 'Edit', hidden: true })
-  const id = await finish({ name: 'Orders' })
+  await finish({ name: 'Orders' })
 
   await vi.waitFor(async () => expect(await getHistory('d1')).toHaveLength(2))
   const history = await getHistory('d1')
@@ -97,8 +97,10 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   expect(await client.invoke('settings:getGlobalPermissionMode')).toBe('ask')
   expect(JSON.stringify(model.requests)).toContain('Celebrate Orders')
 
+  const { id: old } = (await client.invoke('sessions:create', workspaceId, { name: 'Old' })) as Session
   client.destroy()
   await running.server.end('SIGKILL')
+  await changeStoredSession(root, old, (session) => void (session.sessionStatus = 'gone'))
   const [waiting] = readRetryQueue(root)
   replaceInRetryQueue(root, waiting!.id, { ...waiting!, nextRetryAt: 0 })
   receiver.received = []
@@ -117,8 +119,8 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   })
   expect(readRetryQueue(root)).toEqual([])
 
-  // Nothing else was an event: the chat brought a new label, and a restart is no news.
-  await client.invoke('sessions:command', id, { type: 'flag' })
+  // Nothing else was an event: the chat brought a new label, and neither a restart nor a status that is gone is news.
+  await client.invoke('sessions:command', old, { type: 'flag' })
   await vi.waitFor(() =>
     expect(readEventTypes()).toEqual(['SessionStatusChange', 'LabelConfigChange', 'FlagChange']),
   )

@@ -2,6 +2,7 @@ import { createStatus, deleteStatus } from '@lumet/shared/statuses/status-operat
 import { loadStatusConfig, saveStatusConfig } from '@lumet/shared/statuses/status-file'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
+import { getAutomationMetadata } from '../managed-session'
 import { followStatuses } from './gone-statuses'
 import { setSessionStatus } from './session-metadata'
 
@@ -19,6 +20,8 @@ test('chats come back to a status that was gone for a while, but for those that 
   deleteStatus(rootPath, 'in-qa')
   followStatuses(context, rootPath)
   expect([resting!.sessionStatus, sorted!.sessionStatus]).toEqual(['todo', 'todo'])
+  // No automation is to hear of it, neither now nor when it is back.
+  expect(getAutomationMetadata(resting!).sessionStatus).toBe('in-qa')
   await setSessionStatus(context, 'sorted', 'todo')
   saveStatusConfig(rootPath, before)
   followStatuses(context, rootPath)
