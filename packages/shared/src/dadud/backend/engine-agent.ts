@@ -100,6 +100,10 @@ export abstract class EngineAgent
     return this.config.session?.workingDirectory || this.workingDirectory
   }
 
+  protected override get toolFolder(): string {
+    return this.session.toolFolder
+  }
+
   private getMcpServers(): AcpMcpServer[] {
     return buildAcpMcpServers(this.config.poolServerUrl, this.sourceMcpServers, this.extraMcpServers)
   }

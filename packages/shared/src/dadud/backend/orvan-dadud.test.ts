@@ -314,3 +314,21 @@ test('mode, model and folder follow the agent and the engine', async () => {
   expect(lastContents().join()).toMatch(/Hi.*Move.*Elsewhere/s)
   expect((await agent.listSessions({ cwd: homedir() })).sessions[0]).toMatchObject({ sessionId: before })
 })
+
+test('a folder chosen during a turn frees none of the files where the agent still works', async () => {
+  const agent = createAgent({
+    envOverrides: { LUMET_WORKSPACE_PATH: root },
+    session: { id: 's', workingDirectory: root },
+  })
+  agent.setPermissionMode('auto-edit')
+  const asked: string[] = []
+  agent.onPermissionRequest = ({ requestId, toolName }) => {
+    asked.push(toolName)
+    agent.updateWorkingDirectory(mkdtempSync(join(homedir(), 'other-')))
+    agent.respondToPermission(requestId, true)
+  }
+  const write = { name: 'write_file', arguments: { path: 'permissions.json', content: '{}' } }
+  model.answers = [shell('touch a'), { toolCalls: [write] }]
+  await run(agent, 'Go')
+  expect(asked).toEqual(['Bash', 'Write'])
+})

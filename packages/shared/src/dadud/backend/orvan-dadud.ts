@@ -151,14 +151,14 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   /** Some tools may be used only once their guide has been read. */
   private noteToolResult({ toolName, input, isError }: ToolResultEvent): void {
     if (toolName === 'Read' && input && !isError) {
-      this.toolGate.prerequisites.trackReadTool(input, this.resolvedCwd)
+      this.toolGate.prerequisites.trackReadTool(input, this.toolFolder)
     }
   }
 
   judgeToolCall({ toolName, input }: ToolCall): Promise<ToolVerdict> {
     return this.toolGate.runPreToolUseChecks({
       toolName,
-      input: toPolicyInput(toolName, input, this.resolvedCwd),
+      input: toPolicyInput(toolName, input, this.toolFolder),
     })
   }
 

@@ -43,7 +43,7 @@ export abstract class BaseDadud implements DadudBackend {
     getPlace: () => ({
       sessionId: this.ownSessionId,
       workspaceRootPath: this.config.workspace.rootPath,
-      workingDirectory: this.resolvedCwd,
+      workingDirectory: this.toolFolder,
       activeSourceSlugs: this.getActiveSourceSlugs(),
       apiSourceSlugs: this.sourceManager.getApiSlugs(),
     }),
@@ -148,6 +148,11 @@ export abstract class BaseDadud implements DadudBackend {
 
   protected get resolvedCwd(): string {
     return this.workingDirectory
+  }
+
+  /** Against which the paths of its tools count. */
+  protected get toolFolder(): string {
+    return this.resolvedCwd
   }
 
   checkToolCall(toolName: string, input: Record<string, unknown>): Promise<string | undefined> {

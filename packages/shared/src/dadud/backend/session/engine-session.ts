@@ -41,6 +41,11 @@ export class EngineSession {
     return this.liveId
   }
 
+  /** Where the agent's tools work: another folder counts from the next turn on. */
+  get toolFolder(): string {
+    return (this.parts.isPrompting() && this.folder) || this.parts.getCwd()
+  }
+
   get isOpening(): boolean {
     return this.opening !== undefined
   }
