@@ -44,7 +44,7 @@ Gate 2  行数限制
 
 - \`mcp__tavrel__list_databases\`：列出数据库
 - \`mcp__tavrel__list_tables\`：列出表和视图
-- \`mcp__tavrel__describe_table\`：查看表结构、外键和索引，参数 \`table_name\`
+- \`mcp__tavrel__describe_table\`：查看表结构、外键和索引，以及语义模型为该表定义的指标和过滤条件（业务域很大时 get_domain_overview 会被截断，以这里为准），参数 \`table_name\`
 - \`mcp__tavrel__execute_select_sql\`：执行只读查询，参数 \`query\`
 - \`mcp__tavrel__query_to_csv\`：把全部查询结果写入 CSV，参数 \`query\`、\`file_path\`（绝对路径；用户没有指定文件夹时只写文件名，文件写入会话的 \`dataFolderPath\`）；返回行数和列名，不返回数据
 - \`mcp__tavrel__explain_query\`：查看执行计划，参数 \`query\`

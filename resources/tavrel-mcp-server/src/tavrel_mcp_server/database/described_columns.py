@@ -1,21 +1,42 @@
-"""What the semantic models of a database say of a table's columns: often the unit, the codes, or how to sum them up."""
+"""What the semantic models of a database say of a table: often the unit, the codes, or how to sum them up."""
 
 from typing import Any
 
 from ..call_context import CallContext
 from .reading import read_rows
 
-# Not every database has models, and not everybody may read them.
-ARE_THERE = """EXISTS (SELECT FROM pg_class m JOIN pg_namespace s ON s.oid = m.relnamespace
-  WHERE s.nspname = 'semantic' AND m.relname = 'list_all_columns'
+
+def _is_readable(name: str) -> str:
+    """Not every database has models, and not everybody may read them."""
+    return f"""EXISTS (SELECT FROM pg_class m JOIN pg_namespace s ON s.oid = m.relnamespace
+  WHERE s.nspname = 'semantic' AND m.relname = '{name}'
   AND has_schema_privilege(s.oid, 'USAGE') AND has_table_privilege(m.oid, 'SELECT'))"""
+
+
+ARE_THERE = _is_readable("list_all_columns")
+HAS_RULES = f"({ARE_THERE} AND {_is_readable('views')})"
 COLUMNS = r"""
 SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DISTINCT concat_ws(': ', column_display_name, description), '; ') AS meaning,
   string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values
 FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), $2) = $2 GROUP BY 1
+"""
+RULES = """
+SELECT kind, r->>'name' AS name, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints FROM semantic.views,
+  jsonb_array_elements(CASE jsonb_typeof(definition->'tables') WHEN 'array' THEN definition->'tables' END) t,
+  LATERAL (VALUES ('metrics', t->'metrics'), ('filters', t->'filters')) AS rules (kind, list),
+  jsonb_array_elements(CASE jsonb_typeof(list) WHEN 'array' THEN list END) r
+WHERE t->'base_table'->>'table' = $1 AND coalesce(nullif(t->'base_table'->>'schema', ''), $2) = $2 ORDER BY 1 DESC, 2, 3
 """
 
 
 def describe_columns(context: CallContext, table: str, schema: str) -> dict[str, dict[str, Any]]:
     """By the columns' names, and what is calculated of them by its expression."""
     return {row.pop("name"): row for row in read_rows(context, COLUMNS, (table, schema))}
+
+
+def describe_rules(context: CallContext, table: str, schema: str) -> dict[str, list[dict[str, Any]]]:
+    """The metrics and filters that stand with the table; of a large domain, its overview can't show them all."""
+    rules: dict[str, list[dict[str, Any]]] = {}
+    for row in read_rows(context, RULES, (table, schema)):
+        rules.setdefault(row.pop("kind"), []).append({key: value for key, value in row.items() if value})
+    return rules

@@ -7,7 +7,7 @@ from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
 from .busy_tables import BUSY
 from .csv_rows import csv_line, read_csv
-from .described_columns import ARE_THERE, describe_columns
+from .described_columns import ARE_THERE, HAS_RULES, describe_columns, describe_rules
 from .named_tables import spellings
 from .part_files import written_in_part
 from .reading import read_json, read_rows
@@ -52,12 +52,12 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
     )
 
 
-@tool("查看表结构：列、类型、注释、主键、外键和索引", table_name={**TEXT, "description": "表名，可带 schema"})
+@tool("查看表结构：列、类型、注释、主键、外键和索引，以及语义模型为该表定义的指标和过滤条件", table_name={**TEXT, "description": "表名，可带 schema"})
 def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described,"
+        f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described, {HAS_RULES} AS has_rules,"
         # Reading it waits for the tables that the view reads.
         " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
@@ -111,6 +111,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
             for column in columns
         ],
         **({"calculated": [{key: value for key, value in each.items() if value is not None} for each in calculated]} if calculated else {}),
+        **(describe_rules(context, table["table"], table["schema"]) if table["has_rules"] else {}),
         "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
         "referenced_by": [f"{key['table']}: {key['definition']}" for key in foreign_keys if not key["own"]],
         "indexes": [index["definition"] for index in indexes],
