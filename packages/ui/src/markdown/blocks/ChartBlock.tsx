@@ -31,10 +31,14 @@ export default function ChartBlock({ code }: { code: string }) {
   const first: unknown = Array.isArray(title) ? title[0] : title
   const text = (first as { text?: unknown } | undefined)?.text
   const name = typeof text === 'string' && text ? text : t('markdown.chart')
+  const missing = [
+    check.unread > 0 && t('markdown.notDrawn', { count: check.unread }),
+    check.negative > 0 && t('markdown.negativeNotDrawn', { count: check.negative }),
+  ].filter(Boolean)
   return (
     <BlockFrame
       title={name}
-      subtitle={check.unread > 0 ? t('markdown.notDrawn', { count: check.unread }) : undefined}
+      subtitle={missing.join(' · ') || undefined}
       copyText={code}
       fullscreen={<Chart name={name} option={option} className="size-full p-6" />}
     >

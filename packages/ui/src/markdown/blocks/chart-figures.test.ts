@@ -21,7 +21,7 @@ test.each([
   (_what, axes, data, read, unread) => {
     const { option, ...rest } = readFigures({ ...axes, series: [{ data }] })
     expect(option.series).toEqual([{ data: read }])
-    expect(rest).toEqual({ unread })
+    expect(rest).toEqual({ unread, negative: 0 })
   },
 )
 
@@ -51,4 +51,13 @@ test.each([
 ])('of a table stay the %s', (_what, source, read) => {
   const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } })
   expect(option.dataset).toEqual({ source: read })
+})
+
+test('a loss is no part of a pie, and the heat of a map is a figure', () => {
+  const data = [{ name: 'Oslo', value: '-1,500' }, { value: 5 }]
+  expect(readFigures({ series: { type: 'pie', data } })).toMatchObject({ negative: 1, unread: 0 })
+  const map = { type: 'heatmap', data: [['b', 'b', '1,234']] }
+  expect(readFigures({ xAxis: names, yAxis: names, series: map }).option.series).toMatchObject({
+    data: [['b', 'b', 1234]],
+  })
 })

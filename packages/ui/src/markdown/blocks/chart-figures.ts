@@ -45,10 +45,11 @@ function readTable(dataset: unknown): unknown {
 
 /**
  * Charts leave out what is written as people do, such as "1,234" or "12.5%", and of a pie the other parts would be told
- * as the whole. Gives the series with numbers in its place, and how many values stay unread.
+ * as the whole. Gives the series with numbers in its place, and how many values stay unread, or can be no part of a pie.
  */
-export function readFigures(option: Part): { option: Part; unread: number } {
+export function readFigures(option: Part): { option: Part; unread: number; negative: number } {
   let unread = 0
+  let negative = 0
   const readSeries = (series: unknown): unknown => {
     if (!isRecord(series) || !Array.isArray(series.data)) return series
     const points: unknown[] = series.data
@@ -59,7 +60,7 @@ export function readFigures(option: Part): { option: Part; unread: number } {
       if (figure === undefined) unread++
       return figure ?? value
     }
-    const isFigure = hasFigureAt(option, series)
+    const isFigure = [...hasFigureAt(option, series), series.type === 'heatmap']
     // Between two axes of names, each point is a name, too.
     const isName = option.xAxis !== undefined && !isFigure.includes(true)
     const readValue = (value: unknown) => {
@@ -69,6 +70,7 @@ export function readFigures(option: Part): { option: Part; unread: number } {
     const data = points.map((point) =>
       isRecord(point) ? { ...point, value: readValue(point.value) } : readValue(point),
     )
+    if (series.type === 'pie') negative += data.filter((point) => Number(valueOf(point)) < 0).length
     return { ...series, data }
   }
   const series = Array.isArray(option.series) ? option.series.map(readSeries) : readSeries(option.series)
@@ -76,5 +78,6 @@ export function readFigures(option: Part): { option: Part; unread: number } {
   return {
     option: { ...option, series, ...(dataset !== undefined && { dataset: readTable(dataset) }) },
     unread,
+    negative,
   }
 }

@@ -3,6 +3,7 @@ import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 import { alignStacks } from './chart-stacks'
 import { alongTime } from './chart-times'
+import { scaleHeat } from './heat-scale'
 import { getSeriesColors } from './series-colors'
 
 type Part = Record<string, unknown>
@@ -32,7 +33,7 @@ export function drawChart(element: HTMLElement, option: Part, isDark: boolean): 
 }
 
 function inPageLook(option: Part, isDark: boolean, width: number): Part {
-  const { text, mutedText, border, background } = readPageColors()
+  const { text, mutedText, border, background, muted } = readPageColors()
   const font = getComputedStyle(document.body).fontFamily
   const axis = {
     axisLine: { lineStyle: { color: border } },
@@ -42,6 +43,7 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(option.legend, width)
+  const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!])
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
@@ -51,6 +53,16 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
     ...(legend !== undefined && {
       legend: under(legend, { type: 'scroll', top: 4, textStyle: { color: mutedText } }),
+    }),
+    ...(heat && {
+      visualMap: {
+        ...heat,
+        orient: 'horizontal',
+        top: 0,
+        right: 8,
+        itemWidth: 12,
+        textStyle: { color: mutedText },
+      },
     }),
     tooltip: under(option.tooltip ?? { trigger: hasAxes ? 'axis' : 'item' }, {
       confine: true,
@@ -63,7 +75,7 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
         under(option.grid ?? {}, {
           left: beside.left ?? 12,
           right: beside.right ?? 20,
-          top: legend === undefined ? 12 : 32,
+          top: legend === undefined && !heat ? 12 : 32,
           bottom: 12,
         }),
       ),
