@@ -124,10 +124,10 @@ function tellAutomations(
   changed: readonly ManagedSession[],
   sessionId?: string,
 ): void {
-  for (const { id, workspace, permissionMode } of changed) {
+  for (const { id, name, workspace, permissionMode } of changed) {
     const automations = automationSystems.get(workspace.rootPath)
     // The rest is told when the session's file has changed.
-    const metadata = { ...automations?.getSessionMetadata(id), permissionMode }
+    const metadata = { ...automations?.getSessionMetadata(id), permissionMode, sessionName: name }
     if (id === (sessionId ?? viewedSessions.get(workspace.id))) {
       void automations?.updateSessionMetadata(id, metadata)
     } else automations?.setInitialSessionMetadata(id, metadata)
