@@ -22,16 +22,14 @@ interface Series {
 }
 
 test.each([
-  ['line', 'time', [january, february, march]],
-  ['bar', 'time', [march, january, february]],
-  ['bar', 'value', [2024, 2025, 2026]],
-])('a stack of %ss along a %s axis adds up what stands at one place', (type, axis, places) => {
+  ['line', 'time', [january, february, march], [11, 10, 11]],
+  ['bar', 'time', [march, january, february], [11, NaN, 11]],
+  ['bar', 'value', [2024, 2025, 2026], [11, NaN, 11]],
+])('a stack of %ss along a %s axis adds up what stands at one place', (type, axis, places, tops) => {
   const lower = places.map((place) => [place, 10])
-  const upper = [places.at(-1), places[0]].toSorted().map((place) => ({ value: [place, 1] }))
+  const upper = [places.toSorted()[2], places.toSorted()[0]].map((place) => ({ value: [place, 1] }))
   const series = [lower, upper].map((data) => ({ type, stack: 'all', data }))
-  const tops = readTops({ xAxis: { type: axis }, yAxis: {}, series })
-  expect(tops.filter((top) => !Number.isNaN(top))).toEqual([11, 11])
-  expect(tops).toHaveLength(3)
+  expect(readTops({ xAxis: { type: axis }, yAxis: {}, series })).toEqual(tops)
 })
 
 test('a chart with names, or without a stack, stays as it is', () => {

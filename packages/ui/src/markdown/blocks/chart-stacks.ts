@@ -35,7 +35,7 @@ function placePoints(points: Point[], read: (point: Point) => number): Map<strin
 
 /**
  * Charts lay the second value of one series on the second of the next, wherever they stand: where one has no value for
- * February, its March would be added to the February of the others. So each gets an empty point in such a place.
+ * February, its March would be added to the February of the others. So it gets a point there that adds nothing.
  */
 export function alignStacks(option: Part): unknown {
   const all = [option.series].flat()
@@ -53,12 +53,12 @@ export function alignStacks(option: Part): unknown {
     const places = new Map(members.flatMap(({ points }) => [...points]))
     const order = [...places.keys()].toSorted((a, b) => parseFloat(a) - parseFloat(b))
     for (const { index, cell, points } of members) {
+      const series = all[index] as Part
+      // The area of a line needs a height everywhere.
+      const nothing = series.type === 'line' ? 0 : null
       const emptyAt = (place: string) =>
-        cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : null))
-      const data = order.map((place) => points.get(place) ?? emptyAt(place))
-      // A line went on over places without a point.
-      const isBridged = data.length > points.size && { connectNulls: true }
-      aligned[index] = { ...isBridged, ...(all[index] as Part), data }
+        cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : nothing))
+      aligned[index] = { ...series, data: order.map((place) => points.get(place) ?? emptyAt(place)) }
     }
   }
   return stacks.size ? aligned : option.series
