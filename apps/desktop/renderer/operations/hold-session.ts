@@ -25,7 +25,10 @@ export function holdSession(root: Root, fetched: Session): void {
 
 /** The page may be sending a message of which the server's record knows nothing yet. */
 function mergeFetched(held: Session, fetched: Session): Session {
-  const isSending = held.messages.some(({ role, isPending }) => role === 'user' && isPending)
+  const known = new Set(fetched.messages.map(({ id }) => id))
+  const isSending = held.messages.some(
+    ({ id, role, isPending }) => role === 'user' && isPending && !known.has(id),
+  )
   const isProcessing = fetched.isProcessing || isSending
   const { session } = mergeSessionRefreshResult({ ...held, isProcessing }, fetched)
   return { ...keepChosenModel(held, session), isProcessing }

@@ -997,11 +997,14 @@ test('after lost events the open session and all at work are read anew, patientl
   Object.assign(api, away, silent)
   root.store.set(notificationsEnabledAtom, true)
   startNotifications(root)
-  root.store.set(addSessionAtom, session('done', { isProcessing: true }))
+  // Whether its message got through was not heard either.
+  const messages = [user('m', { isPending: true })]
+  root.store.set(addSessionAtom, session('done', { isProcessing: true, messages }))
   api.getSessions.mockResolvedValue([session('done')])
   api.getSessionMessages.mockImplementation(async (id) => session(id, { name: id, messages: [user('m')] }))
   await recoverAfterReconnect(root, true)
   expect(showNotification.mock.calls).toEqual([['done', expect.any(String), 'w', 'done']])
+  expect(held('done')?.isProcessing).toBe(false)
 })
 
 test('what was typed in a chat that was deleted while the line was cut stands in a new one', async () => {
