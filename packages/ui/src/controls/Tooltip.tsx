@@ -30,11 +30,14 @@ export function TooltipProvider({
 interface Awake {
   control: Element
   arrival: PointerEvent | FocusEvent | null
+  /** Whoever presses it knows what it does, and the text would lie over what the press has opened. */
+  isPressed: boolean
 }
 
 interface TooltipState {
   awake: Awake | null
   wake: (control: Element, arrival: PointerEvent | FocusEvent) => void
+  press: () => void
   delayDuration?: number
   isDescription: boolean
 }
@@ -56,7 +59,12 @@ export function Tooltip({ delayDuration, isDescription = true, children }: Toolt
     () => ({
       awake,
       wake: (control: Element, arrival: PointerEvent | FocusEvent) =>
-        setAwake((last) => (last?.control === control ? last : { control, arrival })),
+        setAwake((last) => (last?.control === control ? last : { control, arrival, isPressed: false })),
+      press: () =>
+        setAwake((last) => {
+          if (last) last.isPressed = true
+          return last
+        }),
       delayDuration,
       isDescription,
     }),
@@ -65,17 +73,22 @@ export function Tooltip({ delayDuration, isDescription = true, children }: Toolt
   return <TooltipContext value={state}>{children}</TooltipContext>
 }
 
-type Arrivals = Pick<ComponentProps<'button'>, 'onPointerEnter' | 'onFocus'>
+type Arrivals = Pick<ComponentProps<'button'>, 'onPointerEnter' | 'onPointerDown' | 'onFocus'>
 
 /** Marks its child as the control that the tooltip is about. */
 export function TooltipTrigger({ children }: { children: ReactElement }) {
-  const { wake } = use(TooltipContext)!
+  const { wake, press } = use(TooltipContext)!
   const control = children as ReactElement<Arrivals>
-  const { onPointerEnter, onFocus } = control.props
+  const { onPointerEnter, onPointerDown, onFocus } = control.props
   return cloneElement(control, {
     onPointerEnter: (event) => {
       onPointerEnter?.(event)
       wake(event.currentTarget, event)
+    },
+    // On a busy machine the press comes before anything listens for it below.
+    onPointerDown: (event) => {
+      onPointerDown?.(event)
+      press()
     },
     onFocus: (event) => {
       onFocus?.(event)
@@ -148,24 +161,22 @@ function ControlElsewhere({ awake, isDescribed, ref, ...trigger }: ControlElsewh
       // It may have gone on meanwhile.
       if (arrival?.type === 'focus' && control.contains(document.activeElement)) {
         handlers.handle('onFocus', arrival)
-      } else if (arrival && control.matches(':hover')) handlers.handle('onPointerMove', arrival)
+      } else if (arrival && !awake.isPressed && control.matches(':hover'))
+        handlers.handle('onPointerMove', arrival)
     })
     return () => cancelAnimationFrame(frame)
   }, [awake, control, handlers])
   useEffect(() => {
-    // Whoever presses it knows what it does, and the text would lie over what the press has opened.
-    let isPressed = false
     const undos = Object.entries(EVENTS).map(([type, name]) => {
       const listen = (event: Event) => {
-        if (type === 'pointerdown') isPressed = true
-        else if (type === 'pointerleave') isPressed = false
-        if (type !== 'pointermove' || !isPressed) handlers.handle(name, event)
+        if (type === 'pointerleave') awake.isPressed = false
+        if (type !== 'pointermove' || !awake.isPressed) handlers.handle(name, event)
       }
       control.addEventListener(type, listen)
       return () => control.removeEventListener(type, listen)
     })
     return () => undos.forEach((undo) => undo())
-  }, [control, handlers])
+  }, [awake, control, handlers])
 
   const textId = isDescribed ? trigger['aria-describedby'] : undefined
   useEffect(() => {

@@ -185,10 +185,15 @@ test('a control says more when the pointer or the focus comes to it, at once aft
 
   // What was pressed says nothing more, or it would cover the field that has opened.
   const search = page.getByRole('button', { name: 'Search', exact: true })
-  await search.hover()
-  await tip.waitFor()
-  await search.click()
-  await search.hover({ position: { x: 5, y: 5 } })
-  await page.waitForTimeout(600)
-  expect(await tip.count()).toBe(0)
+  for (const isQuick of [true, false]) {
+    if (!isQuick) {
+      await search.hover()
+      await tip.waitFor()
+    }
+    await search.click()
+    await search.hover({ position: { x: 5, y: 5 } })
+    await page.waitForTimeout(600)
+    expect(await tip.count()).toBe(0)
+    await page.mouse.move(700, 150, { steps: 5 })
+  }
 })
