@@ -33,7 +33,7 @@ import {
 import { asRecord } from './settings/settings-file'
 import { createSettingsHandlers } from './settings-server'
 import { describeSkills } from './skills'
-import { recallFiles } from './tools/seen-files'
+import { forgetContents, recallFiles } from './tools/seen-files'
 import { beginTurn } from './turn'
 import { runTurn } from './turn-loop'
 
@@ -196,7 +196,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const session = sessions.get(id)
     if (session) await cancelPrompts(session)
     rewindTranscript(id, messageId)
-    session?.seenFiles.clear()
+    if (session) forgetContents(session)
     return { success: true }
   }
 

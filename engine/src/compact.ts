@@ -7,6 +7,7 @@ import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openTranscript } from './sessions/session'
 import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
+import { forgetContents } from './tools/seen-files'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
 const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for, decided and forbade, what was done, which files, tables and other things matter and what is known of them, with figures also their data source, their date and how they were counted (what was left out or converted, and the query), and what is still to do.`
@@ -69,8 +70,7 @@ async function putSummaryInPlace(
     subtype: 'compaction',
     systemPayload: { summary, ...(keptFrom && { keptFrom }), ...kept },
   })
-  // What a file held, a summary doesn't tell.
-  turn.session.seenFiles.clear()
+  forgetContents(turn.session)
 }
 
 /** Of the model's context. The rest is for its answer, and for what tools add. */

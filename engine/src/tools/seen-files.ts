@@ -29,6 +29,11 @@ export function noteFile(
   seenFiles.set(place, { stamp, lines: [...known, lines] })
 }
 
+/** The model no longer sees what it has read. Whoever changed a file since then must still not lose that. */
+export function forgetContents({ seenFiles }: EngineSession): void {
+  for (const seen of seenFiles.values()) seen.lines = []
+}
+
 export const isFileSeen = ({ seenFiles }: EngineSession, path: string) => seenFiles.has(followLinks(path))
 
 /** Whether the agent has written the file, or read it to its end. */
@@ -57,7 +62,7 @@ export function recallFiles(session: EngineSession, records: EngineRecord[]): vo
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
     // The same name meant another file where the session worked before.
     if (subtype === 'session_place') cwd = String(systemPayload?.cwd)
-    if (subtype === 'compaction') session.seenFiles.clear()
+    if (subtype === 'compaction') forgetContents(session)
     for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
       const named = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
