@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
 import { execFileSync } from 'node:child_process'
-import { existsSync, linkSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -88,10 +88,12 @@ test('a change over several lines fits a file from Windows, which keeps its line
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\n')
 })
 
-test('a file that its owner made read-only stays as it is', () => {
+test('a file that its owner made read-only stays as it is, and so does a link to one that is away', () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   writeFileSync(join(cwd, 'final.md'), 'final', { mode: 0o444 })
   expect(() => writeText(join(cwd, 'final.md'), 'new', cwd)).toThrow('read-only')
+  symlinkSync('/mnt/away/notes.md', join(cwd, 'notes.md'))
+  expect(() => writeText(join(cwd, 'notes.md'), 'new', cwd)).toThrow('is a link')
 })
 
 test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {

@@ -1,4 +1,5 @@
 import { decodeText } from '@lumet/core/decode-text'
+import { isLink } from '@lumet/shared/utils/path-containment'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import {
   existsSync,
@@ -61,6 +62,8 @@ export function writeText(path: string, text: string, cwd: string): void {
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
   if (isGitConfig(path) && text.includes(HIDDEN_LOGIN))
     throw new Error(`${path} would lose a login that is hidden from you. Change it by git's own commands.`)
+  // Its drive may be away, and the link would be lost.
+  if (isLink(path) && !existsSync(path)) throw new Error(`${path} is a link to a file that is not there`)
   const data = encode(text, path, cwd)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
