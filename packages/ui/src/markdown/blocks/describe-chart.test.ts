@@ -23,6 +23,8 @@ test('a chart is told by its names and numbers, however they are written', () =>
       },
       '1 2, 3 4',
     ],
+    [{ xAxis: months, yAxis: months, series: { type: 'heatmap', data: [[1, 0, 7]] } }, 'June May 7'],
+    [{ xAxis: months, yAxis: {}, series: { type: 'bar', data: [['June', 5]] } }, 'June 5'],
     [{ dataset: { source: [] }, series: [{ type: 'bar' }] }, ''],
     [{ dataset: { source: [{ month: 'May', sold: 5 }] }, series: [{ type: 'bar' }] }, 'month sold, May 5'],
   ] as const) {
