@@ -33,7 +33,7 @@ export interface MessagingSessions {
   isPlanOpen(sessionId: string, planId: string): Promise<boolean>
   /** Completes as soon as the session has the approval. */
   acceptPlan(sessionId: string): Promise<void>
-  setPendingPlanExecution(sessionId: string, planPath: string): Promise<void>
+  setPendingPlanExecution(sessionId: string, planPath: string, planId: string): Promise<void>
   /** True once: whoever gets it sends the approval. */
   markPendingPlanExecutionDispatched(sessionId: string): Promise<boolean>
   clearPendingPlanExecution(sessionId: string): Promise<void>

@@ -26,6 +26,8 @@ export interface PageEvents {
 export interface PlanApproval {
   sessionId?: string
   planPath?: string
+  /** That of the plan which the user saw. */
+  planId?: string
   /** What is typed in the composer goes along, unless this is false. */
   includeDraftInput?: boolean
   source?: string

@@ -46,7 +46,7 @@ export class PlanButtons {
       return void (await adapter.sendText(channelId, text))
     }
     if (action === 'accept') await this.accept(adapter, channelId, binding.sessionId)
-    else await this.compactFirst(adapter, channelId, binding.sessionId, plan.planPath)
+    else await this.compactFirst(adapter, channelId, binding.sessionId, plan)
   }
 
   private async accept(adapter: MessagingAdapter, channelId: string, sessionId: string): Promise<void> {
@@ -64,13 +64,13 @@ export class PlanButtons {
     adapter: MessagingAdapter,
     channelId: string,
     sessionId: string,
-    planPath: string,
+    { planPath, planId }: { planPath: string; planId: string },
   ): Promise<void> {
     let text = '♻️ Compacting conversation, then executing the plan…'
     this.takePending(sessionId)
     this.pending.add({ sessionId, platform: adapter.platform, channelId, createdAt: Date.now() })
     try {
-      await this.sessions.setPendingPlanExecution(sessionId, planPath)
+      await this.sessions.setPendingPlanExecution(sessionId, planPath, planId)
       await this.sessions.deliverMessage(sessionId, '/compact')
     } catch (error) {
       this.takePending(sessionId)

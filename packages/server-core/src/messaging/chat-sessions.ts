@@ -48,7 +48,8 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
     },
     isPlanOpen: (sessionId, planId) => operations.isPlanOpen(sessionId, planId),
     acceptPlan: (sessionId) => operations.acceptPlan(sessionId),
-    setPendingPlanExecution: (sessionId, planPath) => operations.setPendingPlanExecution(sessionId, planPath),
+    setPendingPlanExecution: (sessionId, planPath, planId) =>
+      operations.setPendingPlanExecution(sessionId, planPath, undefined, undefined, planId),
     markPendingPlanExecutionDispatched: (sessionId) =>
       operations.markPendingPlanExecutionDispatched(sessionId),
     clearPendingPlanExecution: (sessionId) => operations.clearPendingPlanExecution(sessionId),

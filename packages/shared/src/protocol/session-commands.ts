@@ -45,7 +45,7 @@ export type SessionCommand =
   | { type: 'shareToViewer' | 'updateShare' | 'revokeShare' }
   | { type: 'refreshTitle' }
   | ({ type: 'refreshAvailableCommands' } & AvailableCommandsOptions)
-  | { type: 'setPendingPlanExecution'; planPath: string; draftInputSnapshot?: string }
+  | { type: 'setPendingPlanExecution'; planPath: string; planId?: string; draftInputSnapshot?: string }
   | { type: 'markCompactionComplete' | 'markPendingPlanExecutionDispatched' | 'clearPendingPlanExecution' }
   | { type: 'retryMessage'; messageId: string }
   | {

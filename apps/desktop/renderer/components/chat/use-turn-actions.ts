@@ -71,9 +71,11 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
   return useStableCallbacks({
     ...given,
     onAcceptPlan(isCompactedFirst: boolean) {
+      const plan = messages.findLast(({ role }) => role === 'plan')
       dispatchPageEvent(isCompactedFirst ? 'lumet:approve-plan-with-compact' : 'lumet:approve-plan', {
         sessionId,
-        planPath: messages.findLast(({ role }) => role === 'plan')?.planPath,
+        planPath: plan?.planPath,
+        planId: plan?.id,
         includeDraftInput: true,
         source: 'plan-card',
       })

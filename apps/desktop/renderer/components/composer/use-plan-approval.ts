@@ -35,11 +35,12 @@ export function usePlanApproval(isForThis: (approval: PlanApproval) => boolean):
 
   const approveWithCompaction = async (approval: PlanApproval) => {
     const draft = draftOf(approval)
-    const { planPath = '' } = approval
+    const { planPath = '', planId } = approval
     // Noted down first: a reload during the compaction finds it.
     await window.desktopApi.sessionCommand(sessionId, {
       type: 'setPendingPlanExecution',
       planPath,
+      planId,
       draftInputSnapshot: draft,
     })
     // The plan also goes on when the user has gone to another chat by then.

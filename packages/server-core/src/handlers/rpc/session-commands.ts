@@ -103,6 +103,7 @@ export async function runSessionCommand(
         command.planPath,
         command.draftInputSnapshot,
         caller.clientId,
+        command.planId,
       )
     case 'markCompactionComplete':
       return sessions.markCompactionComplete(id)

@@ -26,13 +26,14 @@ export async function setPendingPlanExecution(
   planPath: string,
   draftInputSnapshot?: string,
   clientId?: string,
+  seenPlanId?: string,
 ): Promise<void> {
   const { sessions, approvedPlans, operations, log } = context
   const managed = sessions.get(sessionId)
   if (!managed) return
   await operations.ensureMessagesLoaded(managed)
-  const planId = managed.messages.findLast(({ role }) => role === 'plan')?.id
-  // Another window may have answered it already.
+  const planId = seenPlanId ?? managed.messages.findLast(({ role }) => role === 'plan')?.id
+  // Another window may have answered it already, and got another plan.
   checkPlanIsOpen(managed, planId)
   const { workspace, id } = managed
   const { rootPath } = workspace

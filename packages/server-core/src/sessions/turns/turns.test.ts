@@ -378,6 +378,8 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   submit('plan-2')
   await manager.setGlobalPermissionMode('safe')
   await expect(approve('plan-1')).rejects.toThrow('answer')
+  const compactFirst = manager.setPendingPlanExecution(managed.id, '/plan.md', '', 'window', 'plan-1')
+  await expect(compactFirst).rejects.toThrow('answer')
   expect(managed.permissionMode).toBe('safe')
   expect(textsOf(managed).filter((text) => text.startsWith('user'))).toEqual([
     'user: Plan',
