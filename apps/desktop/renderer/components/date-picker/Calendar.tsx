@@ -1,8 +1,10 @@
+import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { DayPicker, type ClassNames, type DayButtonProps, type DayPickerProps } from 'react-day-picker'
 import { useTranslation } from 'react-i18next'
+import { getFirstWeekday } from './date-texts'
 
 const NAV_BUTTON =
   'grid size-7 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground aria-disabled:pointer-events-none aria-disabled:opacity-50'
@@ -54,6 +56,7 @@ export function Calendar({
     <DayPicker
       showOutsideDays={showOutsideDays}
       captionLayout={captionLayout}
+      weekStartsOn={getFirstWeekday(getDateLocale())}
       classNames={{ ...LOOKS, ...classNames }}
       formatters={{
         formatCaption: write({ month: 'long', year: 'numeric' }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { display, fromDate, toDate, withDays } from './date-texts'
+import { display, fromDate, getFirstWeekday, toDate, withDays } from './date-texts'
 
 test('texts are read and shown, whole or not', () => {
   expect(fromDate(toDate('2026-08-31T19:30'))).toBe('2026-08-31T19:30')
@@ -17,4 +17,8 @@ test('picked days keep the times, and never end before they start', () => {
     end: '2026-04-07T09:15',
   })
   expect(withDays(value, day, day)).toEqual({ start: '2026-04-05T09:15', end: '2026-04-05T18:00' })
+})
+
+test('a week begins where its language has it', () => {
+  expect(['en-US', 'ja', 'zh-CN', 'de', 'pl'].map(getFirstWeekday)).toEqual([0, 0, 1, 1, 1])
 })

@@ -45,3 +45,15 @@ function timeOf(text: string) {
   const date = toDate(text)
   return { hours: date.getHours(), minutes: date.getMinutes() }
 }
+
+interface LocaleOfWeeks extends Intl.Locale {
+  weekInfo?: { firstDay: number }
+  getWeekInfo?(): { firstDay: number }
+}
+
+/** With which day a week begins: 0 is Sunday. Browsers had it under another name before. */
+export function getFirstWeekday(locale: string): 0 | 1 | 2 | 3 | 4 | 5 | 6 {
+  const known: LocaleOfWeeks = new Intl.Locale(locale)
+  const { firstDay } = known.getWeekInfo?.() ?? known.weekInfo ?? { firstDay: 1 }
+  return (firstDay % 7) as 0
+}
