@@ -64,3 +64,22 @@ test('runs that a killed server left are written down once, though it may have d
   expect(new Set(runs)).toEqual(new Set(['told true', 'cut true', 'dark false', 'undefined false']))
   expect(deleteSession.mock.calls).toEqual([['empty']])
 })
+
+test('an automation of which a hundred runs wait for an answer begins no further one, and says so', async () => {
+  const executePromptAutomation = vi.fn()
+  const context = createTestContext({ executePromptAutomation })
+  const { workspace } = context.addSession('first')
+  const { rootPath: workspaceRoot } = workspace
+  const automations = { FlagChange: [{ id: 'a', actions: [{ type: 'prompt', prompt: 'Load' }] }] }
+  writeFileSync(join(workspaceRoot, 'automations.json'), JSON.stringify({ automations }))
+  for (let n = 0; n < 100; n++) {
+    context.runsAtWork.add(`run-${n}`, { workspaceRoot, matcherId: 'a', prompt: 'Load' })
+  }
+  startAutomations(context, workspaceRoot, workspace.id)
+  const system = context.automationSystems.get(workspaceRoot)!
+  await system.updateSessionMetadata('first', { isFlagged: true })
+  const error = expect.stringContaining('wait for an answer') as string
+  expect(readAutomationHistory(workspaceRoot, 'a')).toMatchObject([{ ok: false, error }])
+  expect(executePromptAutomation).not.toHaveBeenCalled()
+  void system.dispose()
+})

@@ -14,6 +14,8 @@ import { findTurnError } from './prompt-automations'
 import type { RunAtWork } from './runs-at-work'
 
 const CUT_RUN_CHECK_MS = 1000
+/** Runs that wait for an answer over a long weekend would fill the machine with agents. */
+const MAX_RUNS_AT_WORK = 100
 
 /** Starts a workspace's automations, in the place of those that were started for its folder before. */
 export function startAutomations(context: SessionContext, rootPath: string, workspaceId: string): void {
@@ -46,6 +48,11 @@ async function runPrompt(
     return
   }
   const run = matcherId ? { workspaceRoot, matcherId, prompt } : undefined
+  if (run && countRunsAtWork(context, run) >= MAX_RUNS_AT_WORK) {
+    const error = `Not started: ${MAX_RUNS_AT_WORK} earlier runs are still at work, or wait for an answer`
+    context.log.error(`Automation "${automationName}" failed:`, error)
+    return record(context, run, { error }, undefined)
+  }
   let startedId: string | undefined
   const automation = {
     ...pending,
@@ -65,6 +72,12 @@ async function runPrompt(
   if (outcome.error) context.log.error(`Automation "${automationName}" failed:`, outcome.error)
   // What the stop of the server cuts short is told by the next one, which knows whether it went on.
   if (run && !(startedId && context.isStopping)) record(context, run, outcome, startedId)
+}
+
+function countRunsAtWork({ runsAtWork }: SessionContext, { workspaceRoot, matcherId }: RunAtWork): number {
+  const isSame = ([, run]: [string, RunAtWork]): boolean =>
+    run.workspaceRoot === workspaceRoot && run.matcherId === matcherId
+  return runsAtWork.list().filter(isSame).length
 }
 
 function record(
