@@ -19,11 +19,19 @@ export const AUTOMATIONS_HISTORY_FILE = 'automations-history.jsonl'
 /** By file: how many entries were added since it was last compacted. */
 const appends = new Map<string, number>()
 
-/** Writes down what an automation did. A run that can't be written down has happened all the same. */
+/** By file: what could not be written yet, as on a full disk. The runs have happened all the same. */
+const unwritten = new Map<string, AutomationHistoryEntry[]>()
+
+/** Writes down what an automation did, and what could not be written before. */
 export function appendAutomationHistoryEntry(workspaceRoot: string, entry: AutomationHistoryEntry): void {
   const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  const waiting = [...(unwritten.get(path) ?? []), entry].slice(-AUTOMATION_HISTORY_MAX_ENTRIES)
+  unwritten.set(path, waiting)
   try {
-    withFileLockSync(path, () => appendJsonLine(path, entry))
+    withFileLockSync(path, () => {
+      for (; waiting[0]; waiting.shift()) appendJsonLine(path, waiting[0])
+    })
+    unwritten.delete(path)
     const count = (appends.get(path) ?? 0) + 1
     appends.set(path, count % AUTOMATION_HISTORY_MAX_ENTRIES)
     if (count === AUTOMATION_HISTORY_MAX_ENTRIES) compactAutomationHistory(workspaceRoot)
@@ -46,14 +54,17 @@ export function compactAutomationHistory(workspaceRoot: string): void {
 }
 
 function readEntries(workspaceRoot: string): AutomationHistoryEntry[] {
-  let lines: string[]
+  const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  const waiting = unwritten.get(path) ?? []
   try {
-    lines = readLines(join(workspaceRoot, AUTOMATIONS_HISTORY_FILE))
+    const written = readLines(path).flatMap(
+      (line) => (parseRecord(line) as AutomationHistoryEntry | undefined) ?? [],
+    )
+    return [...written, ...waiting]
   } catch (error) {
     log.warn('[HistoryStore] Failed to read history:', error)
-    return []
+    return waiting
   }
-  return lines.flatMap((line) => (parseRecord(line) as AutomationHistoryEntry | undefined) ?? [])
 }
 
 /** An automation's last runs, the newest first. */

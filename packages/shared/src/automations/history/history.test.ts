@@ -1,4 +1,12 @@
-import { appendFileSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmdirSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -69,6 +77,18 @@ test('a run is found again, also behind a line that was cut off', () => {
   expect(readAutomationHistory(root, 'a', 0)).toEqual([second])
   expect(readLastExecuted(root)).toEqual({ a: second!.ts })
   expect(readFileSync(path, 'utf8').split('\n')).toHaveLength(4)
+})
+
+test('what could not be written is known all the same, and written with the next run', () => {
+  const root = mkdtempSync(join(homedir(), 'workspace-'))
+  const path = join(root, AUTOMATIONS_HISTORY_FILE)
+  mkdirSync(path)
+  appendAutomationHistoryEntry(root, { id: 'a', ts: 1, ok: false })
+  expect(readAutomationHistory(root, 'a')).toHaveLength(1)
+  rmdirSync(path)
+  appendAutomationHistoryEntry(root, { id: 'a', ts: 2, ok: true })
+  expect(readAutomationHistory(root, 'a')).toHaveLength(2)
+  expect(readFileSync(path, 'utf8').match(/"ts":\d/g)).toEqual(['"ts":1', '"ts":2'])
 })
 
 test('an address is shown without what may be secret', () => {
