@@ -19,20 +19,27 @@ export function nameTools(names: readonly string[]): string[] {
   )
 }
 
+const WORD = /[a-z\d\P{ASCII}]+/gu
+
 function findTools(query: string, tools: Tool[]): Tool[] {
   const names = /^\s*select:(.*)$/s.exec(query)?.[1]
   if (names !== undefined) {
     const wanted = names.split(',').map((name) => name.trim())
     return tools.filter(({ name }) => wanted.some((each) => name === each || name.endsWith(`__${each}`)))
   }
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
-  return tools
-    .map((tool) => {
-      const text = `${tool.name} ${tool.description}`.toLowerCase()
-      return { tool, hits: words.filter((word) => text.includes(word)).length }
-    })
-    .filter(({ hits }) => hits > 0)
-    .sort((a, b) => b.hits - a.hits)
+  // Words such as "a" stand in every description, and what is loaded fills the model's view from then on.
+  const words = (query.toLowerCase().match(WORD) ?? []).filter((word) => !/^\w{1,2}$/.test(word))
+  const found = tools.map((tool) => {
+    // Names are words with "_" between them.
+    const text = ` ${`${tool.name} ${tool.description}`.toLowerCase().match(WORD)?.join(' ')}`
+    return {
+      tool,
+      hits: words.filter((word) => text.includes(/^\w+$/.test(word) ? ` ${word}` : word)).length,
+    }
+  })
+  const most = Math.max(...found.map(({ hits }) => hits))
+  return found
+    .filter(({ hits }) => hits > 0 && hits === most)
     .slice(0, MAX_FOUND)
     .map(({ tool }) => tool)
 }
