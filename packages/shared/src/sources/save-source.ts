@@ -7,7 +7,13 @@ import type { StoredCredential } from '../credentials/credential-types'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
 import { replaceStoredJson } from '../utils/stored-json'
-import { clearSourceCredentials, listOrigins, saveSourceCredential } from './source-credentials'
+import {
+  clearSourceCredentials,
+  isTokenExpired,
+  listOrigins,
+  loadSourceCredential,
+  saveSourceCredential,
+} from './source-credentials'
 import { loadSourceConfig } from './source-folders'
 import { getSourcePath } from './source-paths'
 import type { FolderSourceConfig, LoadedSource, SourceGuide } from './source-types'
@@ -92,6 +98,20 @@ export function markSourceNeedsReauth(workspaceRoot: string, slug: string, reaso
     })
   } catch (error) {
     debug(`[markSourceNeedsReauth] Failed to mark ${slug}:`, error)
+  }
+}
+
+/** Said of a source in its workspace's folder, which other machines may share. */
+export const NOT_SIGNED_IN_HERE = 'Token missing on this machine'
+
+/** A machine that has no secret for the sources has said so in the folder that both share: this one may have them. */
+export async function recallSignIns(sources: readonly LoadedSource[]): Promise<void> {
+  for (const source of sources) {
+    const { workspaceRootPath, config } = source
+    if (config.connectionError !== NOT_SIGNED_IN_HERE) continue
+    const credential = await loadSourceCredential(source)
+    const holds = credential && (credential.refreshToken || !isTokenExpired(credential))
+    if (holds) markSourceAuthenticated(workspaceRootPath, config.slug)
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { recallSignIns } from '@lumet/shared/sources/save-source'
 import { getSourcesBySlugs, isSourceUsable, loadAllSources } from '@lumet/shared/sources/source-lookup'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { pushEvents } from '../event-push'
@@ -32,8 +33,10 @@ export async function applySessionSources(
   managed: ManagedSession,
   agent: Agent,
 ): Promise<void> {
-  agent.setAllSources(loadAllSources(managed.workspace.rootPath))
-  if (!managed.enabledSourceSlugs?.length) return
+  const { workspace, enabledSourceSlugs = [] } = managed
+  await recallSignIns(getSourcesBySlugs(workspace.rootPath, enabledSourceSlugs))
+  agent.setAllSources(loadAllSources(workspace.rootPath))
+  if (enabledSourceSlugs.length === 0) return
   const failed = await refreshOAuthTokensIfNeeded(managed)
   if (failed.length > 0) context.log.warn('[OAuth] Some sources failed token refresh:', failed)
   await connectSources(context, managed, agent, 'send message')

@@ -197,6 +197,9 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   const runtime = server.manager.context.sourceRuntime!
   await runtime.buildServersFromSources([loadSource(rootPath, slug)!], { sessionPath: rootPath })
   expect(loadSource(rootPath, slug)!.config.connectionStatus).toBe('needs_auth')
+  // Which shares the folder, and still has them.
+  await saveSourceCredential(source, { value: KEY })
+  expect(await call('/orders')).toBe('It said: answer to /v1/orders?n=1, ***')
 })
 
 test('only a source that can not be signed in to by itself asks the user to', async () => {

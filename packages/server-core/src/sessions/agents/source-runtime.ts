@@ -1,6 +1,10 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import { McpClientPool } from '@lumet/shared/mcp/mcp-client-pool'
-import { markSourceNeedsReauth, signInWithSecret } from '@lumet/shared/sources/save-source'
+import {
+  markSourceNeedsReauth,
+  NOT_SIGNED_IN_HERE,
+  signInWithSecret,
+} from '@lumet/shared/sources/save-source'
 import {
   getApiCredential,
   getSourceToken,
@@ -42,7 +46,8 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
         const credential = await loadSourceCredential(source)
         // A token that can be renewed only waits for its server; a refusal has been noted by then.
         if (credential ? credential.refreshToken : !(await isSourceCredentialGone(source))) continue
-        markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, 'Token missing or expired')
+        const reason = credential ? 'Token missing or expired' : NOT_SIGNED_IN_HERE
+        markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, reason)
       }
       return servers
     },
