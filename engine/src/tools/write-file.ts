@@ -19,7 +19,7 @@ function checkKnown(session: EngineSession, path: string): void {
   const stats = statSync(fullPath, { throwIfNoEntry: false })
   if (!stats?.isFile() || stats.size === 0 || isKnownWhole(session, fullPath)) return
   throw new Error(
-    `${path} holds text that you have not read, and it would be lost. Read the file to its end first, or change a part of it with \`edit\`. One that can't be read whole you can move to another name.`,
+    `${path} holds text that you have not read with \`read_file\`, and it would be lost. Read the file to its end first, or change a part of it with \`edit\`. One that can't be read whole you can move to another name.`,
   )
 }
 
