@@ -34,8 +34,6 @@ export function editFile({ edit, cwd, isTrial }: EditRequest): number {
     )
   if (isTrial) return count
   const after = pieces.join(fitLineEnds(new_text, before))
-  // A large one takes seconds, in which others may write to it.
-  if (stampOf(fullPath) !== stamp) throw new Error(`${path} was changed just now. Try again.`)
-  writeText(fullPath, after, cwd)
+  writeText(fullPath, after, cwd, stamp)
   return count
 }

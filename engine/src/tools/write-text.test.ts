@@ -8,6 +8,7 @@ import { updateSettings } from '../settings/settings-file'
 import { editTool } from './edit'
 import type { ToolContext } from './tool'
 import { readFileTool } from './read-file'
+import { stampOf } from './seen-files'
 import { writeFileTool } from './write-file'
 import { writeText } from './write-text'
 
@@ -23,6 +24,19 @@ test('a file with other names stays one file, and a name may be as long as the d
   for (const text of ['made', 'changed']) {
     writeText(long, text, cwd)
     expect(readFileSync(long, 'utf8')).toBe(text)
+  }
+})
+
+test('a change that took long replaces nothing that was written meanwhile, in one step or in place', () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const path = join(cwd, 'a.txt')
+  for (const isLinked of [false, true]) {
+    writeFileSync(path, 'old')
+    if (isLinked) linkSync(path, join(cwd, 'b.txt'))
+    const stamp = stampOf(path)
+    writeFileSync(path, 'theirs')
+    expect(() => writeText(path, 'mine', cwd, stamp)).toThrow('changed just now')
+    expect(readFileSync(path, 'utf8')).toBe('theirs')
   }
 })
 

@@ -14,6 +14,7 @@ import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
+import { stampOf } from './seen-files'
 import { encodeLike } from './text-encoding'
 
 export function readIfExists(path: string): string | null {
@@ -56,8 +57,14 @@ function writeInPlace(path: string, data: string | Uint8Array): void {
   }
 }
 
-/** Replaces the file in one step where that can be done, the one behind a link included. */
-export function writeText(path: string, text: string, cwd: string): void {
+/**
+ * Replaces the file in one step where that can be done, the one behind a link included. Fails when it no longer is as it
+ * was at the given stamp: a large one takes seconds, in which others may write to it.
+ */
+export function writeText(path: string, text: string, cwd: string, stamp = stampOf(path)): void {
+  const beforeReplace = () => {
+    if (stampOf(path) !== stamp) throw new Error(`${path} was changed just now. Try again.`)
+  }
   // Who moved it looks for nothing where it was.
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
   if (isGitConfig(path) && text.includes(HIDDEN_LOGIN))
@@ -70,11 +77,11 @@ export function writeText(path: string, text: string, cwd: string): void {
   const stats = statSync(target, { throwIfNoEntry: false })
   // A new file could take its place all the same.
   if (stats && (stats.mode & 0o222) === 0) throw new Error(`${path} is read-only`)
-  if (stats && isShared(stats)) return writeInPlace(target, data)
   try {
-    atomicWriteFileSync(target, data)
+    if (!stats || !isShared(stats)) return atomicWriteFileSync(target, data, { beforeReplace })
   } catch (error) {
     if (!CAN_NOT_REPLACE.test((error as NodeJS.ErrnoException).code ?? '')) throw error
-    writeInPlace(target, data)
   }
+  beforeReplace()
+  writeInPlace(target, data)
 }

@@ -31,12 +31,13 @@ export function readJsonFileSync(path: string): unknown {
 
 /**
  * Replaces the file in one step: whoever reads it, even after a crash in the middle of the write, finds the old
- * content or the new one. An existing file keeps its mode; `mode` overrules that, for files that hold secrets.
+ * content or the new one. An existing file keeps its mode; `mode` overrules that, for files that hold secrets. What
+ * `beforeReplace` throws leaves the old content.
  */
 export function atomicWriteFileSync(
   path: string,
   data: string | Uint8Array,
-  options: { mode?: number } = {},
+  options: { mode?: number; beforeReplace?: () => void } = {},
 ): void {
   const mode = options.mode ?? existingMode(path)
   // A name of its own, since several processes may save the same file at once.
@@ -52,6 +53,7 @@ export function atomicWriteFileSync(
     } finally {
       closeSync(file)
     }
+    options.beforeReplace?.()
     renameSync(temporary, path)
   } catch (error) {
     try {
