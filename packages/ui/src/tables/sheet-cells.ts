@@ -38,8 +38,12 @@ function cell(value: unknown, read: HowToRead): string {
 
 function toSheet(lines: unknown[][], read: HowToRead): string {
   const body = lines.map((line) => `<tr>${line.map((value) => cell(value, read)).join('')}</tr>`).join('\n')
-  return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8"><table>${body}</table></html>`
+  return wrapSheet(`<table>${body}</table>`)
 }
+
+/** So that spreadsheets know the marks of cells. */
+export const wrapSheet = (content: string) =>
+  `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8">${content}</html>`
 
 const valuesOf = (columns: TableColumn[], rows: readonly TableRow[]) =>
   rows.map((row) => columns.map(({ key }) => row[key]))
@@ -61,10 +65,14 @@ const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
  * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only codes and
  * what would be calculated are marked.
  */
+export function readWrittenCells(lines: unknown[][]): HowToRead {
+  const has = (pattern: RegExp) => lines.flat().some((value) => pattern.test(asText(value)))
+  if (has(DECIMAL_POINT) && !has(DECIMAL_COMMA)) return howToRead
+  const isMarked = (text: string) => NAME_OF_DIGITS.test(text) || text.startsWith('=')
+  return (_, text) => (isMarked(text) ? AS_TEXT : '')
+}
+
 export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
   const lines = valuesOf(columns, rows)
-  const has = (pattern: RegExp) => lines.flat().some((value) => pattern.test(asText(value)))
-  if (has(DECIMAL_POINT) && !has(DECIMAL_COMMA)) return toSheet(lines, howToRead)
-  const isMarked = (text: string) => NAME_OF_DIGITS.test(text) || text.startsWith('=')
-  return toSheet(lines, (_, text) => (isMarked(text) ? AS_TEXT : ''))
+  return toSheet(lines, readWrittenCells(lines))
 }

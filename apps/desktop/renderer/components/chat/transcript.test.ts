@@ -1,4 +1,5 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
@@ -376,18 +377,35 @@ test('what an answer draws reaches no other machine, and what it nests too deep 
   expect(asked).toEqual([])
 })
 
+/** What the keyboard copies, as a kind of data. */
+async function copy(kind: string): Promise<string> {
+  const copied = page.evaluate(
+    (kind) =>
+      new Promise<string>((resolve) =>
+        window.addEventListener('copy', (event) => resolve(event.clipboardData?.getData(kind) ?? '')),
+      ),
+    kind,
+  )
+  await page.keyboard.press('Control+c')
+  return copied
+}
+
 test('of several rows of a table all cells are copied, each under its column', async () => {
   await say('| code | amount |\n|---|---|\n| 007 | 1.50 |\n| 008 | 2.50 |\n')
   const sourcePosition = { x: 2, y: 10 }
   await page
     .getByRole('cell', { name: '1.50' })
     .dragTo(page.getByRole('cell', { name: '008' }), { sourcePosition })
-  const copied = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        window.addEventListener('copy', (event) => resolve(event.clipboardData?.getData('text/plain'))),
-      ),
+  expect(await copy('text/plain')).toBe('007\t1.50\n008\t2.50')
+})
+
+test('a table keeps its codes also when it is copied with the text around it', async () => {
+  await say('Sold **today**:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\nNo more.\n')
+  await isShown('No more.')
+  await page.evaluate(() =>
+    getSelection()?.selectAllChildren([...document.querySelectorAll('.markdown')].at(-1)!),
   )
-  await page.keyboard.press('Control+c')
-  expect(await copied).toBe('007\t1.50\n008\t2.50')
+  const html = await copy('text/html')
+  if (process.env.SHOTS) writeFileSync(`${process.env.SHOTS}/copied.html`, html)
+  expect(html).toMatch(/<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*No more/)
 })
