@@ -16,7 +16,8 @@ const UNBOUND_NOTICE = `No session bound to this chat.
 /pair <code> — redeem a pairing code from the app
 /help — show all commands`
 
-export const DELETED_NOTICE = `The session of this chat was deleted.
+/** A drive may be away, too, or the session's file locked. */
+export const DELETED_NOTICE = `The session of this chat was deleted, or can't be reached now.
 
 /new [name] — start a new session
 /bind [session] — switch to another session`
