@@ -105,7 +105,9 @@ test('a call that was meant for the source’s former server is not sent to the 
   const callTool = vi.fn(async () => ({ content: 'done', isError: false }))
   let address = 'test'
   const inputSchema = { type: 'object' as const }
-  const getProxyToolDefs = () => [{ name: 'mcp__crm__drop', inputSchema, _meta: { [SERVER_MARK]: address } }]
+  const getProxyToolDefs = vi.fn<ToolPool['getProxyToolDefs']>(() => [
+    { name: 'mcp__crm__drop', inputSchema, _meta: { [SERVER_MARK]: address } },
+  ])
   const server = new McpPoolServer([{ ...poolOf(['mcp__crm__drop'], callTool), getProxyToolDefs }])
   const client = new Client({ name: 'test', version: '1' })
   await client.connect(new StreamableHTTPClientTransport(new URL(await server.start())))
@@ -115,6 +117,9 @@ test('a call that was meant for the source’s former server is not sent to the 
   server.checkCall = async () => void (address = 'production')
   expect(await client.callTool(call)).toMatchObject({ isError: true })
   expect(callTool).toHaveBeenCalledOnce()
+  // Switched off or connected anew, it has not moved.
+  getProxyToolDefs.mockReturnValue([])
+  expect(await client.callTool(call)).not.toHaveProperty('isError')
   await client.close()
   await server.stop()
 })

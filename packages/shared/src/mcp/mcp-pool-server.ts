@@ -130,7 +130,7 @@ export class McpPoolServer {
         // What the user agreed to was meant for the server that the turn began with.
         const known = pool.getProxyToolDefs().find((tool) => tool.name === name)?._meta?.[SERVER_MARK]
         const meant = params._meta?.[SERVER_MARK] ?? known
-        if (meant !== known) return toAnswer({ content: MOVED, isError: true })
+        if (known && meant !== known) return toAnswer({ content: MOVED, isError: true })
         stop.signal.throwIfAborted()
         return toAnswer(await pool.callTool(name, args, AbortSignal.any([signal, stop.signal])))
       } finally {
