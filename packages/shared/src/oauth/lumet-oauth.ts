@@ -57,7 +57,9 @@ export class LumetOAuth {
     const { token_endpoint: tokenEndpoint, wanted } = await this.getServerMetadata()
     // The server may name another one at any time, which would get what the user was given by the former.
     if (tokenOrigin && new URL(tokenEndpoint).origin !== tokenOrigin) {
-      throw new TokenRefusedError(`${this.config.mcpUrl} has people sign in at another server now`)
+      const reason = `${this.config.mcpUrl} has people sign in at another server now`
+      // Without its word on who signs people in, which may only be out of reach, this is a guess.
+      throw wanted ? new TokenRefusedError(reason) : new Error(reason)
     }
     const { resource } = wanted ?? {}
     return refreshTokens({ tokenEndpoint, refreshToken, ...client, resource, provider })

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { LumetOAuth } from '../oauth/lumet-oauth'
 import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
+import { TokenRefusedError } from '../oauth/token-refusal'
 import { createSource, type NewSource } from './create-source'
 import { deleteSource, saveSourceConfig, signInWithSecret } from './save-source'
 import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
@@ -229,6 +230,11 @@ test('a refresh token goes to no other server than the one that gave it', async 
   const renew = (tokenOrigin: string) =>
     mcp.refreshAccessToken('refresh-1', { clientId: 'mine', tokenOrigin })
   await expect(renew('https://former.example')).rejects.toThrow('at another server now')
+  // What says for certain who signs people in may have been out of reach for a moment.
+  await expect(renew('https://former.example')).rejects.not.toBeInstanceOf(TokenRefusedError)
+  const resource = { resource: `${origin}/mcp`, authorization_servers: [origin] }
+  answers['/.well-known/oauth-protected-resource/mcp'] = { body: resource }
+  await expect(renew('https://former.example')).rejects.toBeInstanceOf(TokenRefusedError)
   expect(seen.map(({ path }) => path)).not.toContain('/token')
   expect(await renew(origin)).toMatchObject({ accessToken: 'second-token', tokenOrigin: origin })
 })
