@@ -10,6 +10,12 @@ const SHORT_NAMES = /^-*(key|pwd|pass|sig)$/i
 /** `?api_key=…` in an address, `--token=…` of a program, `password=…` of a database. */
 const NAMED_VALUE = /([\w.-]+)=([^&#;\s]+)/g
 
+/** Of a program, behind its `--header`: `Authorization: Bearer …` */
+const HEADER = /^([\w-]+)(: ?)(.+)$/
+
+/** `"token": "…"` in a text that is sent as it stands. */
+const JSON_FIELD = /"([\w.-]+)"(\s*:\s*")([^"]+)/g
+
 /** postgres://name:password@host */
 const IN_ADDRESS = /(:\/\/[^\s/:@]*:)([^\s/@]+)@/g
 
@@ -19,6 +25,12 @@ export function hideWrittenSecrets(value: unknown): unknown {
     return value
       .replace(NAMED_VALUE, (whole, name: string, given: string) =>
         isSecretOption(name) ? `${name}=${hide(given)}` : whole,
+      )
+      .replace(HEADER, (whole, name: string, gap: string, given: string) =>
+        isSecretName(name) ? `${name}${gap}${hide(given)}` : whole,
+      )
+      .replace(JSON_FIELD, (whole, name: string, gap: string, given: string) =>
+        isSecretName(name) ? `"${name}"${gap}${hide(given)}` : whole,
       )
       .replace(IN_ADDRESS, (_, start: string, password: string) => `${start}${hide(password)}@`)
   }

@@ -32,7 +32,10 @@ beforeAll(() => {
   ensureConfigDir()
   saveConfig(createEmptyConfig())
   for (const name of ['from', 'to']) addWorkspace({ name, rootPath: join(workspaces, name) })
-  const args = ['-y', '--api-key', 'secret', '--no-token', '--token=secret', 'postgres://u:secret@db:5432/x']
+  const args = [
+    ...['-y', '--api-key', 'secret', '--no-token', '--token=secret', 'postgres://u:secret@db:5432/x'],
+    ...['--header', 'Authorization: Bearer secret', '--header', 'X-Api-Key:${CRM_KEY}'],
+  ]
   const server = { transport: 'stdio', command: 'crm', args, authType: 'oauth', env: { KEY: 'secret' } }
   const authorizationUrl = 'https://crm.example/authorize'
   const oauth = { authorizationUrl, tokenUrl: authorizationUrl, clientId: 'us', clientSecret: 'secret' }
@@ -89,6 +92,10 @@ test('resources move to another workspace without their secrets', async () => {
     '--no-token',
     '--token=***',
     'postgres://u:***@db:5432/x',
+    '--header',
+    'Authorization: ***',
+    '--header',
+    'X-Api-Key:${CRM_KEY}',
   ])
   expect(api?.renewEndpoint?.headers).toEqual({ 'X-Token': '{{token}}', Cookie: '***' })
   expect(JSON.stringify(bundle.resources.automations)).toContain(
