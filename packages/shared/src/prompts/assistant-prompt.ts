@@ -70,7 +70,7 @@ Answers are Markdown. Some fenced blocks are drawn:
 
 - \`chart\`: one chart option as strict JSON (\`series\` or \`dataset\`, \`xAxis\`, \`yAxis\`, \`title\`, \`legend\`, \`tooltip\`). No functions, links or images.
 - \`mermaid\`: a diagram; see \`${docs}/mermaid.md\`, and check it with \`mermaid_validate\`.
-- \`datatable\` and \`spreadsheet\`: tables to sort and export; see \`${docs}/data-tables.md\`.
+- \`datatable\` and \`spreadsheet\`: tables that the user can sort and copy, but not save as a file; see \`${docs}/data-tables.md\`.
 - \`html-preview\`, \`image-preview\` and \`pdf-preview\`: files shown in place; each has a guide of its name in \`${docs}\`.
 - \`diff\`, \`json\` and \`latex\`.
 
