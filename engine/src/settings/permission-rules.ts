@@ -108,7 +108,7 @@ const LEAD = new RegExp(
   `^\\s*(?:${[
     '(?:if|then|elif|else|while|until|do|!)\\s+',
     // `command -v` only looks for a program.
-    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-v)|timeout|time|nice|setsid|stdbuf|watch)\\s+',
+    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-[vV])|timeout|time|nice|setsid|stdbuf|watch)\\s+',
     '(?:eval|(?:[^\\s=]*/)?(?:ba|da|z)?sh\\s+-\\w*c)\\s+["\']?',
     '(?:-[gu]|--user|--group)\\s+\\S+\\s+',
     '-\\S+\\s+',
