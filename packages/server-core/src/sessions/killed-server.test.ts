@@ -315,7 +315,9 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   const { messages } = (await client.invoke('sessions:getMessages', first)) as Session
   const from = { branchFromSessionId: first, branchFromMessageId: messages.at(-1)!.id }
   const { id: branch } = (await client.invoke('sessions:create', workspaceId, from)) as Session
-  // The one for all new chats.
+  // The one for all new chats, also by the settings.
+  const setDefault = (defaultModel: string) => client.invoke('LLM_Connection:save', { defaultModel })
+  await setDefault('other-model')
   await choose(second, 'other-model')
   await vi.waitFor(() => expect(defaultModel()).toBe('other-model'))
 
@@ -324,6 +326,7 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   expect(await answering(branch, 'Branch of A', 'model-message-6')).toBe('scripted-model')
   expect(await client.invoke('sessions:getMessages', first)).toMatchObject({ model: 'scripted-model' })
   expect(await answering(first, 'More of A', 'model-message-3')).toBe('scripted-model')
+  await setDefault('')
   // Nobody has used this chat since the start, and the second thought comes while the engine opens it.
   await choose(second, 'other-model')
   await choose(second, 'scripted-model')

@@ -97,7 +97,6 @@ async function doRefreshExternalSessionsForWorkspace(
   void repeatPendingDeletions(context, agent)
   const settings = {
     llmConnection: backend.connection.slug,
-    model: backend.resolvedModel || undefined,
     thinkingLevel: normalizeThinkingLevel(defaults?.thinkingLevel) ?? getDefaultThinkingLevel(),
   }
   const owners = findOwners(context, workspace.id)

@@ -55,8 +55,8 @@ interface ListedSession {
   workspace: Workspace
   owners: EngineSessionOwners
   agent: Agent
-  /** For sessions that have none of their own. */
-  settings: Pick<ManagedSession, 'llmConnection' | 'model' | 'thinkingLevel'>
+  /** For sessions that have none of their own. The model is not among them: the engine's transcript names it. */
+  settings: Pick<ManagedSession, 'llmConnection' | 'thinkingLevel'>
   info: EngineSessionInfo
   /** By the process's clock. */
   askedAt: number
@@ -240,7 +240,6 @@ function takeOverListing(managed: ManagedSession, listed: ListedSession, title: 
   }
   managed.preview = info.preview ?? managed.preview
   managed.llmConnection ??= settings.llmConnection
-  managed.model ??= settings.model
   managed.thinkingLevel ??= settings.thinkingLevel
   managed.createdAt = createdAt ?? managed.createdAt ?? updatedAt
   managed.lastUsedAt = updatedAt
