@@ -85,6 +85,8 @@ function collectFiles(folder: string, label: string, warnings: string[]): Bundle
   const links = readdirSync(folder, { withFileTypes: true, recursive: true })
     .filter((entry) => entry.isSymbolicLink())
     .map(({ parentPath, name }) => relative(folder, join(parentPath, name)))
+    // Hidden entries stay at home anyway, such as a program's environment with dozens of links.
+    .filter((path) => !/(^|[/\\])\./.test(path))
   if (links.length > 0) warnings.push(`${label}: left out links (${links.join(', ')})`)
   return collectDirectoryFiles(folder)
 }

@@ -61,7 +61,9 @@ beforeAll(() => {
   write('from/sources/crm/guide.md', '# CRM')
   write('from/skills/report/SKILL.md', '---\nname: Report\ndescription: Reports\n---\nReport.')
   write('from/skills/empty/notes.txt', '')
-  symlinkSync('../empty/notes.txt', join(workspaces, 'from/skills/report/more.txt'))
+  mkdirSync(join(workspaces, 'from/skills/report/.venv'))
+  for (const name of ['more.txt', '.venv/python'])
+    symlinkSync('../empty/notes.txt', join(workspaces, 'from/skills/report', name))
   write('from/automations.json', {
     version: 2,
     automations: { TodoStateChange: [{ id: 'a1', name: 'Tell', actions: [webhook] }] },
