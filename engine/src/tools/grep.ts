@@ -38,17 +38,19 @@ export const grepTool = defineTool({
     const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
     const searchFor = (more: string[] = []) =>
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
-    // Older Chinese files write the same word in other bytes. What is wrong with the search, the first one says.
-    const isAscii = /^\p{ASCII}*$/u.test(pattern)
-    const [found, older] = await Promise.all([
+    // Older files write the same word in other bytes. What is wrong with the search, the first one says.
+    const otherEncodings = /^\p{ASCII}*$/u.test(pattern) ? [] : ['gb18030', 'windows-1252']
+    const [found, ...older] = await Promise.all([
       searchFor(),
-      isAscii ? '' : searchFor(['--encoding=gb18030']).catch(() => ''),
+      ...otherEncodings.map((encoding) => searchFor([`--encoding=${encoding}`]).catch(() => '')),
     ])
     const first = found.trimEnd().split('\n')
     const known = new Set(first.map(findPlace))
     // Of a list that is cut, nobody can tell what it had.
     const isCut = first.some((line) => CUT_NOTICE.test(line))
-    const added = isCut ? [] : older.split('\n').filter((line) => !known.has(findPlace(line)))
+    const added = isCut
+      ? []
+      : older.flatMap((text) => text.split('\n')).filter((line) => !known.has(findPlace(line)))
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = [...first, ...added].flatMap((line) => {
       const end = line.indexOf('\0')

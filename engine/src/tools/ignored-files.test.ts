@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -44,8 +44,14 @@ test('a search that can not be done is not said to have found nothing', async ()
   await expect(search(grepTool, { pattern: 'sum', path: 'gone' })).rejects.toThrow('gone does not exist')
 })
 
-test('a Chinese word is found in older files, too, whatever they are called', async () => {
+test('a word that is no English one is found in older files, too, whatever they are called', async () => {
   const folder = mkdtempSync(join(cwd, 'old-'))
+  const western = join(folder, 'west.csv')
+  writeFileSync(western, Buffer.from('Österreich;1', 'latin1'))
+  expect(await search(grepTool, { pattern: 'ÖSTER', path: folder, ignore_case: true })).toEqual([
+    `${western}:1:Österreich;1`,
+  ])
+  rmSync(western)
   const [older, newer] = [join(folder, '旧.txt'), join(folder, '新.txt')]
   // a,中文
   writeFileSync(older, Buffer.from('612cd6d0cec4', 'hex'))
