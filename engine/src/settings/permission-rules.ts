@@ -103,23 +103,28 @@ export function parseRule(rule: string): { name: string; pattern?: string } {
   return { name: name.trim(), pattern }
 }
 
+/** A word of the shell, also one that is quoted for its blanks. */
+const WORD = `(?:"[^"]*"|'[^']*'|[^\\s"'])+`
+
 /** What may stand in front of a command that runs all the same: words of the shell, variables, programs that start it. */
 const LEAD = new RegExp(
   `^\\s*(?:${[
     '(?:if|then|elif|else|while|until|do|!)\\s+',
     // `command -v` only looks for a program.
-    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-[vV])|timeout|time|nice|setsid|stdbuf|watch)\\s+',
-    '(?:eval|(?:[^\\s=]*/)?(?:ba|da|z)?sh\\s+-\\w*c)\\s+["\']?',
+    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-[vV])|eval|timeout|time|nice|setsid|stdbuf|watch)\\s+',
     '(?:-[gu]|--user|--group)\\s+\\S+\\s+',
     '-\\S+\\s+',
     // Values of options, such as `-n 1` and `-I {}`; also the brace around several commands.
-    '[\\d{]\\S*\\s+',
-    '\\w+=\\S*\\s+',
+    '[\\d{%]\\S*\\s+',
+    `\\w+=(?:${WORD})?\\s+`,
   ].join('|')})*`,
 )
 
 /** Where git works and how, which stands between its name and what it does. */
-const GIT_OPTIONS = /^git(?:\s+(?:-[Cc]\s+\S+|-\S+))+(?=\s)/
+const GIT_OPTIONS = new RegExp(`^git(?:\\s+(?:(?:-[Cc]|--git-dir|--work-tree)\\s+${WORD}|-${WORD}))+(?=\\s)`)
+
+/** What a shell is given to run as a text. */
+const SHELL_TEXT = /(?:\beval|sh\b[^;&|"'\n]{0,80}?\s-\w*c)\s+(["'])((?:\\.|(?!\1)[^\\])*)\1/gs
 
 const toMereCommand = (part: string) =>
   part
@@ -130,7 +135,8 @@ const toMereCommand = (part: string) =>
 
 /** The line itself, and each command in it, also by its mere name. */
 function listCommands(line: string): string[] {
-  const parts = line.split(/[;&|()`\n]|\$\(|\s-(?:exec|ok)(?:dir)?\s/)
+  const text = line.replace(/\\\r?\n/g, ' ').replace(SHELL_TEXT, ';$2;')
+  const parts = text.split(/[;&|()`\n]|\$\(|\s-(?:exec|ok)(?:dir)?\s/)
   return [line, ...parts, ...parts.map(toMereCommand)]
 }
 
