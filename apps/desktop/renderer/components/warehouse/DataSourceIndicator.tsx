@@ -4,6 +4,7 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { useAtomValue } from 'jotai'
 import { Database } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
@@ -18,33 +19,39 @@ import { useSessionDataSource, type SessionDataSourceOptions } from './use-sessi
 const LOOK =
   'flex h-7 min-w-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
 
-function DataSourceName({ name }: { name: string | undefined }) {
-  const { t } = useTranslation()
+function DataSourceName({ name }: { name: string }) {
   return (
     <>
       <Database className="size-3.5 shrink-0" />
-      <span className="max-w-[120px] truncate @max-xl:hidden">{name ?? t('dataSources.notConnected')}</span>
+      <span className="max-w-[120px] truncate @max-xl:hidden">{name}</span>
     </>
   )
+}
+
+/** A distant server takes a moment to say which one it is. */
+function useName(records: TavrelDataSourceRecord[] | undefined, id: string | undefined, isAwaited: boolean) {
+  const { t } = useTranslation()
+  const record = records?.find((each) => each.id === id)
+  if (record) return clearName(record, records!)
+  return t(!records || isAwaited ? 'common.loading' : 'dataSources.notConnected')
 }
 
 function SessionDataSource(options: SessionDataSourceOptions) {
   const { t } = useTranslation()
   const records = useDataSources()
-  const { effectiveId, usual, choose } = useSessionDataSource(options)
+  const { effectiveId, isAwaited, usual, choose } = useSessionDataSource(options)
+  const name = useName(records, effectiveId, isAwaited)
   const add = useAddDataSource()
-  const chosen = records?.find(({ id }) => id === effectiveId)
-  const name = chosen && clearName(chosen, records!)
   if (records?.length === 0) {
     return (
       <button type="button" title={t('dataSources.add')} onClick={add} className={LOOK}>
-        <DataSourceName name={undefined} />
+        <DataSourceName name={t('dataSources.notConnected')} />
       </button>
     )
   }
   return (
     <DropdownMenu>
-      <DropdownMenuTrigger title={name ?? t('dataSources.notConnected')} className={LOOK}>
+      <DropdownMenuTrigger title={name} className={LOOK}>
         <DataSourceName name={name} />
         {usual && (
           <span
@@ -69,11 +76,10 @@ function SessionDataSource(options: SessionDataSourceOptions) {
 }
 
 function FixedDataSource({ id }: { id: string }) {
-  const records = useDataSources()
-  const fixed = records?.find((record) => record.id === id)
+  const name = useName(useDataSources(), id, false)
   return (
     <span className="flex h-7 items-center gap-1.5 px-2 text-xs text-muted-foreground">
-      <DataSourceName name={fixed && clearName(fixed, records!)} />
+      <DataSourceName name={name} />
     </span>
   )
 }

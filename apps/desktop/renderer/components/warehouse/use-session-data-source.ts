@@ -70,6 +70,8 @@ export function useSessionDataSource({
 
   return {
     effectiveId,
+    /** A distant server has not said yet which one it is. */
+    isAwaited: !effectiveId && bound === undefined,
     /** The workspace's, when the session has another one. */
     usual: bound && effectiveId && bound.id !== effectiveId ? bound : undefined,
     choose,
