@@ -139,6 +139,34 @@ test('the agent gets the answers to all its questions, also to those begun befor
     .toBe('Which **month**?\nApril\n\nWhere?\nSouth, the islands')
 })
 
+test('a chat that fits in beside the composer only keeps its place when that comes back', async () => {
+  const [page] = windows as [Page]
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await ask(page, 'Ask me')
+  const cancel = page.getByRole('button', { name: 'Cancel' })
+  await cancel.click({ trial: true })
+  const transcript = page.locator('[data-transcript]')
+  const size = page.viewportSize()!
+  let { height } = size
+  while ((await transcript.evaluate((chat) => chat.scrollHeight - chat.clientHeight)) < 40)
+    await page.setViewportSize({ ...size, height: (height -= 20) })
+  const { fallback } = model
+  model.fallback = ({ tools }) => (tools ? { text: 'Never mind.', delay: 3000 } : { text: 'A title' })
+  const hidden = transcript.evaluate(async (chat) => {
+    let most = 0
+    for (let frame = 0; frame < 60; frame++) {
+      await new Promise(requestAnimationFrame)
+      most = Math.max(most, chat.scrollHeight - chat.scrollTop - chat.clientHeight)
+    }
+    return most
+  })
+  await cancel.click()
+  expect(await hidden).toBeLessThan(20)
+  await page.getByText('Never mind.').first().waitFor()
+  model.fallback = fallback
+  await page.setViewportSize(size)
+})
+
 test('a card takes no focus from the panel where one works, when a narrow window becomes wide', async () => {
   const [page] = windows as [Page]
   await ask(page, 'Ask me')

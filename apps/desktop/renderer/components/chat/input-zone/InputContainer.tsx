@@ -28,7 +28,7 @@ export function InputContainer({ request, onResponse }: InputContainerProps) {
       ref={frame}
       onKeyDown={onKeyDown}
       className={cn(
-        'relative flex flex-col justify-end overflow-hidden rounded-[16px] bg-input',
+        'relative flex flex-col justify-end overflow-hidden rounded-[16px] bg-input [interpolate-size:allow-keywords]',
         isPanelFocused ? 'shadow-middle' : 'shadow-minimal',
       )}
     >

@@ -17,7 +17,9 @@ export function useHeightTransition(ref: RefObject<HTMLElement | null>, content:
     const { content: before, height } = last.current
     last.current.content = content
     if (before === content || prefersReducedMotion()) return
-    element.animate([{ height: `${height}px` }, { height: `${element.offsetHeight}px` }], {
+    // The new height is not measured: for a moment the conversation above would have all the room that it gets in the
+    // end, and lose its place when it fits in.
+    element.animate([{ height: `${height}px` }, { height: 'auto' }], {
       duration: 250,
       easing: 'cubic-bezier(0.4, 0, 0.2, 1)',
     })
