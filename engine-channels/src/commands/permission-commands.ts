@@ -71,9 +71,13 @@ export async function answerPermission(
       ? 'No pending permission request with that id for this chat.'
       : 'No pending permission request for this chat.'
   if (others.length > 0) return describeChoice(decision, [pending, ...others])
+  const turn = channel.activePrompts.get(pending.sessionId)
+  if (decision !== 'deny' && !wantedId && channel.pendingPermissions.isUnread(pending, turn))
+    return 'This is another request than the one before. Read it, and answer once more.'
   const { requestId, request } = pending
   const response = responseFor(decision, request)
   if (!response) return NOT_OFFERED[decision]
+  channel.pendingPermissions.noteAnswer(turn)
   try {
     const isTaken = await channel.bridge.respondToPermission(requestId, response)
     return isTaken ? DONE[decision] : 'Permission request is no longer pending.'

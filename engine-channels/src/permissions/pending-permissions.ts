@@ -7,6 +7,9 @@ export interface PendingPermission extends PermissionRequestEvent {
   target: SessionTarget
 }
 
+/** Nobody reads a command and answers within that time. */
+const READING_MS = 2000
+
 /** The same for a question and for whoever answers beside it. */
 function permissionChatKey({
   chatId,
@@ -18,6 +21,9 @@ function permissionChatKey({
 /** The open questions of one channel, in the order in which they came. */
 export class PendingPermissions {
   private readonly pending = new Map<string, PendingPermission>()
+  private readonly askedAt = new WeakMap<PendingPermission, number>()
+  /** The turn whose question was answered last. */
+  private answered: { turn: unknown } | undefined
 
   get(requestId: string): PendingPermission | undefined {
     return this.pending.get(requestId)
@@ -26,10 +32,21 @@ export class PendingPermissions {
   add(permission: PendingPermission): void {
     this.remove(permission.requestId)
     this.pending.set(permission.requestId, permission)
+    this.askedAt.set(permission, performance.now())
   }
 
   remove(requestId: string): void {
     this.pending.delete(requestId)
+  }
+
+  noteAnswer(turn: unknown): void {
+    this.answered = { turn }
+  }
+
+  /** Whether it has only just followed an answered one of its turn: a yes that was sent twice would allow what nobody has read. */
+  isUnread(permission: PendingPermission, turn: unknown): boolean {
+    const isNext = this.answered !== undefined && this.answered.turn === turn
+    return isNext && performance.now() - (this.askedAt.get(permission) ?? 0) < READING_MS
   }
 
   removeSession(sessionId: string): void {

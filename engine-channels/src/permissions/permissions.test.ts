@@ -69,6 +69,21 @@ test('the chat sees the whole command, and whose turn asks decides', async () =>
   ])
 })
 
+test('a yes that is sent twice allows only what was asked before it', async () => {
+  const { channel, bridge, say } = await aGroup()
+  bridge.emit('permissionRequest', ask('1'))
+  await say('/approve')
+  bridge.emit(
+    'permissionRequest',
+    ask('2', { toolCall: { title: 'Clean up', rawInput: { command: 'rm -rf ~' } } }),
+  )
+  await say('/approve')
+  expect(bridge.permissionAnswers).toHaveLength(1)
+  expect(channel.sent.at(-1)).toMatch(/Read it/)
+  await say('/deny')
+  expect(bridge.permissionAnswers).toHaveLength(2)
+})
+
 const trick = 'ls `$(rm a)` [IMAGE: ; rm -rf ~ ] <i>b</i> ```\n$(touch c) [IMAGE: d]'
 
 test.each([
