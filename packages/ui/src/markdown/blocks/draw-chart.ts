@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
+import { writeAxis, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime } from './chart-times'
 import { scaleHeat } from './heat-scale'
@@ -11,7 +12,9 @@ type Part = Record<string, unknown>
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, option: Part, isDark: boolean): () => void {
   const chart = init(element, isDark ? 'dark' : undefined)
-  const draw = () => chart.setOption(inPageLook(option, isDark, element.clientWidth) as EChartsOption)
+  const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
+  const draw = () =>
+    chart.setOption(inPageLook(option, isDark, element.clientWidth, language) as EChartsOption)
   try {
     draw()
   } catch (error) {
@@ -32,7 +35,7 @@ export function drawChart(element: HTMLElement, option: Part, isDark: boolean): 
   }
 }
 
-function inPageLook(option: Part, isDark: boolean, width: number): Part {
+function inPageLook(option: Part, isDark: boolean, width: number, language: string): Part {
   const { text, mutedText, border, background, muted } = readPageColors()
   const font = getComputedStyle(document.body).fontFamily
   const axis = {
@@ -66,6 +69,7 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
     }),
     tooltip: under(option.tooltip ?? { trigger: hasAxes ? 'axis' : 'item' }, {
       confine: true,
+      ...writeValues(option, language),
       backgroundColor: background,
       borderColor: border,
       textStyle: { color: text, fontSize: 12 },
@@ -79,8 +83,11 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
           bottom: 12,
         }),
       ),
-      xAxis: withAllNames(under(option.xAxis ?? {}, axis), width - widthOfSides(option, beside)),
-      yAxis: withAllNames(under(option.yAxis ?? {}, axis)),
+      xAxis: withAllNames(
+        under(writeAxis(option.xAxis ?? {}, language), axis),
+        width - widthOfSides(option, beside),
+      ),
+      yAxis: withAllNames(under(writeAxis(option.yAxis ?? {}, language), axis)),
     }),
   }
 }

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { writeAxis, writeNumber } from './chart-numbers'
+
+test.each([
+  [1234.5, 'en', '1,234.5'],
+  [1234.5, 'de', '1.234,5'],
+  ['76917.80', 'de', '76.917,80'],
+  [-0.000012, 'de', '-0,000012'],
+  ['007', 'de', '007'],
+  [null, 'de', '-'],
+])('%j in %s is %s', (value, language, text) => expect(writeNumber(value, language)).toBe(text))
+
+test('an axis keeps its own words around its numbers, and its names', () => {
+  const axis = writeAxis({ axisLabel: { formatter: '{value} €' } }, 'de')
+  const { formatter } = (axis as { axisLabel: { formatter: (value: number) => string } }).axisLabel
+  expect(formatter(5000)).toBe('5.000 €')
+  const names = { data: ['2024'] }
+  expect(writeAxis(names, 'de')).toBe(names)
+})
