@@ -110,6 +110,7 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
     statistics = find_statement_statistics(context)
     if statistics is None:
         return NO_STATEMENT_STATISTICS
+    here = f"{statistics} s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
     patterns = read_rows(
         context,
         # One pattern stands there once for each user.
@@ -118,12 +119,11 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
         " round((sum(s.total_exec_time) / nullif(sum(s.calls), 0))::numeric, 1)::float8 AS mean_ms,"
         " round(max(s.max_exec_time)::numeric, 1)::float8 AS max_ms, sum(s.rows)::int8 AS rows,"
         " sum(s.shared_blks_read)::int8 AS blocks_read, sum(s.temp_blks_written)::int8 AS temporary_blocks"
-        f" FROM {statistics} s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
-        f" WHERE ({HIDDEN}) IS NOT TRUE GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
+        f" FROM {here} WHERE ({HIDDEN}) IS NOT TRUE GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
         (int(limit),),
     )
     note = "The statistics count since their last reset; the database does not keep them by time range."
-    return {"patterns": patterns, "note": f"{note} {tell_hidden(context, 'statements', f'{statistics} s')}".rstrip()}
+    return {"patterns": patterns, "note": f"{note} {tell_hidden(context, 'statements', here)}".rstrip()}
 
 
 @tool("查看表上最近的维护操作（VACUUM、ANALYZE）", table_name=TEXT)
