@@ -322,6 +322,8 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   await vi.waitFor(() => expect(defaultModel()).toBe('other-model'))
 
   await restart()
+  // As a window lists them.
+  await client.invoke('sessions:get')
   expect(await answering(silent, 'First word', 'model-message-5')).toBe('scripted-model')
   expect(await answering(branch, 'Branch of A', 'model-message-6')).toBe('scripted-model')
   expect(await client.invoke('sessions:getMessages', first)).toMatchObject({ model: 'scripted-model' })
