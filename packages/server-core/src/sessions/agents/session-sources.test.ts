@@ -1,4 +1,4 @@
-import { deleteSource, saveSourceConfig } from '@lumet/shared/sources/save-source'
+import { deleteSource, NOT_SIGNED_IN_HERE, saveSourceConfig } from '@lumet/shared/sources/save-source'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { explainLostSource } from './session-sources'
@@ -17,12 +17,13 @@ test('a source that its user takes away serves the running turn no longer', asyn
     { enabled: true, isAuthenticated: true },
     { enabled: false, isAuthenticated: true },
     { enabled: true, isAuthenticated: false },
+    { enabled: true, isAuthenticated: false, connectionError: NOT_SIGNED_IN_HERE },
   ]
   const lost = states.map((state) => {
     saveSourceConfig(rootPath, { ...source, ...state })
     return isLost()
   })
-  expect(lost).toEqual([false, true, true])
+  expect(lost).toEqual([false, true, true, false])
   saveSourceConfig(rootPath, { ...source, ...states[0]! })
   await deleteSource(rootPath, 'crm')
   expect(isLost()).toBe(true)

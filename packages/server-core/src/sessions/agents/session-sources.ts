@@ -1,6 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { recallSignIns } from '@lumet/shared/sources/save-source'
+import { NOT_SIGNED_IN_HERE, recallSignIns } from '@lumet/shared/sources/save-source'
 import { getSourcesBySlugs, isSourceUsable, loadAllSources } from '@lumet/shared/sources/source-lookup'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { pushEvents } from '../event-push'
@@ -85,8 +85,11 @@ export async function connectSources(
 /** Why a tool may not be called that the turn began with: its user may have taken the source away since. */
 export function explainLostSource({ workspace, mcpPool }: ManagedSession, tool: string): string | undefined {
   if (!mcpPool?.isProxyTool(tool)) return undefined
-  const usable = loadAllSources(workspace.rootPath).filter(isSourceUsable)
-  return usable.some(({ config }) => tool.startsWith(`mcp__${config.slug}__`))
+  // Another machine that shares the folder may say of itself that it has no secret.
+  const isThere = ({ config }: LoadedSource): boolean =>
+    isSourceUsable({ config }) || (config.enabled && config.connectionError === NOT_SIGNED_IN_HERE)
+  const sources = loadAllSources(workspace.rootPath).filter(isThere)
+  return sources.some(({ config }) => tool.startsWith(`mcp__${config.slug}__`))
     ? undefined
     : 'Nothing was done: the source of this tool was deleted, switched off or signed out of during this turn.'
 }
