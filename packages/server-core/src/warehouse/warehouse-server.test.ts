@@ -245,6 +245,9 @@ test('only statements on the semantic layer run with the right to write', async 
   expect((await run(byDefault)).error).toContain('wipe may change something')
   const byDot = "INSERT INTO semantic.notes SELECT ('orders_seq'::regclass).nextval"
   expect((await run(byDot)).error).toContain('nextval may change something')
+  await shop.db.exec("CREATE FUNCTION status(int) RETURNS text LANGUAGE sql AS 'SELECT 1'")
+  const byColumn = 'CREATE VIEW semantic.states AS SELECT o.status FROM orders o'
+  expect(await run(byColumn)).toMatchObject({ success: true })
 })
 
 test('a table of the ontology brings its domain, its columns and their edges, whatever the names hold', async () => {

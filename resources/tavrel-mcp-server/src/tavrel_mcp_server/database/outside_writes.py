@@ -41,8 +41,8 @@ def runs_text(name: str) -> bool:
 _FILE_READERS = re.compile(r"pg_read_(?:binary_)?file(?:_old)? | pg_file_read | lo_import", re.VERBOSE)
 
 
-# By a dot, these mean tables and columns: `logs.http`, `reports.crosstab_sales`.
-_NAMES_OF_DATA = re.compile(r"http | invoke | crosstab_.*", re.VERBOSE)
+# By a dot, these mean tables and columns: `logs.http`, `reports.crosstab_sales`, `staging.dblink_orders`.
+_NAMES_OF_DATA = re.compile(r"http | invoke | crosstab_.* | dblink_(?!(?:connect|connect_u|exec)$).*", re.VERBOSE)
 
 
 def called_names(found: list[Token]) -> set[str]:
@@ -53,11 +53,14 @@ def called_names(found: list[Token]) -> set[str]:
 def names_by_dot(found: list[Token]) -> set[str]:
     """Columns, tables, and functions: `(5).f` is f(5), and so is `x.f` where x is 5."""
     ends = [*found[2:], Token("sign", "")]
-    return {
+    names = {
         name.text
         for dot, name, after in zip(found, found[1:], ends)
         if dot == Token("sign", ".") and name.kind == "word" and after != Token("sign", "(")
     }
+    # Only a value of this type can be given to `http`.
+    makes_request = Token("word", "http_request") in found
+    return {name for name in names if not _NAMES_OF_DATA.fullmatch(name) or (name == "http" and makes_request)}
 
 
 _WHOLE_VALUES = re.compile(
@@ -100,11 +103,7 @@ def _refuse_calls(found: list[Token]) -> None:
 
 
 def _refuse_calls_by_dot(found: list[Token]) -> None:
-    # Only a value of this type can be given to `http`.
-    makes_request = Token("word", "http_request") in found
     for name in sorted(names_by_dot(found)):
-        if _NAMES_OF_DATA.fullmatch(name) and not (name == "http" and makes_request):
-            continue
         if any(names.fullmatch(name) for names in (_NAMES, _RUNNERS, _QUERY_READERS, _FILE_READERS)):
             raise ToolError(f"{name} can't be called by a dot here; this connection is read-only.")
 

@@ -17,7 +17,7 @@ MODIFIERS = {"or", "replace", "unique", "if", "not", "exists", "only", "concurre
 class Allowed:
     """What only the database can tell before an allowed statement runs."""
 
-    # None of these may change anything by itself.
+    # None of these may change anything by itself. A dot stands before those that may be columns.
     calls: frozenset[str] = frozenset()
     # Its rows change, so it must be a table: behind a view stand the user's own.
     changed: str | None = None
@@ -26,7 +26,7 @@ class Allowed:
 
 
 def _calls(found: list[Token]) -> frozenset[str]:
-    return frozenset(called_names(found) | names_by_dot(found))
+    return frozenset(called_names(found) | {f".{name}" for name in names_by_dot(found)})
 
 
 class _Reader:

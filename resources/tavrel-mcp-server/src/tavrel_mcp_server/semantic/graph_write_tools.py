@@ -27,12 +27,16 @@ def _refuse_detours(run: GraphQuery, allowed: Allowed) -> None:
         found = run.rows("SELECT relkind IN ('r', 'p') AS is_table FROM pg_class WHERE oid = to_regclass($1)", allowed.changed)
         if found and not found[0]["is_table"]:
             raise ToolError(f"{allowed.changed} is no table; its rows can't be changed here.")
-    for name in filter(runs_text, sorted(allowed.calls)):
+    for name in filter(runs_text, sorted(name.removeprefix(".") for name in allowed.calls)):
         raise ToolError(f"{name} runs a text as SQL; it can't be called here.")
     if allowed.calls:
         changing = run.rows(
-            f"SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname NOT IN {HARMLESS}"
-            " AND proname IN (SELECT json_array_elements_text($1::json)) LIMIT 1",
+            "WITH called AS (SELECT json_array_elements_text($1::json) AS name)"
+            f" SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname NOT IN {HARMLESS}"
+            " AND (proname IN (SELECT name FROM called) OR '.' || proname IN (SELECT name FROM called)"
+            # A column comes before a function of its name. Those of the semantic layer may have been made for that.
+            " AND NOT EXISTS (SELECT FROM pg_attribute JOIN pg_class c ON c.oid = attrelid"
+            " WHERE attname = proname AND relnamespace <> to_regnamespace('semantic'))) LIMIT 1",
             json.dumps(sorted(allowed.calls)),
         )
         if changing:
