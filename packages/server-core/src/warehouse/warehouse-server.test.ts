@@ -669,6 +669,11 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect((await search({ base_id })).hits).not.toContainEqual(
     expect.objectContaining({ chunk_id: hit.chunk_id }),
   )
+  // A definition that counts again can be found again.
+  const again = await call('kb_add_document', terms)
+  expect((await search({ base_id })).hits).toContainEqual(
+    expect.objectContaining({ document_id: again.document_id }),
+  )
 })
 
 test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Bestellübersicht'])(

@@ -175,7 +175,9 @@ def _holds(store, document_id: str, content: str) -> bool:
 def add_text(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
     """An import that was broken off and begins anew makes no second document of what it has added."""
     alike = store.execute(
-        "SELECT id FROM documents WHERE base_id = ? AND title = ? AND source = ? AND tags = ? AND doc_kind = 'text'",
+        "SELECT id FROM documents WHERE base_id = ? AND title = ? AND source = ? AND tags = ? AND doc_kind = 'text'"
+        # What was switched off no search finds: who adds it again means that it counts again.
+        " AND NOT EXISTS (SELECT 1 FROM chunks WHERE document_id = documents.id AND status <> 'active')",
         (base_id, title, source, _as_text(tags)),
     )
     known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, content)), None)
