@@ -81,7 +81,7 @@ Gate 2  行数限制
 - \`mcp__tavrel__kb_list_documents\`：列出文档
 - \`mcp__tavrel__kb_list_chunks\`：列出分段
 - \`mcp__tavrel__kb_delete_document\`：删除文档
-- \`mcp__tavrel__kb_set_chunk_status\`：停用或启用单个分段；新定义取代旧定义时，停用旧的分段
+- \`mcp__tavrel__kb_set_chunk_status\`：停用或启用单个分段；新定义取代旧定义时，停用旧的分段，除非它对以前的时段仍然有效
 - \`mcp__tavrel__kb_seed_official\`：同步内置产品知识库
 
 ## 规则
