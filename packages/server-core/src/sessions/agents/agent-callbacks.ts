@@ -9,6 +9,7 @@ import { withoutContextWindow } from '@lumet/shared/sessions/token-usage'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
+import { noteNews } from '../edits/read-state'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import {
   adoptEngineSession,
@@ -213,7 +214,9 @@ function handOver(context: SessionContext, managed: ManagedSession, agent: Agent
   setProcessing(context, managed, false)
   clearPendingPermissionRequests(context, managed)
   void releaseBrowserPanes(context, managed.id)
-  applyEvent(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
+  noteNews(context, managed)
+  const { tokenUsage, hasUnread } = managed
+  applyEvent(context, managed, { type: 'complete', tokenUsage, hasUnread })
 }
 
 async function submitPlan(

@@ -45,11 +45,12 @@ test('an agent labels its own session, writes to another one, and hands over a p
   const [submit] = callTool('SubmitPlan', { planPath }).toolCalls!
   const beside = { name: 'list_directory', arguments: {} }
   answers.push({ toolCalls: [submit!, beside] }, { text: 'This comes too late.' })
+  await manager.markSessionRead(own.id)
   await manager.sendMessage(own.id, 'Now the plan')
   await vi.waitFor(() => expect(events.some(({ type }) => type === 'plan_submitted')).toBe(true))
   const { role, content } = own.messages.at(-1)!
   expect({ role, content }).toEqual({ role: 'plan', content: '# The plan' })
-  expect(own.isProcessing).toBe(false)
+  expect([own.isProcessing, own.hasUnread]).toEqual([false, true])
 
   await manager.sendMessage(own.id, 'Go on')
   const heard = server.model.requests

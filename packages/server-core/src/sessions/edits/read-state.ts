@@ -1,6 +1,7 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { pushUnreadSummary } from '../workspace-pushes'
 
@@ -18,6 +19,14 @@ export async function markSessionRead(context: SessionContext, sessionId: string
   managed.hasUnread = false
   context.persist(managed)
   await context.operations.flushSession(sessionId)
+  pushUnreadSummary(context)
+}
+
+/** There is something new in it, which nobody sees who doesn't look at the session. */
+export function noteNews(context: SessionContext, managed: ManagedSession): void {
+  if (managed.hasUnread || context.viewedSessions.get(managed.workspace.id) === managed.id) return
+  managed.hasUnread = true
+  context.persist(managed)
   pushUnreadSummary(context)
 }
 

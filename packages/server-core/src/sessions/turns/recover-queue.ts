@@ -1,6 +1,7 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { isInterruptionNote, lacksEnd } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { noteNews } from '../edits/read-state'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -67,9 +68,7 @@ function tellOfKilledTurn(
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
   if (turn.some(isInterruptionNote) || lacksEnd(turn)) {
-    // Nobody may have seen it stop.
-    managed.hasUnread = context.viewedSessions.get(managed.workspace.id) !== managed.id
-    context.persist(managed)
+    noteNews(context, managed)
     const { hasUnread } = managed
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true, hasUnread })
   } else if (

@@ -2,13 +2,12 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { releaseRestingChats } from '../chat-release'
-import { getLastFinalAssistantMessageId } from '../edits/read-state'
+import { getLastFinalAssistantMessageId, noteNews } from '../edits/read-state'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
-import { pushUnreadSummary } from '../workspace-pushes'
 import { getLastApiError } from './api-error'
 import { maybeSendChartRepairFeedback } from './chart-repair'
 import { setProcessing } from './processing-state'
@@ -43,8 +42,7 @@ export async function onProcessingStopped(
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
-  // Nobody may have been there to see that it failed, or that it waits for a sign-in.
-  const wantsHelp = ['error', 'auth-request'].includes(managed.messages.at(-1)?.role ?? '')
+  const hasFailed = managed.messages.at(-1)?.role === 'error'
   clearPendingPermissionRequests(context, managed)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
@@ -61,11 +59,7 @@ export async function onProcessingStopped(
     // Whoever looks at it could not mark it as read while it worked.
     if (context.viewedSessions.get(managed.workspace.id) === managed.id) {
       await context.operations.markSessionRead(managed.id)
-    } else if (!managed.hasUnread && (wantsHelp || (reason === 'complete' && hasNewAnswer))) {
-      managed.hasUnread = true
-      context.persist(managed)
-      pushUnreadSummary(context)
-    }
+    } else if (hasFailed || (reason === 'complete' && hasNewAnswer)) noteNews(context, managed)
     if (reason === 'complete') await finishMiniAgent(context, managed)
     applyOutsideChanges(context, managed)
   } catch (error) {
