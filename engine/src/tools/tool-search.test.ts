@@ -19,10 +19,12 @@ test('words find the tools that fit best, and none by what stands in every text'
     mcp__crm__list_orders: 'Lists a shop’s orders',
     mcp__crm__open: 'Opens a page',
     mcp__kb__off: '停用分段',
+    mcp__jira__getIssue: '',
   }
   session.mcpTools = Object.entries(tools).map(([name, description]) => ({ name, description }) as Tool)
   const search = (query: string) => toolSearchTool.run({ query }, { session } as ToolContext)
   expect(await search('list a customer order')).toBe('You have these tools now: mcp__crm__list_orders')
+  expect(await search('read issue')).toContain('getIssue')
   expect(await search('停用')).toContain('mcp__kb__off')
   await expect(search('disable a passage')).rejects.toThrow('There are: mcp__crm__list_orders')
 })

@@ -30,8 +30,9 @@ function findTools(query: string, tools: Tool[]): Tool[] {
   // Words such as "a" stand in every description, and what is loaded fills the model's view from then on.
   const words = (query.toLowerCase().match(WORD) ?? []).filter((word) => !/^\w{1,2}$/.test(word))
   const found = tools.map((tool) => {
-    // Names are words with "_" between them.
-    const text = ` ${`${tool.name} ${tool.description}`.toLowerCase().match(WORD)?.join(' ')}`
+    // Names are words with "_" between them, or with capitals, as in "getIssue".
+    const name = tool.name.replace(/([a-z\d])([A-Z])/g, '$1 $2')
+    const text = ` ${`${tool.name} ${name} ${tool.description}`.toLowerCase().match(WORD)?.join(' ')}`
     return {
       tool,
       hits: words.filter((word) => text.includes(/^\w+$/.test(word) ? ` ${word}` : word)).length,
