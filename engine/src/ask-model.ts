@@ -3,23 +3,19 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { chooseModel, type ModelEntry } from './model/model-entries'
 import type { ChatMessage, ChatTool, ModelAnswer } from './model/chat-types'
 import { streamAnswer } from './model/model-client'
+import type { EngineSession } from './sessions/session'
 import { requireReadableSettings } from './settings/settings-file'
 import { findTrueName, parseArguments } from './tool-calls'
 import type { Turn } from './turn'
 
-function requireModel(turn: Turn): ModelEntry {
-  const { cwd, modelId: chosen } = turn.session
+function requireModel({ cwd, modelId: chosen }: EngineSession): ModelEntry {
   const model = chooseModel(cwd, chosen)
   if (!model) {
     requireReadableSettings(cwd)
     throw new Error('No model is set up yet. Connect a model provider in the settings.')
   }
-  const { modelId: former = model.id } = turn
   // Another provider would read what this one was told, and nobody would know.
-  if (model.id !== chosen && chooseModel(cwd, former)?.id !== former) {
-    throw new Error(`The model ${former} is no longer connected`)
-  }
-  turn.modelId = model.id
+  if (chosen && model.id !== chosen) throw new Error(`The model ${chosen} is no longer connected`)
   return model
 }
 
@@ -47,7 +43,7 @@ export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatT
         content: { type: 'text', text },
         _meta: { messageId: getMessageId({ sessionId: session.id, uuid }, answer.parts.length - 1) },
       })
-    const request = { chooseModel: () => requireModel(turn), messages, tools, signal, onText }
+    const request = { chooseModel: () => requireModel(session), messages, tools, signal, onText }
     await streamAnswer(request, answer)
     nameCalls(answer.toolCalls, transcript.records)
     isWhole = true

@@ -367,6 +367,18 @@ test('what a chat has read is told to no model that is chosen elsewhere, nor whe
   }
   await expect(say(engine, sessionId, 'Look around')).rejects.toThrow('own-model is no longer connected')
   expect(model.requests.map((request) => request.model)).toEqual(['own-model', 'own-model'])
+
+  // The one that answers in its place is kept just so.
+  writeEngineSettings(model.url, {}, ['other-model', 'third-model'])
+  model.requests.length = 0
+  model.fallback = async () => {
+    await engine.peer.request('session/set_model', { ...elsewhere, modelId: 'third-model' })
+    return model.requests.length === 1
+      ? { toolCalls: [{ name: 'todo_write', arguments: { todos: [] } }] }
+      : {}
+  }
+  await say(engine, sessionId, 'Go on')
+  expect(model.requests.map((request) => request.model)).toEqual(['other-model', 'other-model'])
 })
 
 test('sessions are listed from their first message on, renamed, rewound and deleted', async () => {

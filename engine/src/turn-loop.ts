@@ -4,7 +4,6 @@ import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'
 import type { ChatTool, ModelAnswer } from './model/chat-types'
 import { ChatTooLong } from './model/request-errors'
-import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, contextRecord, type ChatExtras } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
@@ -119,9 +118,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
   if (known) transcript.takeBackInterruption()
-  // Who chose none keeps this one, also when another chat's choice becomes the default.
-  session.modelId ??= chooseModel(session.cwd)?.id
-  recordModel(transcript, chooseModel(session.cwd, session.modelId)?.id)
+  recordModel(transcript, session.modelId)
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)

@@ -1,4 +1,5 @@
 import type { ClientRequests } from './client-requests'
+import { chooseModel } from './model/model-entries'
 import type { SessionUpdate } from './sessions/history-updates'
 import { HANDED_OVER, openTranscript, type EngineSession } from './sessions/session'
 import { interruptionRecord, isHandover, type Transcript } from './sessions/transcript'
@@ -18,11 +19,11 @@ export interface Turn {
   client: ClientRequests
   signal: AbortSignal
   sendUpdate: (update: SessionUpdate) => void
-  /** That was asked last. */
-  modelId?: string
 }
 
 export function beginTurn(session: EngineSession, client: ClientRequests, signal: AbortSignal): Turn {
+  // Who chose none, or one that is gone, keeps what answers now, also when another chat's choice becomes the default.
+  session.modelId = chooseModel(session.cwd, session.modelId)?.id ?? session.modelId
   return {
     session,
     transcript: openTranscript(session),
