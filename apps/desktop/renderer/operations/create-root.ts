@@ -22,7 +22,7 @@ import { followStorageProblems } from './storage-problems'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
-import { refreshingWorkspacesAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { isServerFarAtom, refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createWindowDrafts, getDraftWriter } from '@/lib/storage/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
@@ -33,7 +33,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     drafts: new SessionDrafts(
       withOwnDrafts(api, {
         id: getDraftWriter(),
-        isGuest: () => api.isServerElsewhere() || Boolean(store.get(windowWorkspaceAtom)?.remoteServer),
+        isGuest: () => store.get(isServerFarAtom),
         readsUnsigned: !api.isServerElsewhere(),
       }),
       createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
@@ -84,9 +84,10 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(readWorkspaces),
-    api.onTransportConnectionStateChanged(({ serverAheadMs = 0, serverTimeZone }) =>
-      setServerClock(serverAheadMs, serverTimeZone),
-    ),
+    api.onTransportConnectionStateChanged(({ mode, serverAheadMs = 0, serverTimeZone }) => {
+      store.set(isServerFarAtom, mode === 'remote')
+      setServerClock(serverAheadMs, serverTimeZone)
+    }),
     api.onTavrelDataSourcesChanged(readDataSources),
     api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),

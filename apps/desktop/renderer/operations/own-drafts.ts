@@ -1,4 +1,4 @@
-import { ANY_WRITER, type SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import { ANY_WRITER, SERVER_OWNER, type SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { DesktopApi } from '../../transport/desktop-api'
 
 type DraftsApi = Pick<DesktopApi, 'getAllDrafts' | 'getDraft' | 'setDraft'>
@@ -7,14 +7,15 @@ export interface DraftWriter {
   id: string
   /** Whether the server is on another machine now, where others write in the same chats. */
   isGuest: () => boolean
-  /** Whoever sits at the server's machine signs nothing. */
+  /** Earlier versions signed nothing. */
   readsUnsigned: boolean
 }
 
 /** A server has one draft for each chat, whoever typed it last. Nobody is to see, or send, what a colleague types. */
 export function withOwnDrafts<Api extends DraftsApi>(api: Api, writer: DraftWriter): Api {
+  const getWriter = () => (writer.isGuest() ? writer.id : SERVER_OWNER)
   const isOwn = (draft: SessionDraft | null): boolean =>
-    draft?.writer ? [writer.id, ANY_WRITER].includes(draft.writer) : writer.readsUnsigned
+    draft?.writer ? [getWriter(), ANY_WRITER].includes(draft.writer) : writer.readsUnsigned
   return {
     ...api,
     getAllDrafts: async (options) =>
@@ -23,7 +24,6 @@ export function withOwnDrafts<Api extends DraftsApi>(api: Api, writer: DraftWrit
       const draft = await api.getDraft(sessionId)
       return isOwn(draft) ? draft : null
     },
-    setDraft: (sessionId, draft) =>
-      api.setDraft(sessionId, writer.isGuest() ? { ...draft, writer: writer.id } : draft),
+    setDraft: (sessionId, draft) => api.setDraft(sessionId, { ...draft, writer: getWriter() }),
   }
 }

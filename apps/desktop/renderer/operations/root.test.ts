@@ -1,6 +1,7 @@
 import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
 import {
   ANY_WRITER,
+  SERVER_OWNER,
   type DraftAttachmentRef,
   type SessionDraft,
 } from '@lumet/shared/config/drafts/draft-types'
@@ -457,7 +458,7 @@ test('a message whose picture is still being stored keeps its place, and outlive
   await Promise.all(sent)
   expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])
   expect(held('s')?.messages[0]?.attachments).toEqual([record])
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed', writer: 'owner' })
 })
 
 test('an approval names its plan, and leaves only what was typed beside it when somebody was quicker', async () => {
@@ -677,10 +678,10 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   root.drafts.setText('s', 'a')
   root.drafts.setText('s', 'ab')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'ab' }]])
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'ab', writer: 'owner' }]])
   root.drafts.setText('s', '')
   api.switchWorkspace.mockImplementation(async () => {
-    expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' })
+    expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '', writer: 'owner' })
     return null
   })
   await handleSelectWorkspace(root, 'v')
@@ -694,11 +695,11 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   await handleSelectWorkspace(root, 'w')
   expect(root.drafts.getText('s')).toBe('typed on the way')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'typed on the way' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'typed on the way', writer: 'owner' })
 
   root.drafts.leavePage()
   root.drafts.setText('s', 'reported last')
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last', writer: 'owner' })
 })
 
 test('what is typed on the way to another server waits until the window is back', async () => {
@@ -762,12 +763,13 @@ test('what somebody writes in a chat stays theirs when a colleague writes there,
   server.getAllDrafts = vi.fn(async () => ({
     s: theirs,
     t: theirs,
+    owner: { text: 'Theirs', writer: SERVER_OWNER },
     back: { text: 'Back', writer: ANY_WRITER },
   }))
   const after = new SessionDrafts(ofAna(), ofWindow, true)
   await after.load()
   await after.catchUp()
-  expect(['s', 't', 'back'].map(after.getText)).toEqual(['Mine', '', 'Back'])
+  expect(['s', 't', 'owner', 'back'].map(after.getText)).toEqual(['Mine', '', '', 'Back'])
 
   // The session has got another id since, of which the page hears as it asks for the messages.
   const renamed: SessionDrafts = new SessionDrafts(
