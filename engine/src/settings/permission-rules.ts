@@ -82,16 +82,25 @@ function matchesTarget(pattern: string, target: string, wildcard: string): boole
   // "git *" and "git:*" stand for the bare command as well.
   const bare = /^(.*?)(?: |:)\*$/.exec(pattern)?.[1]
   if (bare !== undefined && target.trim() === bare) return true
-  const expression = pattern.replace(/:\*$/, ' *').split('*').map(escapePattern).join(wildcard)
+  const expression = pattern
+    .replace(/:\*$/, ' *')
+    .split('*')
+    .map(escapePattern)
+    .join(wildcard)
+    // "src/**/a" is also "src/a".
+    .replace(/(\/|\\\\)\.\*\.\*\1/g, '$1(?:.*$1)?')
   return new RegExp(`^${expression}$`, 's').test(target.trim())
 }
 
-/** By its name or where links lead; what is allowed has to be so by both. */
+/**
+ * By its name or where links lead; what is allowed has to be so by both. Whoever forbids a folder means all that is in it.
+ */
 function matchesPath(pattern: string, target: string, cwd: string, isPermissive: boolean): boolean {
   const path = expandPath(pattern, cwd)
   // The folder in front of the first wildcard may be a link, too.
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
-  const patterns = [pattern, path, join(followLinks(folder), rest)]
+  const places = [pattern, path, join(followLinks(folder), rest)]
+  const patterns = isPermissive ? places : places.flatMap((place) => [place, join(place, '*')])
   const names = [target, followLinks(target)]
   const isMatched = (name: string) => patterns.some((one) => matchesTarget(one, name, '.*'))
   return isPermissive ? names.every(isMatched) : names.some(isMatched)

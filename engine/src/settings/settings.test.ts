@@ -198,8 +198,13 @@ test.each([
   ['/other/docs/a.md', undefined],
   [join(homedir(), 'keys/a'), 'deny'],
   ['/etc/hosts', 'deny'],
+  ['/work/secrets/a/b', 'deny'],
+  ['/work/src/a.key', 'deny'],
+  ['/work/src/b/c/a.key', 'deny'],
+  ['/work/src/ba.key', undefined],
 ])('permission rules judge the file %j as %s', (target, expected) => {
-  const deny = ['Edit(docs/*)', 'Edit(./notes.md)', 'Edit(~/keys/*)', 'Edit(/etc/*)']
+  const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'src/**/a.key']
+  const deny = rules.map((rule) => `Edit(${rule})`)
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
