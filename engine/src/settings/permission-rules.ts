@@ -102,7 +102,9 @@ function matchesPath(pattern: string, target: string, cwd: string, isPermissive:
   const places = [pattern, path, join(followLinks(folder), rest)]
   const patterns = isPermissive ? places : places.flatMap((place) => [place, join(place, '*')])
   const names = [target, followLinks(target)]
-  const isMatched = (name: string) => patterns.some((one) => matchesTarget(one, name, '.*'))
+  // Many systems find the same file by capitals, too.
+  const fold = (text: string) => (isPermissive ? text : text.toLowerCase())
+  const isMatched = (name: string) => patterns.some((one) => matchesTarget(fold(one), fold(name), '.*'))
   return isPermissive ? names.every(isMatched) : names.some(isMatched)
 }
 

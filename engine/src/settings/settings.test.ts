@@ -198,7 +198,7 @@ test.each([
   ['/other/docs/a.md', undefined],
   [join(homedir(), 'keys/a'), 'deny'],
   ['/etc/hosts', 'deny'],
-  ['/work/secrets/a/b', 'deny'],
+  ['/work/Secrets/a/b', 'deny'],
   ['/work/src/a.key', 'deny'],
   ['/work/src/b/c/a.key', 'deny'],
   ['/work/src/ba.key', undefined],
