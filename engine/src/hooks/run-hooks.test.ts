@@ -31,6 +31,7 @@ test('a command learns of the event, and what a failed one said is given back', 
     { matcher: '^(?!Bash)', ...command('echo wrong; exit 1') },
     { matcher: 'Read', ...command('echo wrong; exit 1') },
     { matcher: '(', ...command('exit 1') },
+    { matcher: '[', ...command('exit 1', { async: true }) },
     command('sleep 5', { timeout: 100 }),
     // As a hand might have edited it.
     { hooks: [null] },

@@ -62,8 +62,8 @@ export async function runHooks(
     } catch {
       const problem = `A hook of ${name} has the invalid expression ${definition.matcher}`
       console.error(problem)
-      // Nobody knows which calls it was to hold back.
-      failures.push(problem)
+      // Nobody knows which calls it was to hold back, unless it never does.
+      if (definition.hooks.some((hook) => !hook.async)) failures.push(problem)
       return false
     }
   })
