@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, join, relative } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { toFolderName } from '@lumet/shared/utils/safe-name'
 import { expect, test, vi } from 'vitest'
 import { createSession } from './sessions/session'
 import { getMemoryPaths, updateMemorySettings } from './settings/memory-settings'
@@ -97,6 +98,15 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   expect([own, link].map((path) => isOwnNote(path, cwd))).toEqual([true, false])
   updateMemorySettings(cwd, { enableManagedAutoMemory: false })
   expect(prompt()).not.toContain(folder)
+
+  // A folder that can't get its new name now still holds the notes.
+  const notes = dirname(folder)
+  const former = join(dirname(notes), toFolderName(cwd))
+  renameSync(notes, former)
+  symlinkSync('/away', notes)
+  expect(getMemoryPaths(cwd).autoMemoryDir).toBe(join(former, 'memory'))
+  rmSync(notes)
+  expect(getMemoryPaths(cwd).autoMemoryDir).toBe(folder)
 
   // The whole home folder may be restored elsewhere.
   const place = relative(homedir(), folder)

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import {
   normalizeOrvanMemorySettings,
@@ -19,6 +20,17 @@ export function updateMemorySettings(cwd: string, updates: unknown): void {
   })
 }
 
+/** Gives where the notes lie now: a program that has one of them open may keep them where they were. */
+function takeOver(formerPath: string, path: string): string {
+  try {
+    takeOverOnce(formerPath, path)
+  } catch {
+    // Else another engine was faster.
+    if (existsSync(formerPath)) return formerPath
+  }
+  return path
+}
+
 /**
  * The project's notes are still its own when the whole home folder has moved. Those that it kept under another name
  * before come along.
@@ -26,9 +38,9 @@ export function updateMemorySettings(cwd: string, updates: unknown): void {
 export function getMemoryPaths(projectRoot: string): OrvanMemoryPaths {
   const folder = resolve(projectRoot)
   const projects = join(getOrvanConfigDir(), 'projects')
-  const notes = join(projects, toFolderName(toPortablePath(folder)))
-  takeOverOnce(join(projects, toFolderName(folder)), notes)
-  takeOverOnce(join(projects, folder.replace(/[^A-Za-z0-9]+/g, '-').replace(/^-/, '')), notes)
+  const place = (name: string) => join(projects, name)
+  const named = takeOver(place(toFolderName(folder)), place(toFolderName(toPortablePath(folder))))
+  const notes = takeOver(place(folder.replace(/[^A-Za-z0-9]+/g, '-').replace(/^-/, '')), named)
   return {
     userMemoryFile: join(getOrvanConfigDir(), 'ORVAN.md'),
     projectMemoryFile: join(projectRoot, 'ORVAN.md'),
