@@ -23,11 +23,12 @@ export function writeAxis(axis: unknown, language: string): unknown {
   const form = label.formatter ?? '{value}'
   if (typeof form !== 'string') return axis
   const formatter = (value: number) => form.replaceAll('{value}', () => writeNumber(value, language))
-  return { ...axis, axisLabel: { ...label, formatter } }
+  const pointer = { label: { formatter: ({ value }: { value: number }) => writeNumber(value, language) } }
+  return { ...axis, axisLabel: { ...label, formatter }, axisPointer: axis.axisPointer ?? pointer }
 }
 
 /** Other charts tell several values of a point at once, some of which are names or times. */
-const HAVE_ONE_VALUE = new Set<unknown>(['line', 'bar', 'pie', 'funnel'])
+const HAVE_ONE_VALUE = new Set<unknown>(['line', 'bar', 'pie', 'funnel', 'heatmap'])
 
 /** For the numbers that are told of a point. */
 export function writeValues({ series }: Part, language: string): Part {

@@ -7,7 +7,7 @@ const [january, february, march] = ['2026-01-01', '2026-02-01', '2026-03-01']
 /** How high the upper of two series reaches. */
 function readTops(option: Record<string, unknown>): unknown[] {
   const chart = init(null, null, { renderer: 'svg', ssr: true, width: 300, height: 200 })
-  chart.setOption({ ...option, series: alignStacks(option) } as EChartsOption)
+  chart.setOption({ ...option, series: alignStacks(option, 'en') } as EChartsOption)
   const drawn = chart as unknown as { getModel(): { getSeriesByIndex(i: number): Series } }
   const data = drawn.getModel().getSeriesByIndex(1).getData()
   chart.dispose()
@@ -34,6 +34,18 @@ test.each([
 
 test('a chart with names, or without a stack, stays as it is', () => {
   const series = [{ type: 'bar', stack: 'all', data: [1, 2] }]
-  expect(alignStacks({ xAxis: { data: ['a', 'b'] }, yAxis: {}, series })).toBe(series)
-  expect(alignStacks({ series: { type: 'pie', data: [] } })).toEqual({ type: 'pie', data: [] })
+  expect(alignStacks({ xAxis: { data: ['a', 'b'] }, yAxis: {}, series }, 'en')).toBe(series)
+  expect(alignStacks({ series: { type: 'pie', data: [] } }, 'en')).toEqual({ type: 'pie', data: [] })
 })
+
+test('what a stacked line has no value for is told as none', () => {
+  const series = [[january, february], [january]].map((places) => {
+    return { type: 'line', stack: 'all', data: places.map((place) => [place, 1.5]) }
+  })
+  const [, upper] = alignStacks({ xAxis: { type: 'time' }, yAxis: {}, series }, 'de') as Told[]
+  expect(upper!.data.map(([, value], i) => upper!.tooltip.valueFormatter(value, i))).toEqual(['1,5', '-'])
+})
+interface Told {
+  data: unknown[][]
+  tooltip: { valueFormatter: (value: unknown, i: number) => string }
+}

@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { time } from 'echarts'
+import { writeNumber } from './chart-numbers'
 
 type Part = Record<string, unknown>
 type Point = unknown[] | (Part & { value: unknown[] })
@@ -37,7 +38,7 @@ function placePoints(points: Point[], read: (point: Point) => number): Map<strin
  * Charts lay the second value of one series on the second of the next, wherever they stand: where one has no value for
  * February, its March would be added to the February of the others. So it gets a point there that adds nothing.
  */
-export function alignStacks(option: Part): unknown {
+export function alignStacks(option: Part, language: string): unknown {
   const all = [option.series].flat()
   const stacks = new Map<string, { index: number; cell: 0 | 1; points: Map<string, Point> }[]>()
   all.forEach((series, index) => {
@@ -58,7 +59,10 @@ export function alignStacks(option: Part): unknown {
       const nothing = series.type === 'line' ? 0 : null
       const emptyAt = (place: string) =>
         cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : nothing))
-      aligned[index] = { ...series, data: order.map((place) => points.get(place) ?? emptyAt(place)) }
+      const valueFormatter = (value: unknown, i: number) =>
+        points.has(order[i]!) ? writeNumber(value, language) : '-'
+      const data = order.map((place) => points.get(place) ?? emptyAt(place))
+      aligned[index] = { ...series, data, tooltip: { ...(series.tooltip as Part), valueFormatter } }
     }
   }
   return stacks.size ? aligned : option.series

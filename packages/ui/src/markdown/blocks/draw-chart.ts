@@ -46,12 +46,12 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(option.legend, width)
-  const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!])
+  const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
-    series: makeRoomForNames(alignStacks({ ...option, series: alongTime(option) }), beside, width),
+    series: makeRoomForNames(alignStacks({ ...option, series: alongTime(option) }, language), beside, width),
     backgroundColor: 'transparent',
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
     ...(legend !== undefined && {

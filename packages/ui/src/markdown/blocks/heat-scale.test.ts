@@ -8,6 +8,6 @@ test('the colours of a heat map reach from its least to its greatest value', () 
     { type: 'heatmap', data },
   ]
   const scale = { seriesIndex: [1], min: -5, max: 12.5 }
-  expect(scaleHeat({ series }, ['#fff', '#000'])).toMatchObject(scale)
-  expect(scaleHeat({ series: series[0] }, ['#fff', '#000'])).toBeUndefined()
+  expect(scaleHeat({ series }, ['#fff', '#000'], 'en')).toMatchObject(scale)
+  expect(scaleHeat({ series: series[0] }, ['#fff', '#000'], 'en')).toBeUndefined()
 })

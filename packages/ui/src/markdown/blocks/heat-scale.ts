@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { writeNumber } from './chart-numbers'
 
 type Part = Record<string, unknown>
 
@@ -8,7 +9,11 @@ const valuesOf = (point: unknown): unknown[] => {
 }
 
 /** Which colour stands for which value of a heat map. Without it, all cells would have the same. */
-export function scaleHeat({ series, dataset }: Part, colors: [low: string, high: string]): Part | undefined {
+export function scaleHeat(
+  { series, dataset }: Part,
+  colors: [low: string, high: string],
+  language: string,
+): Part | undefined {
   const all = [series].flat().filter(isRecord)
   const seriesIndex = all.flatMap(({ type }, i) => (type === 'heatmap' ? [i] : []))
   if (seriesIndex.length === 0) return undefined
@@ -23,6 +28,7 @@ export function scaleHeat({ series, dataset }: Part, colors: [low: string, high:
   const min = heats.reduce((least, heat) => Math.min(least, heat), Infinity)
   const max = heats.reduce((most, heat) => Math.max(most, heat), -Infinity)
   if (heats.length === 0) return undefined
-  const text = [max, min].map(String)
-  return { type: 'continuous', seriesIndex, min, max, text, inRange: { color: colors } }
+  const formatter = (heat: number) => writeNumber(heat, language)
+  const text = [max, min].map(formatter)
+  return { type: 'continuous', seriesIndex, min, max, text, formatter, inRange: { color: colors } }
 }
