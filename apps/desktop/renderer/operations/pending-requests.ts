@@ -110,6 +110,13 @@ export function endRequest(root: Root, sessionId: string, requestId: string): vo
   if (begun) sayTooLate(root, sessionId, begun)
 }
 
+/** The turn has ended, or somebody has stopped it. */
+export function endRequestsOfSession(root: Root, sessionId: string): void {
+  const waiting = root.store.get(pendingPermissionsAtom).get(sessionId) ?? []
+  for (const { requestId } of waiting) endRequest(root, sessionId, requestId)
+  dropRequestsOfSession(root.store, sessionId)
+}
+
 /** What was typed stands in the composer then. */
 function sayTooLate({ drafts }: Root, sessionId: string, begun: BegunAnswer[] = []): void {
   toast.info(i18n.t('permission.tooLate'))

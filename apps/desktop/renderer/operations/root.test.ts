@@ -278,6 +278,12 @@ test('what was typed into a question is in the composer once somebody else has a
   ])
   push({ type: 'permission_answered', sessionId: 's', requestId: 'half' })
   expect(typed()).toBe('late\n\nhalf')
+  // Or has stopped the turn.
+  const request = { requestId: 'stopped', toolName: 'Ask', description: '', type: 'question' }
+  push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
+  keepBegunForm('stopped', [{ selected: [], other: 'stopped' }])
+  push({ type: 'complete', sessionId: 's' })
+  expect(typed()).toBe('late\n\nhalf\n\nstopped')
 })
 
 test("an automation's chat shows its own mode, in a list and when it begins", async () => {

@@ -21,7 +21,7 @@ import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import { moveKbCitations } from './kb-citations'
 import { notifyOfAnswer } from './notifications'
-import { dropRequestsOfSession } from './pending-requests'
+import { dropRequestsOfSession, endRequestsOfSession } from './pending-requests'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
 
@@ -68,7 +68,7 @@ function foldEvent(root: Root, pushed: FoldedEvent): void {
   handleEffects(root, sessionId, effects)
   store.set(applyBackgroundTaskEventAtom, event)
   if (event.type !== 'complete') return
-  dropRequestsOfSession(store, sessionId)
+  endRequestsOfSession(root, sessionId)
   notifyOfAnswer(root, session)
 }
 
