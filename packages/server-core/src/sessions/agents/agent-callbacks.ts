@@ -61,8 +61,13 @@ export function buildAgentCallbacks(
   return {
     describeTurn() {
       managed.turnDataSource = dataSourceOf(managed)
-      const moved = findMovedSource(managed)
-      if (moved) pushEvents(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
+      try {
+        const moved = findMovedSource(managed)
+        if (moved) pushEvents(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
+      } catch (error) {
+        // The agent can answer all the same.
+        log.warn(`Whether the data source of session ${managed.id} was changed is unknown:`, error)
+      }
       return describeTurn(managed)
     },
     getWritersTimeZone: () => managed.timeZone,
