@@ -39,7 +39,7 @@ export function copyWithTables(event: ClipboardEvent<HTMLElement>): void {
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
   if (tables.length === 0) return
   // What only a page can use, and formulas a second time.
-  copy.querySelectorAll('button, canvas, svg, .katex-html').forEach((part) => part.remove())
+  copy.querySelectorAll('button, svg, [role=img], .select-none, .katex-html').forEach((part) => part.remove())
   tables.forEach(markCells)
   event.preventDefault()
   event.clipboardData.setData('text/plain', selection.toString())

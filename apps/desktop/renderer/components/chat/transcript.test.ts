@@ -379,15 +379,14 @@ test('what an answer draws reaches no other machine, and what it nests too deep 
 
 /** What the keyboard copies, as a kind of data. */
 async function copy(kind: string): Promise<string> {
-  const copied = page.evaluate(
-    (kind) =>
-      new Promise<string>((resolve) =>
-        window.addEventListener('copy', (event) => resolve(event.clipboardData?.getData(kind) ?? '')),
-      ),
-    kind,
-  )
+  const listening = await page.evaluateHandle((kind) => {
+    const copied = new Promise<string>((resolve) =>
+      window.addEventListener('copy', (event) => resolve(event.clipboardData?.getData(kind) ?? '')),
+    )
+    return { copied }
+  }, kind)
   await page.keyboard.press('Control+c')
-  return copied
+  return listening.evaluate(({ copied }) => copied)
 }
 
 test('of several rows of a table all cells are copied, each under its column', async () => {
@@ -400,12 +399,15 @@ test('of several rows of a table all cells are copied, each under its column', a
 })
 
 test('a table keeps its codes also when it is copied with the text around it', async () => {
-  await say('Sold **today**:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\nNo more.\n')
+  await say(
+    'Sold **today**:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\n```sql\nselect 1\n```\n\nNo more.\n',
+  )
   await isShown('No more.')
   await page.evaluate(() =>
     getSelection()?.selectAllChildren([...document.querySelectorAll('.markdown')].at(-1)!),
   )
   const html = await copy('text/html')
   if (process.env.SHOTS) writeFileSync(`${process.env.SHOTS}/copied.html`, html)
+  expect(html).not.toContain('>sql<')
   expect(html).toMatch(/<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*No more/)
 })
