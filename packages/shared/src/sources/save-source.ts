@@ -109,9 +109,14 @@ export async function recallSignIns(sources: readonly LoadedSource[]): Promise<v
   for (const source of sources) {
     const { workspaceRootPath, config } = source
     if (config.connectionError !== NOT_SIGNED_IN_HERE) continue
-    const credential = await loadSourceCredential(source)
-    const holds = credential && (credential.refreshToken || !isTokenExpired(credential))
-    if (holds) markSourceAuthenticated(workspaceRootPath, config.slug)
+    try {
+      const credential = await loadSourceCredential(source)
+      const holds = credential && (credential.refreshToken || !isTokenExpired(credential))
+      if (holds) markSourceAuthenticated(workspaceRootPath, config.slug)
+    } catch (error) {
+      // Here the folder may be there to read only. A chat goes on without the source.
+      debug(`[recallSignIns] Failed to mark ${config.slug}:`, error)
+    }
   }
 }
 

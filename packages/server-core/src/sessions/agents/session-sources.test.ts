@@ -1,4 +1,13 @@
-import { deleteSource, NOT_SIGNED_IN_HERE, saveSourceConfig } from '@lumet/shared/sources/save-source'
+import {
+  deleteSource,
+  NOT_SIGNED_IN_HERE,
+  recallSignIns,
+  saveSourceConfig,
+} from '@lumet/shared/sources/save-source'
+import { saveSourceCredential } from '@lumet/shared/sources/source-credentials'
+import { loadSource } from '@lumet/shared/sources/source-folders'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { explainLostSource } from './session-sources'
@@ -28,4 +37,17 @@ test('a source that its user takes away serves the running turn no longer', asyn
   await deleteSource(rootPath, 'crm')
   expect(isLost()).toBe(true)
   expect(explainLostSource(managed, 'mcp__session__look')).toBeUndefined()
+})
+
+test('a chat goes on without a source that no longer can be marked as signed in', async () => {
+  const { rootPath } = createTestContext().addSession('one', {}).workspace
+  const mcp = { transport: 'http', url: 'https://crm.example', authType: 'bearer' } as const
+  const config = { id: 'erp', name: 'ERP', slug: 'erp', provider: 'erp', type: 'mcp', mcp } as const
+  saveSourceConfig(rootPath, { ...config, enabled: true, connectionError: NOT_SIGNED_IN_HERE })
+  const source = loadSource(rootPath, 'erp')!
+  await saveSourceCredential(source, { value: 'key' })
+  const path = join(rootPath, 'sources', 'erp', 'config.json')
+  writeFileSync(path, JSON.stringify({ ...source.config, name: 5 }))
+  await recallSignIns([source])
+  expect(loadSource(rootPath, 'erp')!.config.connectionError).toBe(NOT_SIGNED_IN_HERE)
 })
