@@ -1,6 +1,6 @@
 import { i18n, setupI18n } from '@lumet/shared/i18n/setup'
 import { setServerClock } from '@lumet/ui/lib/server-clock'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AutomationListItem } from './automation-item'
 import { flattenConditions } from './describe-conditions'
 import { describeCron } from './describe-cron'
@@ -100,6 +100,14 @@ test('without a zone, the next run is that of the server’s clock', () => {
   expect(summariseAutomation(cron)).toMatch(/9:00.AM.*Tokyo/)
   setServerClock(0)
   expect(summariseAutomation(cron)).not.toContain('Tokyo')
+})
+
+test('the next run is told by its weekday alone also when that is in the next year', () => {
+  vi.useFakeTimers({ now: new Date(2027, 11, 31, 12) })
+  onTestFinished(() => void vi.useRealTimers())
+  const cron = { event: 'SchedulerTick', cron: '0 9 * * *', enabled: true } as AutomationListItem
+  expect(summariseAutomation(cron)).toMatch(/Sat,? 9:00/)
+  expect(summariseAutomation(cron)).not.toContain('2028')
 })
 
 test('a test fails with its first failure, and a history line tells what was called', () => {

@@ -16,11 +16,12 @@ export function summariseAutomation(automation: AutomationListItem): string {
     const zone = timezone ?? serverTimeZone()
     const [next] = computeNextRuns(cron, 1, zone)
     if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
+    const isFar = next.getTime() - Date.now() > SIX_DAYS_MS
     const time = next.toLocaleString(i18n.language, {
       weekday: 'short',
-      ...(next.getTime() - Date.now() > SIX_DAYS_MS && { month: 'short', day: 'numeric' }),
+      ...(isFar && { month: 'short', day: 'numeric' }),
       // A leap day may be years away.
-      ...(next.getFullYear() !== new Date().getFullYear() && { year: 'numeric' }),
+      ...(isFar && next.getFullYear() !== new Date().getFullYear() && { year: 'numeric' }),
       hour: 'numeric',
       minute: '2-digit',
       timeZone: zone,
