@@ -88,8 +88,8 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
   registerHandlers(server, FILES, {
     readFile: reading('file', async (path) => decodeText(await readFile(path))),
     readFileStart: reading('file', async (path, maxBytes: number) => {
-      // One byte more tells whether there is more.
-      const bytes = await buffer(createReadStream(path, { end: maxBytes }))
+      // One byte more tells whether there is more. Many small pieces would take ten times as long.
+      const bytes = await buffer(createReadStream(path, { end: maxBytes, highWaterMark: 2 ** 20 }))
       const isWhole = bytes.length <= maxBytes
       const text = decodeText(bytes.subarray(0, maxBytes), { isCut: !isWhole })
       return { text, isWhole }
