@@ -71,7 +71,7 @@ export function PreviewHeader({ title, subtitle, badge, actions, onClose, classN
               <bdi dir="ltr">{folder}</bdi>
             </span>
           )}
-          <span className="min-w-0 truncate font-medium">
+          <span className="max-w-full shrink-0 truncate font-medium">
             {title.slice(folder.length).replace(STORED_ID, '')}
           </span>
         </span>
