@@ -140,6 +140,8 @@ export function EntityRow(props: EntityRowProps) {
             sideOffset={2}
             onCloseAutoFocus={(event) => {
               event.preventDefault()
+              // What was opened by the menu may have the focus by now.
+              if (document.activeElement?.closest('[data-focus-zone]')) return
               document.getElementById(getRowElementId(rowId))?.focus({ preventScroll: true })
             }}
           >

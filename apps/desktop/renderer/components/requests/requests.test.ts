@@ -176,6 +176,8 @@ test('a card takes no focus from the panel where one works, when a narrow window
   await page.getByRole('menuitem', { name: 'Open in new panel' }).click()
   const focused = page.locator('[data-panel=focused]')
   await focused.getByRole('heading', { name: 'Returns' }).waitFor()
+  // What is typed next is a message, not keys of the list.
+  await focused.locator('[role=textbox]:focus').waitFor()
   const size = page.viewportSize()!
   await page.setViewportSize({ ...size, width: 600 })
   await page.getByRole('radio').first().waitFor({ state: 'detached' })

@@ -22,7 +22,6 @@ import { isTouchDevice } from '@/lib/platform'
 import { rendererPerf } from '@/lib/logging/renderer-perf'
 import { buildCollapsedGroupsScopeSuffix, groupSessions } from '@/navigation/session-groups'
 import { getSessionTitle } from '@/lib/sessions/session-title'
-import { navigate, routes } from '@/navigation/navigate'
 import { createGroupLabels } from './group-labels'
 import { RenameSessionDialog } from './RenameSessionDialog'
 import { SessionItem } from './SessionItem'
@@ -33,7 +32,7 @@ import { useSessionSearch, type UseSessionSearchResult } from './use-session-sea
 import { useSessionBatch } from './use-session-batch'
 import { useSessionSearchField } from './use-session-search-field'
 import { useShownSelection } from './use-shown-selection'
-import { useShowSession } from './use-show-session'
+import { showSessionBeside, useShowSession } from './use-show-session'
 
 const getId = ({ id }: SessionMeta) => id
 
@@ -201,7 +200,7 @@ function useRowActions(rename: (session: SessionMeta) => void) {
       showSession(id, 'press')
       dispatchFocusInputEvent({ sessionId: id })
     },
-    onShowBeside: ({ id }: SessionMeta) => navigate(routes.view.allSessions(id), { newPanel: true }),
+    onShowBeside: ({ id }: SessionMeta) => showSessionBeside(id),
     onKey: (event: KeyboardEvent, session: SessionMeta) => {
       if (event.key === 'r' || event.key === 'R') rename(session)
       else if (event.key !== 'Delete' && event.key !== 'Backspace') return

@@ -38,13 +38,14 @@ import { getSessionStatus } from '@/navigation/session-filter'
 import { getLabelIds, toggleLabel } from '@/lib/sessions/session-labels'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { orSayWhyNot } from '@/operations/say-why-not'
-import { navigate, routes } from '@/navigation/navigate'
+import { routes } from '@/navigation/navigate'
 import { LabelMenuItems } from './LabelMenuItems'
 import { copySessionPath, refreshSessionTitle, shareSession, showSessionFolder } from './session-commands'
 import { findStatus } from './SessionStatusIcon'
 import { ShareMenuItems } from './ShareMenuItems'
 import { StatusMenuItems } from './StatusMenuItems'
 import { useAreLabelsShown } from './use-are-labels-shown'
+import { showSessionBeside } from './use-show-session'
 
 export interface SessionMenuProps {
   session: SessionMeta
@@ -171,7 +172,8 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
       </MenuItem>
       <Separator />
       {(!workspace || workspace.id === shown?.id) && (
-        <MenuItem onClick={() => navigate(routes.view.allSessions(id), { newPanel: true })}>
+        // An open menu lets the focus go nowhere else.
+        <MenuItem onClick={() => setTimeout(() => showSessionBeside(id))}>
           <Columns2 /> {t('sessionMenu.openInNewPanel')}
         </MenuItem>
       )}

@@ -1,4 +1,7 @@
 import { useMemo } from 'react'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
+import { navigate, routes } from '@/navigation/navigate'
 import { useNavigationOperations } from '@/navigation/navigation-context'
 
 /** Longer than a held key needs from one row to the next. */
@@ -18,4 +21,10 @@ export function useShowSession(): (sessionId: string, by: 'key' | 'press') => vo
       else navigateToSession(sessionId)
     }
   }, [navigateToSession])
+}
+
+/** Shows a session in a panel of its own. What is typed next is a message there, not keys of the list. */
+export function showSessionBeside(sessionId: string): void {
+  navigate(routes.view.allSessions(sessionId), { newPanel: true })
+  if (!isTouchDevice()) dispatchFocusInputEvent({ sessionId })
 }
