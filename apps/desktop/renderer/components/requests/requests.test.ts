@@ -150,6 +150,7 @@ test('a chat that fits in beside the composer only keeps its place when that com
   let { height } = size
   while ((await transcript.evaluate((chat) => chat.scrollHeight - chat.clientHeight)) < 40)
     await page.setViewportSize({ ...size, height: (height -= 20) })
+  await transcript.evaluate((chat) => chat.scrollTo(0, chat.scrollHeight))
   const { fallback } = model
   model.fallback = ({ tools }) => (tools ? { text: 'Never mind.', delay: 3000 } : { text: 'A title' })
   const hidden = transcript.evaluate(async (chat) => {
