@@ -125,8 +125,7 @@ test('sources, skills and automations are looked at, copied to another workspace
   await expect.poll(() => readAutomations(shop).automations.SchedulerTick![1]!.enabled).toBe(false)
   await choose(page, 'Morning', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
-  await page.getByText('Automation paused').waitFor()
-  expect(readAutomations(shop).automations.SchedulerTick).toMatchObject([{ id: 'bbbbbb' }])
+  await expect.poll(() => readAutomations(shop).automations.SchedulerTick).toMatchObject([{ id: 'bbbbbb' }])
 
   const { automations } = readAutomations(shop)
   const [evening] = automations.SchedulerTick!

@@ -80,7 +80,7 @@ test('a bot is connected, a chat paired from the session menu, and both sides se
     workspaceId,
     query: { route: 'settings/messaging' },
   })
-  const card = settings.locator('[data-layout=settings-row]', { hasText: 'read elsewhere' })
+  const card = settings.locator('[data-layout=settings-row]', { hasText: 'Another program uses this bot' })
   await card.getByRole('button', { name: 'More' }).click()
   await settings.getByRole('menuitem', { name: 'Disconnect' }).click()
   await settings.getByText('Bot API · Not connected').waitFor()
