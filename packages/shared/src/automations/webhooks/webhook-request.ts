@@ -36,9 +36,10 @@ export async function executeWebhookRequest(
   }
   const timeout = AbortSignal.timeout(timeoutMs)
   const signal = stop ? AbortSignal.any([timeout, stop]) : timeout
-  const request = buildRequest(action, event)
-  const secrets = listSecrets(request.headers)
+  let secrets: string[] = []
   try {
+    const request = buildRequest(action, event)
+    secrets = listSecrets(request.headers)
     const response = await fetchFollowing(url, { ...request, signal }, (name) => name === 'content-type')
     const responseBody = await readStart(response, secrets, action.captureResponse === true)
     return end(response.status, {
@@ -58,7 +59,9 @@ export async function executeWebhookRequest(
 /** Node's `fetch` says what failed only in the cause. */
 function explain(error: unknown): string {
   const { message, cause } = error as Error
-  return (cause instanceof Error && cause.message) || message || 'Unknown error'
+  const text = (cause instanceof Error && cause.message) || message || 'Unknown error'
+  // It may be a token that was copied with a line end.
+  return text.replace(/^[^"]*"[^]*"(?= is an invalid header value)/, 'What was given')
 }
 
 /** A receiver may repeat them as they were sent, the encoded credentials too. */

@@ -121,6 +121,9 @@ test('what fails says why', async () => {
   vi.stubEnv('LUMET_WH_TOKEN', 'file:///etc/passwd')
   expect(await error({ url: '$LUMET_WH_TOKEN' })).toContain('Invalid URL scheme "file:"')
   expect(await error({ url: 'http://127.0.0.1:1' })).toMatch(/bad port|ECONNREFUSED/)
+  expect(await error({ auth: { type: 'bearer', token: 'secret\nkey' } })).toMatch(
+    /^What was given is an invalid/,
+  )
   receiver.answer = (response) => void response.writeHead(404).end()
   expect(await error({})).toBe('HTTP 404 Not Found')
   receiver.answer = () => {}
