@@ -6,7 +6,7 @@ import { chooseModel } from './model/model-entries'
 import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openTranscript } from './sessions/session'
 import { openMemoryTranscript } from './sessions/transcript'
-import { writeConversation } from './sessions/written-conversation'
+import { countTokens, writeConversation } from './sessions/written-conversation'
 import { forgetContents } from './tools/seen-files'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
@@ -114,6 +114,9 @@ function roomForConversation({ cwd, modelId }: Turn['session']): number {
   return Math.floor((chooseModel(cwd, modelId)?.contextWindow ?? 128_000) * 0.7)
 }
 
+/** With less, a summary would tell nothing. */
+const LEAST_ROOM = 500
+
 /** In letters; far more than any summary needs. */
 const MAX_SUMMARY_LENGTH = 100_000
 
@@ -125,8 +128,7 @@ async function summarize(turn: Turn, messages: ChatMessage[], wish: string): Pro
     sendUpdate: () => {},
   }
   const request = wish ? `${COMPACT_REQUEST}\n\nThe user adds: ${wish}` : COMPACT_REQUEST
-  const ask = async (room: number): Promise<string> => {
-    const conversation = writeConversation(messages, room)
+  const ask = async (conversation: string): Promise<string> => {
     const content = `<conversation>\n${conversation}\n</conversation>\n\n${request}`
     const asked: ChatMessage[] = [{ role: 'user', content }]
     for (let summary = ''; summary.length < MAX_SUMMARY_LENGTH;) {
@@ -143,10 +145,14 @@ async function summarize(turn: Turn, messages: ChatMessage[], wish: string): Pro
     }
     throw new Error('The model gave no whole summary; the conversation stays as it is.')
   }
-  const room = roomForConversation(turn.session)
-  // Tokens are only guessed, and the settings may say more of the model's context than there is.
-  return ask(room).catch((error: unknown) => {
-    if (error instanceof ChatTooLong) return ask(Math.floor(room / 4))
-    throw error
-  })
+  // Tokens are only guessed, and the settings may say far more of the model's context than there is.
+  for (let room = roomForConversation(turn.session); ;) {
+    const conversation = writeConversation(messages, room)
+    try {
+      return await ask(conversation)
+    } catch (error) {
+      room = Math.floor(Math.min(room, countTokens(conversation)) / 2)
+      if (!(error instanceof ChatTooLong) || room < LEAST_ROOM) throw error
+    }
+  }
 }

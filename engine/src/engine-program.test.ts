@@ -546,6 +546,20 @@ test('a turn whose context is full goes on from a summary, with the words of the
   expect(readLast().map(({ content }) => content)).toEqual(expect.arrayContaining(['Long.']))
 })
 
+test('a chat goes on also where the model takes far less than the settings say', async () => {
+  const large = { id: 'large', baseUrl: model.url, generationConfig: { contextWindowSize: 1_000_000 } }
+  writeEngineSettings(model.url, { modelProviders: { openai: [large] } })
+  const sessionId = await openSession(engine)
+  model.fallback = ({ messages }) =>
+    JSON.stringify(messages).length > 60_000
+      ? { status: 400, text: 'Prompt exceeds max length' }
+      : { text: 'Fine.' }
+  model.answers = Array(20).fill({ text: 'and so on '.repeat(4000) }) as never
+  while (model.answers.length > 0) await say(engine, sessionId, 'Tell me more')
+  await say(engine, sessionId, 'Enough')
+  expect(textOf(engine.updates)).toMatch(/Fine\.$/)
+})
+
 test('a summary that its endpoint cuts is asked for to its end, and hides nothing that the model has not read', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)
