@@ -25,9 +25,10 @@ afterAll(() => void endpoint.close())
 async function ask(
   messages: ChatMessage[] = [{ role: 'user', content: 'Hi' }],
   chooseId = () => 'm',
+  apiKey?: string,
 ): Promise<ModelAnswer> {
   const baseUrl = `http://127.0.0.1:${(endpoint.address() as AddressInfo).port}`
-  const model = (id: string) => ({ id, endpointModel: id, name: id, baseUrl, extraBody: {} })
+  const model = (id: string) => ({ id, endpointModel: id, name: id, baseUrl, apiKey, extraBody: {} })
   const chooseModel = () => model(chooseId())
   const answer: ModelAnswer = { parts: [], toolCalls: [] }
   const { signal } = new AbortController()
@@ -48,6 +49,11 @@ const piece = (args: unknown, id?: string, name?: string, index?: number) => ({
 test.each([
   ['all numbered alike', [piece('{"a', 'x', 'one', 0), piece('":1}', '', '', 0), piece('{}', 'y', 'two', 0)]],
   ['not numbered', [piece('{"a', 'x', 'one'), piece('":1}'), piece({}, 'y', 'two')]],
+  ['mixed', [piece('{"a', 'x', 'one'), piece('{', 'y', 'two'), piece('":1}', 'x'), piece('}', 'y')]],
+  [
+    'said twice',
+    [piece('{"a":1}', 'x', 'one', 0), piece('{"a":1}', 'x', 'one', 0), piece('{}', 'y', 'two', 1)],
+  ],
 ])('calls that are %s are told apart', async (_how, deltas) => {
   answers = [stream(...deltas)]
   expect((await ask()).toolCalls).toMatchObject([

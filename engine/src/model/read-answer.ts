@@ -90,14 +90,17 @@ function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
   const { id } = piece
   const index = piece.index ?? undefined
   const { name, arguments: args } = piece.function ?? {}
-  let call = calls.findLast((known) => index === undefined || known.index === index)
+  const alike = calls.filter((known) => index === undefined || known.index === index)
+  let call = alike.findLast((known) => id && known.id === id) ?? alike.at(-1)
   const isNext =
     call?.name && name && (id ? id !== call.id : index === undefined || isWholeRecord(call.arguments))
   if (!call || isNext) calls.push((call = { id: '', name: '', arguments: '', index }))
   call.id ||= id ?? ''
   call.name ||= name ?? ''
-  call.arguments += typeof args === 'string' ? args : args ? JSON.stringify(args) : ''
   call.extraContent ??= piece.extra_content
+  const text = typeof args === 'string' ? args : args ? JSON.stringify(args) : ''
+  // Some say the whole call once more at its end.
+  if (text !== call.arguments || !isWholeRecord(text)) call.arguments += text
 }
 
 function addChunk(
