@@ -173,6 +173,10 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   expect(newest).toEqual(message('New'))
 })
 
+test('a key that no header takes is not told', async () => {
+  await expect(ask(undefined, undefined, 'secret\nkey')).rejects.toThrow(/"Bearer \*\*\*" is an invalid/)
+})
+
 test('a gateway that answers with a page says in its title what it misses', async () => {
   const page = '<html>\n<head><title>400 No required SSL certificate was sent</title></head><body>nginx'
   answers = [{ status: 400, body: page }]

@@ -49,6 +49,9 @@ async function postOnce(url: string, init: RequestInit): Promise<Response> {
   }
 }
 
+/** Some endpoints repeat the key in their error texts, which reach logs and screens, and so does a refused header. */
+const withoutKey = (text: string, { apiKey }: ModelEntry) => hideSecrets(text, apiKey ? [apiKey] : [])
+
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
   let response: Response
@@ -76,7 +79,8 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
     })
   } catch (error) {
     signal.throwIfAborted()
-    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
+    const reason = withoutKey(describeFetchError(error), model)
+    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${reason}`)
   }
   return response.ok ? response : readRefusal(response, signal)
 }
@@ -142,13 +146,11 @@ async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<voi
   const { model, signal, onText } = asked
   const hangUp = new AbortController()
   const request = { ...asked, signal: AbortSignal.any([signal, hangUp.signal]) }
-  // Some endpoints repeat the key in their error texts, which reach logs and screens.
-  const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   const response = await postInSomeForm(request)
   if (!response.ok || !response.body) {
     const { status, headers } = response
     const body = await response.text()
-    const reason = withoutKey(readReason(body))
+    const reason = withoutKey(readReason(body), model)
     const wishedMs = Number(headers.get('retry-after')) * 1000 || 0
     const text = `The model endpoint answered ${status}${reason && `: ${reason}`}`
     throw toError(text, body, { status, wishedMs })
@@ -161,7 +163,7 @@ async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<voi
     return undefined
   })
   signal.throwIfAborted()
-  if (failure) throw toError(`The model endpoint failed: ${withoutKey(failure.reason)}`, failure.said)
+  if (failure) throw toError(`The model endpoint failed: ${withoutKey(failure.reason, model)}`, failure.said)
   const { finishReason } = answer
   if (!finishReason) throw new Error("The model's answer broke off before its end")
   if (BROKEN_ENDS.test(finishReason)) throw new Error(`The model's answer broke off: ${finishReason}`)

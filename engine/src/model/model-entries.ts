@@ -43,7 +43,8 @@ function readModels(settings: Settings, findKey: FindKey): ModelEntry[] {
         name: optionalText(entry.name) ?? id,
         baseUrl: baseUrl.replace(/\/+$/, ''),
         envKey,
-        apiKey: envKey && findKey(envKey),
+        // Pasted, or read from a file, it often has a line end.
+        apiKey: envKey && findKey(envKey)?.trim(),
         ...(typeof config.contextWindowSize === 'number' && { contextWindow: config.contextWindowSize }),
         ...(typeof extraBody.enable_thinking === 'boolean' && {
           supportsThinking: extraBody.enable_thinking,
