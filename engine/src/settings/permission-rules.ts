@@ -5,6 +5,7 @@ import type {
   OrvanPermissionRuleType,
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
+import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import {
@@ -114,61 +115,42 @@ export function parseRule(rule: string): { name: string; pattern?: string } {
   return { name: name.trim(), pattern }
 }
 
-/** A word of the shell, also one that is quoted for its blanks. */
-const WORD = `(?:"[^"]*"|'[^']*'|[^\\s"'])+`
+/** `possible`: a command that only the shell or another program knows may be meant. */
+type Match = 'certain' | 'possible' | undefined
 
-/** What may stand in front of a command that runs all the same: words of the shell, variables, programs that start it. */
-const LEAD = new RegExp(
-  `^\\s*(?:${[
-    '(?:if|then|elif|else|while|until|do|!)\\s+',
-    // `command -v` only looks for a program.
-    '(?:[^\\s=]*/)?(?:sudo|doas|env|xargs|nohup|exec|command(?!\\s+-[vV])|eval|timeout|time|nice|setsid|stdbuf|watch)\\s+',
-    '(?:-[gu]|--user|--group)\\s+\\S+\\s+',
-    '-\\S+\\s+',
-    // Values of options, such as `-n 1` and `-I {}`; also the brace around several commands.
-    '[\\d{%]\\S*\\s+',
-    `\\w+=(?:${WORD})?\\s+`,
-  ].join('|')})*`,
-)
-
-/** Where git works and how, which stands between its name and what it does. */
-const GIT_OPTIONS = new RegExp(`^git(?:\\s+(?:(?:-[Cc]|--git-dir|--work-tree)\\s+${WORD}|-${WORD}))+(?=\\s)`)
-
-/** What a shell is given to run as a text. */
-const SHELL_TEXT = /(?:\beval|sh\b[^;&|"'\n]{0,80}?\s-\w*c)\s+(["'])((?:\\.|(?!\1)[^\\])*)\1/gs
-
-const toMereCommand = (part: string) =>
-  part
-    .replace(LEAD, '')
-    .replace(/^(\\|[^\s=]*\/)/, '')
-    .replace(GIT_OPTIONS, 'git')
-    .replace(/\s+/g, ' ')
-
-/** The line itself, and each command in it, also by its mere name. */
-function listCommands(line: string): string[] {
-  const text = line.replace(/\\\r?\n/g, ' ').replace(SHELL_TEXT, ';$2;')
-  const parts = text.split(/[;&|()`\n]|\$\(|\s-(?:exec|ok)(?:dir)?\s/)
-  return [line, ...parts, ...parts.map(toMereCommand)]
-}
-
-function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {
+function match(
+  rule: string,
+  subject: RuleSubject,
+  type: OrvanPermissionRuleType,
+  getStarted: () => StartedCommands,
+): Match {
   const { name, pattern } = parseRule(rule)
-  if (!subject.names.includes(name)) return false
-  if (pattern === undefined || pattern === '*') return true
-  if (subject.target === undefined) return false
-  if (!subject.isCommand) return matchesPath(pattern, subject.target, subject.cwd, isPermissive)
+  if (!subject.names.includes(name)) return undefined
+  if (pattern === undefined || pattern === '*') return 'certain'
+  const { target, isCommand, cwd } = subject
+  if (target === undefined) return undefined
+  const isPermissive = type === 'allow'
+  if (!isCommand) return matchesPath(pattern, target, cwd, isPermissive) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
-  if (isPermissive) return matchesTarget(command, subject.target, '[^;&|<>$`()\\n\\r]*')
-  return listCommands(subject.target).some((part) => matchesTarget(command, part, '.*'))
+  if (isPermissive) return matchesTarget(command, target, '[^;&|<>$`()\\n\\r]*') ? 'certain' : undefined
+  const started = getStarted()
+  const isMatched = (text: string) => matchesTarget(command, text.replace(/\s+/g, ' '), '.*')
+  if (matchesTarget(command, target, '.*') || [...started.certain].some(isMatched)) return 'certain'
+  return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined
 }
 
-/** The strictest rule that fits decides. */
+/** The strictest rule that fits decides. The user is asked about what may be a forbidden command. */
 export function findRule(
   rules: OrvanPermissionRules,
   subject: RuleSubject,
 ): OrvanPermissionRuleType | undefined {
-  return (['deny', 'ask', 'allow'] as const).find((type) =>
-    rules[type].some((rule) => matches(rule, subject, type === 'allow')),
-  )
+  let started: StartedCommands | undefined
+  const getStarted = () => (started ??= listStartedCommands(subject.target ?? ''))
+  const found = (type: OrvanPermissionRuleType) =>
+    rules[type].map((rule) => match(rule, subject, type, getStarted))
+  const denied = found('deny')
+  if (denied.includes('certain')) return 'deny'
+  if (denied.includes('possible') || found('ask').some(Boolean)) return 'ask'
+  return found('allow').some(Boolean) ? 'allow' : undefined
 }

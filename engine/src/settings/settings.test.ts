@@ -180,7 +180,16 @@ test.each([
   ['git -C "my docs" --no-pager push', 'ask'],
   ['NOTE="a b" bash -l -c "cd docs && git push"', 'ask'],
   ['command -v git push', undefined],
-  ['git commit -m "do rm -rf later"', undefined],
+  ['git commit -m "do rm -rf later; rm -rf more (soon)"', undefined],
+  ['busybox rm -rf x', 'deny'],
+  ['timeout -s KILL 5 r\\m -rf x', 'deny'],
+  ['su me -c "cd /; rm -rf x"', 'deny'],
+  ['bash <<END\nrm -rf x\nEND', 'deny'],
+  ['ssh -p 22 host "cd /; rm -rf x"', 'ask'],
+  ['docker exec box rm -rf x', 'ask'],
+  ['echo "rm -rf x" | sh', 'ask'],
+  ['X=rm; $X -rf x', 'ask'],
+  ['"$HOME/bin/tool" x', undefined],
   ['ls', undefined],
 ])('permission rules judge the command %j as %s', (target, expected) => {
   const rules = {

@@ -1,0 +1,138 @@
+import { forEachChild, parse, type Command, type SyntaxNode, type Word, type WordPart } from 'unbash'
+
+/** What a line of the shell starts, each command also by its mere name and without its quotes. */
+export interface StartedCommands {
+  certain: Set<string>
+  /** What may be started: by a program that may take its arguments for a command, or a shell that reads them. */
+  possible: Set<string>
+  /** Whether it also starts what only the shell knows, such as `$TOOL`. */
+  hasUnknown: boolean
+}
+
+type Kind = 'certain' | 'possible'
+
+const SHELLS = /^((ba|da|k|z|a|fi)?sh|busybox-sh)$/
+
+/** Programs whose first word that is no option is the command that they start. */
+const STARTERS =
+  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap)$/
+
+/** Programs that take something else first, such as a host, a user or a folder. */
+const LATE_STARTERS =
+  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
+
+/** They join their words to a line of the shell. */
+const JOINING = /^(eval|watch)$/
+
+const VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
+const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
+
+/** A command may begin at any of so many words, and start so many others; nobody needs more. */
+const MOST_BEGINNINGS = 100
+
+const toBaseName = (program: string) => program.replace(/^.*[\\/]/, '')
+
+/** Whether the end of the program's name stands there as it is. */
+function isNamed({ parts = [] }: Word): boolean {
+  const pieces = parts.flatMap((part): readonly WordPart[] =>
+    part.type === 'DoubleQuoted' ? part.parts : [part],
+  )
+  const last = pieces.findLastIndex((part) => !('value' in part) || part.type === 'Glob')
+  return last < 0 || pieces.slice(last + 1).some((part) => 'value' in part && part.value.includes('/'))
+}
+
+/** As it stands in the line, with its redirections. */
+function writeOut({ name, suffix }: Command): string {
+  const pieces = [name, ...suffix].map((piece) => {
+    if (!piece || piece.type === 'HereDoc') return ''
+    return 'text' in piece ? piece.text : `${piece.operator} ${piece.target?.text ?? ''}`
+  })
+  return pieces.join(' ').trim()
+}
+
+/** How many words stand before what is no option. */
+function countOptions(words: readonly string[], withValue: RegExp, option = /^-/): number {
+  let count = 0
+  while (option.test(words[count] ?? '')) count += withValue.test(words[count]!) ? 2 : 1
+  return count
+}
+
+const isText = (word: string) => /[\s;&|]/.test(word)
+
+export function listStartedCommands(line: string): StartedCommands {
+  const found: StartedCommands = { certain: new Set(), possible: new Set(), hasUnknown: false }
+  const known = new Set<string>()
+
+  const addPossible = (words: readonly string[]) => {
+    for (const [i, word] of words.slice(0, MOST_BEGINNINGS).entries()) {
+      found.possible.add([toBaseName(word), ...words.slice(i + 1)].join(' '))
+      if (isText(word)) readLine(word, 'possible')
+    }
+  }
+
+  /** Gives whether the command may take lines of a shell from its input. */
+  const readWords = ([program = '', ...words]: readonly string[], kind: Kind, depth = 0): boolean => {
+    if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
+    const name = toBaseName(program)
+    found[kind].add([name, ...words].join(' '))
+    if (name === 'git')
+      found[kind].add(['git', ...words.slice(countOptions(words, GIT_VALUE_OPTION))].join(' '))
+    for (const [i, word] of words.entries())
+      if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind, depth + 1)
+
+    const isShell = SHELLS.test(name)
+    const isStarter = STARTERS.test(name)
+    const isLateStarter =
+      LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
+    if (!isShell && !isStarter && !isLateStarter) return false
+    const textOption = words.findIndex((word) => /^(-\w*c|--command)$/.test(word))
+    if (textOption >= 0) readLine(words[textOption + 1] ?? '', kind)
+    if (isShell) return textOption < 0
+    if (isLateStarter) addPossible(words)
+    // `command -v` only looks for a program.
+    if (!isStarter || (name === 'command' && /^-[vV]/.test(words[0] ?? ''))) return isLateStarter
+    const start = countOptions(words, VALUE_OPTION, /^-|^[\d{%]|^\w+=/)
+    const rest = words.slice(start)
+    if (rest.length === 0) return false
+    // The first may as well be the value of the option before it.
+    if (words[start - 1]?.startsWith('-')) addPossible(rest.slice(1))
+    if (JOINING.test(name) || isText(rest[0]!)) readLine(rest.join(' '), kind)
+    return readWords(rest, kind, depth + 1)
+  }
+
+  const readLine = (source: string, kind: Kind) => {
+    const key = `${kind}:${source}`
+    if (known.has(key)) return
+    known.add(key)
+    /** What a pipe may lead to a shell. */
+    let texts: string[] = []
+    let isInputRun = false
+    const visitCommand = (command: Command, name: Word) => {
+      found[kind].add(writeOut(command))
+      found.hasUnknown ||= !isNamed(name)
+      const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
+      if (!readWords(words, kind)) return
+      isInputRun = true
+      for (const redirect of command.redirects) {
+        if (redirect.type === 'HereDoc') readLine(redirect.body.text, kind)
+        if (redirect.type === 'HereString') readLine(redirect.target?.value ?? '', kind)
+      }
+    }
+    const visit = (node: SyntaxNode) => {
+      if (node.type === 'Word' && isText(node.value)) texts.push(node.value)
+      if (node.type === 'HereDocBody') texts.push(node.text)
+      if (node.type === 'Command' && node.name) visitCommand(node, node.name)
+      if (node.type !== 'Pipeline') return forEachChild(node, visit)
+      const outer = texts
+      texts = []
+      isInputRun = false
+      forEachChild(node, visit)
+      if (isInputRun) for (const text of texts) readLine(text, 'possible')
+      texts = [...outer, ...texts]
+    }
+    visit(parse(source))
+  }
+
+  readLine(line, 'certain')
+  return found
+}
