@@ -48,6 +48,16 @@ test('a command learns of the event, and what a failed one said is given back', 
     hook_event_name: 'PreToolUse',
     ...bashCall,
   })
+
+  updateSettings('workspace', session.cwd, (settings) => {
+    settings.disableAllHooks = true
+    settings.hooks = { PreToolUse: [command('echo Of the workspace; exit 2')] }
+  })
+  const answers = await runHooks(session, 'PreToolUse', bashCall)
+  expect(answers).toContain('Not today')
+  expect(answers).not.toContain('Of the workspace')
+
+  updateSettings('workspace', session.cwd, (settings) => void (settings.disableAllHooks = false))
   updateSettings('user', '', (settings) => void (settings.disableAllHooks = true))
   expect(await runHooks(session, 'PreToolUse', bashCall)).toEqual([])
 })

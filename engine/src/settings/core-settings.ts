@@ -70,8 +70,8 @@ export type HookInForce = OrvanHookDefinition & { ownVariables?: Settings }
 
 /** The user's and, in a trusted folder, the workspace's; an entry edited by hand may lack its commands. */
 export function listHooksInForce(cwd: string, event: string): HookInForce[] {
-  if (readMergedSettings(cwd).disableAllHooks === true) return []
   const { user, workspace } = readSettingsInForce(cwd)
+  if (user.disableAllHooks === true) return []
   const list = (settings: Settings, ownVariables?: Settings): HookInForce[] => {
     const definitions = asRecord(settings.hooks)[event]
     return (Array.isArray(definitions) ? definitions : []).map(asRecord).map((definition) => ({
@@ -80,7 +80,9 @@ export function listHooksInForce(cwd: string, event: string): HookInForce[] {
       ownVariables,
     }))
   }
-  return [...list(user), ...list(workspace, asRecord(workspace.env))]
+  // A folder's settings can switch off what they bring, but not what the user guards all folders with.
+  const own = workspace.disableAllHooks === true ? [] : list(workspace, asRecord(workspace.env))
+  return [...list(user), ...own]
 }
 
 function readScope(scope: SettingsScope, cwd: string): OrvanCoreSettingsScopeState {
