@@ -193,7 +193,7 @@ test('the owner of a system hears of webhooks and of lines that could not be wri
   vi.unstubAllGlobals()
 })
 
-test('a webhook that waits for its answer when the app ends is sent again after the next start', async () => {
+test('a webhook that waits for its answer is sent again after a kill, and not after an end that waited with it', async () => {
   const request = vi.fn(
     (_url: string, { signal }: RequestInit) =>
       new Promise<Response>((_, reject) =>
@@ -205,7 +205,10 @@ test('a webhook that waits for its answer when the app ends is sent again after 
   start()
   void update({ isFlagged: true })
   await vi.waitFor(() => expect(request).toHaveBeenCalledOnce())
+  expect(readRetryQueue(root)).toMatchObject([{ matcherId: 'f' }])
   await system!.dispose()
-  expect(readRetryQueue(root)).toMatchObject([{ matcherId: 'f', lastError: 'The app has ended' }])
+  expect(readRetryQueue(root)).toEqual([])
+  const error = expect.stringContaining('may have arrived') as string
+  expect(readAutomationHistory(root, 'f')).toMatchObject([{ ok: false, webhook: { error } }])
   vi.unstubAllGlobals()
 })

@@ -28,6 +28,9 @@ const log = createLogger('automation-system')
 /** Once for many events. */
 const DROPPED_NOTE_MS = 60_000
 
+/** So long the end of the app waits for the answers to webhooks, since whoever has got one would get it twice. */
+const LAST_ANSWERS_MS = 3000
+
 /** What automations watch of a session. */
 export interface SessionMetadataSnapshot {
   permissionMode?: PermissionMode
@@ -70,7 +73,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   readonly #stopRetries: () => void
   /** When an automation was last left out. */
   readonly #droppedAt = new Map<string, number>()
-  readonly #end = new AbortController()
+  readonly #end = { noMore: new AbortController(), cut: new AbortController() }
   readonly #webhookCalls = new Set<Promise<WebhookResult[]>>()
   #config: AutomationsConfig = { automations: {} }
   #isDisposed = false
@@ -154,14 +157,8 @@ export class AutomationSystem implements AutomationsConfigProvider {
     )
     if (matchers.length === 0) return
     const { workspaceRootPath } = this.options
-    const calls = callWebhooks(
-      workspaceRootPath,
-      this.#rateLimiter,
-      matchers,
-      event,
-      payload,
-      this.#end.signal,
-    )
+    const end = { noMore: this.#end.noMore.signal, cut: this.#end.cut.signal }
+    const calls = callWebhooks(workspaceRootPath, this.#rateLimiter, matchers, event, payload, end)
     this.#webhookCalls.add(calls)
     const results = await calls.finally(() => this.#webhookCalls.delete(calls))
     this.options.onWebhookResults?.(results)
@@ -237,11 +234,13 @@ export class AutomationSystem implements AutomationsConfigProvider {
     this.#isDisposed = true
     this.stopScheduler()
     this.#stopRetries()
-    this.#end.abort(new Error('The app has ended'))
+    this.#end.noMore.abort()
+    const cut = setTimeout(() => this.#end.cut.abort(), LAST_ANSWERS_MS)
     this.#bus.dispose()
     this.#eventLog.dispose()
     this.#sessions.clear()
     await Promise.allSettled(this.#webhookCalls)
+    clearTimeout(cut)
   }
 }
 

@@ -30,17 +30,18 @@ const RetryQueueEntrySchema = z.object({
 
 export type RetryQueueEntry = z.infer<typeof RetryQueueEntrySchema>
 
-export function addToRetryQueue(
-  workspaceRoot: string,
-  entry: Omit<RetryQueueEntry, 'id' | 'createdAt' | 'deferredAttempt'>,
-): void {
+export type NewRetryQueueEntry = Omit<RetryQueueEntry, 'id' | 'createdAt' | 'deferredAttempt'>
+
+export function addToRetryQueue(workspaceRoot: string, entry: NewRetryQueueEntry): RetryQueueEntry {
   const path = join(workspaceRoot, AUTOMATIONS_RETRY_QUEUE_FILE)
   const createdAt = Date.now()
-  const id = `${entry.matcherId}-${createdAt}-${randomUUID().slice(0, 4)}`
+  const id = `${entry.matcherId}-${createdAt}-${randomUUID().slice(0, 8)}`
+  const added = { id, ...entry, deferredAttempt: 0, createdAt }
   withFileLockSync(path, () => {
     if (existsSync(path)) ifDriveCan(() => chmodSync(path, FILE_MODE))
-    appendJsonLine(path, { id, ...entry, deferredAttempt: 0, createdAt }, { mode: FILE_MODE })
+    appendJsonLine(path, added, { mode: FILE_MODE })
   })
+  return added
 }
 
 /** Without the lines that are damaged. */

@@ -1,11 +1,19 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { isContentHeldBack } from '../../config/workspaces/brought-content'
+import type { WebhookResult } from '../../protocol/contracts/automations'
 import { loadAutomations } from '../automations-file'
 import type { AutomationMatcher } from '../automations-schema'
 import { createWebhookHistoryEntry } from '../history/history-entry'
 import { appendAutomationHistoryEntry } from '../history/history-store'
-import { readRetryQueue, replaceInRetryQueue, type RetryQueueEntry } from './retry-queue'
+import {
+  addToRetryQueue,
+  readRetryQueue,
+  replaceInRetryQueue,
+  type NewRetryQueueEntry,
+  type RetryQueueEntry,
+} from './retry-queue'
 import { executeWebhookRequest } from './webhook-request'
+import { isTransientFailure } from './webhook-retry'
 
 const log = createLogger('retry-scheduler')
 
@@ -13,10 +21,6 @@ const MINUTE_MS = 60_000
 /** Before each attempt from the queue, counted from the one before. */
 const DEFERRED_DELAYS_MS = [5 * MINUTE_MS, 30 * MINUTE_MS, 60 * MINUTE_MS]
 const FIRST_PASS_DELAY_MS = 5000
-
-export function getFirstRetryTime(): number {
-  return Date.now() + DEFERRED_DELAYS_MS[0]!
-}
 
 /** Sends what waits in a workspace's queue when it is due, also from before a restart. Gives back its undo. */
 export function startRetryScheduler(workspaceRoot: string): () => void {
@@ -37,19 +41,59 @@ export function startRetryScheduler(workspaceRoot: string): () => void {
   }
 }
 
+/** Entries that are being sent. */
+const underWay = new Set<string>()
 /** What came of attempts that the queue doesn't know of yet, by entry: on a full disk, none may be made again. */
 const outcomes = new Map<string, RetryQueueEntry | undefined>()
+
+/** Sends what stands in the queue. `send` gives the entry to keep, if it failed and may be tried again. */
+async function sendQueued(
+  workspaceRoot: string,
+  id: string,
+  send: () => Promise<RetryQueueEntry | undefined>,
+): Promise<void> {
+  if (!outcomes.has(id)) {
+    underWay.add(id)
+    outcomes.set(id, await send().finally(() => underWay.delete(id)))
+  }
+  replaceInRetryQueue(workspaceRoot, id, outcomes.get(id))
+  outcomes.delete(id)
+}
+
+/** Sends a new webhook from the queue, where the next process finds it if this one is killed before the answer. */
+export async function sendFirst(
+  workspaceRoot: string,
+  call: Omit<NewRetryQueueEntry, 'nextRetryAt'>,
+  send: () => Promise<WebhookResult>,
+): Promise<WebhookResult> {
+  const getRetryTime = (): number => Date.now() + DEFERRED_DELAYS_MS[0]!
+  let entry: RetryQueueEntry
+  try {
+    entry = addToRetryQueue(workspaceRoot, { ...call, nextRetryAt: getRetryTime() })
+  } catch (error) {
+    log.error('[RetryScheduler] A webhook is sent without a place in the queue:', error)
+    return send()
+  }
+  let result: WebhookResult | undefined
+  const sendIt = async (): Promise<RetryQueueEntry | undefined> => {
+    result = await send()
+    if (!isTransientFailure(result)) return undefined
+    return { ...entry, nextRetryAt: getRetryTime(), lastError: result.error }
+  }
+  await sendQueued(workspaceRoot, entry.id, sendIt).catch((error: unknown) =>
+    log.error('[RetryScheduler] The queue could not be brought up to date:', error),
+  )
+  return result!
+}
 
 export async function sendDueWebhooks(workspaceRoot: string): Promise<void> {
   if (isContentHeldBack(workspaceRoot)) return
   const now = Date.now()
-  for (const entry of readRetryQueue(workspaceRoot)) {
-    const { id } = entry
-    if (entry.nextRetryAt > now) continue
-    if (!outcomes.has(id)) outcomes.set(id, await retry(workspaceRoot, entry))
-    // The queue is brought up to date after each one, so that a process that ends repeats at most one.
-    replaceInRetryQueue(workspaceRoot, id, outcomes.get(id))
-    outcomes.delete(id)
+  for (const { id, nextRetryAt } of readRetryQueue(workspaceRoot)) {
+    if (nextRetryAt > now || underWay.has(id)) continue
+    // It may have been dealt with while the ones before it were sent.
+    const entry = readRetryQueue(workspaceRoot).find((one) => one.id === id)
+    if (entry) await sendQueued(workspaceRoot, id, () => retry(workspaceRoot, entry))
   }
 }
 
@@ -75,7 +119,7 @@ async function retry(workspaceRoot: string, entry: RetryQueueEntry): Promise<Ret
   const variables = new Map(Object.entries(eventVariables))
   const result = await executeWebhookRequest({ ...action, captureResponse: false }, variables)
   const delay = DEFERRED_DELAYS_MS[attempts]
-  if (result.success || delay === undefined) {
+  if (result.success || result.isUnanswered || delay === undefined) {
     const outcome = { ...result, url: expandedUrl, attempts }
     try {
       appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(matcherId, action, outcome))

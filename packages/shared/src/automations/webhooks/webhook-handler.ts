@@ -6,9 +6,8 @@ import { createWebhookHistoryEntry, redactUrl } from '../history/history-entry'
 import { appendAutomationHistoryEntry } from '../history/history-store'
 import { buildBaseEventEnv } from '../matching/event-variables'
 import type { EndpointRateLimiter } from './endpoint-rate-limiter'
-import { addToRetryQueue } from './retry-queue'
-import { getFirstRetryTime } from './retry-scheduler'
-import { executeWithRetry, isTransientFailure } from './webhook-retry'
+import { sendFirst } from './retry-scheduler'
+import { executeWithRetry, type EndOfSending } from './webhook-retry'
 import { describeUrl, fillIn } from './webhook-variables'
 
 const log = createLogger('webhook-handler')
@@ -20,8 +19,7 @@ export async function callWebhooks(
   matchers: readonly AutomationMatcher[],
   event: AppEvent,
   payload: AutomationEventPayload,
-  /** For the end of the app: what has failed or has no answer by then goes into the queue. */
-  stop?: AbortSignal,
+  end?: EndOfSending,
 ): Promise<WebhookResult[]> {
   const calls = matchers.flatMap(({ id = 'unknown', actions, timezone }) => {
     const variables = buildBaseEventEnv(event, payload, timezone)
@@ -29,28 +27,24 @@ export async function callWebhooks(
   })
   return Promise.all(
     calls.map(async ({ id, action, variables }) => {
-      const isAllowed = rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))
-      const result = isAllowed
-        ? await executeWithRetry(action, variables, { stop })
-        : refuse(describeUrl(action.url, variables))
-      appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(id, action, result))
-      if (result.success) return result
-      const { url, error: lastError } = result
-      log.debug(`[WebhookHandler] ${redactUrl(url)} → ${lastError}`)
-      if (!isAllowed || !isTransientFailure(result)) return result
-      try {
-        addToRetryQueue(workspaceRoot, {
-          matcherId: id,
-          action,
-          eventVariables: Object.fromEntries(variables),
-          expandedUrl: url,
-          nextRetryAt: getFirstRetryTime(),
-          lastError,
-        })
-      } catch (error) {
-        log.error('[WebhookHandler] Failed to enqueue for deferred retry:', error)
+      const record = (result: WebhookResult): void => {
+        appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(id, action, result))
+        if (!result.success) log.debug(`[WebhookHandler] ${redactUrl(result.url)} → ${result.error}`)
       }
-      return result
+      const expandedUrl = describeUrl(action.url, variables)
+      if (!rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))) {
+        const refusal = refuse(expandedUrl)
+        record(refusal)
+        return refusal
+      }
+      const eventVariables = Object.fromEntries(variables)
+      const call = { matcherId: id, action, eventVariables, expandedUrl }
+      const send = async (): Promise<WebhookResult> => {
+        const result = await executeWithRetry(action, variables, { end })
+        record(result)
+        return result
+      }
+      return sendFirst(workspaceRoot, call, send)
     }),
   )
 }

@@ -7,6 +7,8 @@ import { buildWebhookBody } from './webhook-body'
 import { describeUrl, fillIn, hideWebhookSecrets, type EventVariables } from './webhook-variables'
 
 const DEFAULT_TIMEOUT_MS = 30_000
+/** A gateway's word for a receiver that was too slow. */
+const GATEWAY_TIMEOUT = 504
 /** Characters of an answer that are read and kept. */
 const MAX_RESPONSE_SIZE = 4096
 
@@ -42,18 +44,22 @@ export async function executeWebhookRequest(
     secrets = listSecrets(request.headers)
     const response = await fetchFollowing(url, { ...request, signal }, (name) => name === 'content-type')
     const responseBody = await readStart(response, secrets, action.captureResponse === true)
+    const status = `HTTP ${response.status} ${response.statusText}`
     return end(response.status, {
       success: response.ok,
-      ...(!response.ok && { error: `HTTP ${response.status} ${response.statusText}` }),
+      ...(!response.ok &&
+        (response.status === GATEWAY_TIMEOUT ? leaveUnanswered(status) : { error: status })),
       ...(responseBody && { responseBody }),
     })
   } catch (error) {
-    return end(0, {
-      error: timeout.aborted
-        ? `Request timed out after ${timeoutMs}ms`
-        : hideWebhookSecrets(explain(error), secrets),
-    })
+    if (timeout.aborted) return end(0, leaveUnanswered(`Request timed out after ${timeoutMs}ms`))
+    if (stop?.aborted) return end(0, leaveUnanswered('No answer came before the app or its workspace closed'))
+    return end(0, { error: hideWebhookSecrets(explain(error), secrets) })
   }
+}
+
+function leaveUnanswered(why: string): Partial<WebhookResult> {
+  return { error: `${why}. It may have arrived, so it is not sent again.`, isUnanswered: true }
 }
 
 /** Node's `fetch` says what failed only in the cause. */

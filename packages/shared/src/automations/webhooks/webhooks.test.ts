@@ -130,7 +130,11 @@ test('what fails says why', async () => {
   const slow = await executeWebhookRequest({ type: 'webhook', url: receiver.url }, undefined, {
     timeoutMs: 50,
   })
-  expect(slow).toMatchObject({ statusCode: 0, success: false, error: 'Request timed out after 50ms' })
+  expect(slow).toMatchObject({
+    statusCode: 0,
+    success: false,
+    error: expect.stringContaining('timed out after 50ms'),
+  })
 })
 
 test('only a failure that may pass is tried again', async () => {
@@ -140,6 +144,8 @@ test('only a failure that may pass is tried again', async () => {
     return (await executeWithRetry(action, undefined, { delays: [1, 1] })).attempts
   }
   expect([await tries(200), await tries(404), await tries(503)]).toEqual([1, 1, 3])
+  // A gateway lost patience with a receiver that may still be at work.
+  expect(await tries(504)).toBe(1)
 })
 
 test('a webhook that keeps failing waits in the queue, without the secrets, until it is due', async () => {

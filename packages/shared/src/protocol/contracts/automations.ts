@@ -20,6 +20,8 @@ export interface WebhookResult {
   statusCode: number
   success: boolean
   error?: string
+  /** The receiver has it, but may not have been done with it: a second one could do everything twice. */
+  isUnanswered?: true
   durationMs?: number
   responseBody?: string
   attempts?: number
