@@ -85,6 +85,8 @@ export interface ManagedSession extends SessionFields {
   processingGeneration: number
   /** Its message was sent before, so that its sender saw the model that was chosen then. */
   hasTurnWaited?: boolean
+  /** An automation named the model, and nobody would see that another one answers its prompt. */
+  needsItsModel?: boolean
   /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
   isTurnStarting?: boolean
   /** Where the last turn asks for data, to its end: a choice of another holds from the next one on. */

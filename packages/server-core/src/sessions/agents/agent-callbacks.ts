@@ -112,7 +112,7 @@ export function buildAgentCallbacks(
       pushEvents(context, managed, { type: 'session_model_changed', model })
     },
     // What waited was said to the model that is gone; another provider must not read all of it unasked.
-    mayChangeModel: () => !managed.isProcessing || !managed.hasTurnWaited,
+    mayChangeModel: () => !managed.isProcessing || !(managed.hasTurnWaited || managed.needsItsModel),
     getRecoveryMessages: (messageId) =>
       seededTurn === managed.processingGeneration ? [] : getUnknownMessages(managed, messageId),
     getBranchFallbackMessages: () =>

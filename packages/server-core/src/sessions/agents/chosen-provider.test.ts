@@ -75,3 +75,15 @@ test('only the provider that was chosen for a chat reads of it, also when it is 
   await waiting.say('Then you')
   await vi.waitFor(async () => expect((await waiting.read()).at(-1)).toBe('assistant: Done.'))
 })
+
+test('an automation whose model is gone asks no other', async () => {
+  connect()
+  other.requests.length = 0
+  const run = (model?: string) =>
+    client.invoke('automations:test', { workspaceId, actions: [{ type: 'prompt', prompt: 'Look', model }] })
+  expect(await run('chosen')).toMatchObject({
+    actions: [{ stderr: 'The model chosen is no longer connected' }],
+  })
+  expect(other.requests).toEqual([])
+  expect(await run()).toMatchObject({ actions: [{ success: true }] })
+})

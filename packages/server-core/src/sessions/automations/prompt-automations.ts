@@ -56,13 +56,17 @@ export async function executePromptAutomation(
   const managed = context.sessions.get(id)!
   const { automationIds } = automation
   managed.triggeredBy = { automationName, timestamp: Date.now(), timezone, automationIds }
+  managed.needsItsModel = model !== undefined && model !== 'fast' && model !== 'default'
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
   const options = { skillSlugs: mentioned?.skillSlugs }
-  const ended = operations.sendMessage(id, prompt, undefined, undefined, options).then(
-    () => ({ sessionId: managed.id, error: findTurnError(managed) }),
-    (error: unknown) => ({ sessionId: managed.id, error: errorText(error) || 'Unknown error' }),
-  )
+  const ended = operations
+    .sendMessage(id, prompt, undefined, undefined, options)
+    .finally(() => (managed.needsItsModel = false))
+    .then(
+      () => ({ sessionId: managed.id, error: findTurnError(managed) }),
+      (error: unknown) => ({ sessionId: managed.id, error: errorText(error) || 'Unknown error' }),
+    )
   return { sessionId: id, ended }
 }
 
