@@ -11,6 +11,7 @@ import { TokenRefusedError } from '../oauth/token-refusal'
 import { createSource, type NewSource } from './create-source'
 import { deleteSource, saveSourceConfig, signInWithSecret } from './save-source'
 import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
+import { createApiTool } from './rest/api-tool'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
 import { TokenRefreshManager } from './token-refresh-manager'
@@ -267,6 +268,27 @@ test('an API renews its own token, and only a refusal makes the user sign in aga
   await saveSourceCredential(source(), { value: 'other-token', expiresAt: 1 })
   answers = { '/renew': { body: { jwt: 'new-token' } } }
   expect(await tokens.ensureFreshToken(source())).toMatchObject({ success: true })
+})
+
+test('a request whose token was refused before its time goes out again with a new one', async () => {
+  const source = await newSource('custom', {
+    oauth: { authorizationUrl: `${origin}/go`, tokenUrl: `${origin}/token`, clientId: 'mine' },
+  })
+  await saveSourceCredential(source(), {
+    value: 'first-token',
+    refreshToken: 'refresh-1',
+    expiresAt: Date.now() + 3_600_000,
+  })
+  answers = { '/orders': { status: 401, body: 'who?' }, '/token': { body: RENEWED } }
+  const getToken = new TokenRefreshManager().createTokenGetter(source())
+  const api = { name: 'shop', baseUrl: origin, documentation: '', auth: { type: 'bearer' as const } }
+  const { handler } = createApiTool(api, getToken)
+  expect(await handler({ path: '/orders', method: 'GET' })).toMatchObject({ isError: true })
+  expect(seen.map(({ path, authorization }) => [path, authorization])).toEqual([
+    ['/orders', 'Bearer first-token'],
+    ['/token', undefined],
+    ['/orders', 'Bearer second-token'],
+  ])
 })
 
 test('what the user does while an old token is renewed counts', async () => {

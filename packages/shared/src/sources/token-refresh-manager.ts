@@ -129,7 +129,8 @@ export class TokenRefreshManager {
 
   /** For a tool that asks before each of its requests. */
   createTokenGetter(source: LoadedSource): TokenGetter {
-    return async () => {
+    return async (refused) => {
+      if (refused !== undefined) return (await this.renewRefusedToken(source, refused)) ?? refused
       const result = await this.ensureFreshToken(source)
       if (!result.success) throw new Error(result.reason)
       return result.token

@@ -1,5 +1,6 @@
 import type { AgentMcpPool, SourceMcpServer } from '@lumet/shared/dadud/core/agent-types'
 import type { ToolPool } from '@lumet/shared/mcp/tool-pool'
+import type { TokenGetter } from '@lumet/shared/sources/rest/api-tool'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** What a session keeps of its sources' MCP pool. */
@@ -21,7 +22,7 @@ export interface SessionPoolServer {
 /** Keeps the tokens of a session's sources fresh. */
 export interface SessionTokenRefresh {
   /** For a tool that asks before each of its requests; fails with the reason. */
-  createTokenGetter(source: LoadedSource): () => Promise<string>
+  createTokenGetter(source: LoadedSource): TokenGetter
   /** For a server that refused this token; nothing when the user has to sign in again. */
   renewRefusedToken(source: LoadedSource, refused: string): Promise<string | undefined>
   getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]>

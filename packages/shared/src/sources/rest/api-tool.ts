@@ -26,8 +26,11 @@ export interface ApiConfig {
   auth?: ApiAuth
 }
 
-/** Gives the present token, renewed where that is due, or fails with the reason. */
-export type TokenGetter = () => Promise<string>
+/**
+ * Gives the present token, renewed where that is due, or fails with the reason. In place of one that the server refused,
+ * it gives another, or the same when there is none.
+ */
+export type TokenGetter = (refused?: string) => Promise<string>
 
 export interface ApiToolOptions {
   /** Without it, no answer is kept in a file. */
@@ -97,7 +100,7 @@ export function describeFailure(
 
 export function createApiTool(
   config: ApiConfig,
-  credential: ApiCredential | (() => Promise<ApiCredential>),
+  credential: ApiCredential | TokenGetter | (() => Promise<ApiCredential>),
   { sessionPath, summarize, responseTimeoutMs }: ApiToolOptions = {},
 ): LocalTool {
   const { name, baseUrl, auth, defaultHeaders } = config
@@ -111,19 +114,29 @@ export function createApiTool(
       try {
         present = typeof credential === 'function' ? await credential() : credential
         const { body, contentType } = buildBody(method, params)
-        const headers = buildHeaders(auth, present, defaultHeaders)
-        const { response, bytes } = await sendApiRequest({
-          url: buildUrl(baseUrl, path, method, params, auth, present),
-          method,
-          headers: mergeHeaders(headers, contentType ? { 'Content-Type': contentType } : {}),
-          secretHeaders: [
-            ...Object.keys(buildCredentialHeaders(auth, present)),
-            ...Object.keys(defaultHeaders ?? {}),
-          ],
-          body,
-          signal,
-          responseTimeoutMs,
-        })
+        const send = () =>
+          sendApiRequest({
+            url: buildUrl(baseUrl, path, method, params, auth, present),
+            method,
+            headers: mergeHeaders(
+              buildHeaders(auth, present, defaultHeaders),
+              contentType ? { 'Content-Type': contentType } : {},
+            ),
+            secretHeaders: [
+              ...Object.keys(buildCredentialHeaders(auth, present)),
+              ...Object.keys(defaultHeaders ?? {}),
+            ],
+            body,
+            signal,
+            responseTimeoutMs,
+          })
+        let { response, bytes } = await send()
+        // A token may end before its time, also because this machine's clock was wrong.
+        if (response.status === 401 && typeof credential === 'function' && typeof present === 'string') {
+          const refused = present
+          present = await credential(refused)
+          if (present !== refused) ({ response, bytes } = await send())
+        }
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
         const charset = findCharset(response.headers.get('content-type'))
         if (!response.ok) {
