@@ -17,6 +17,7 @@ import type {
 } from '../core/agent-types'
 import { isCompactCommand } from '../compact-command'
 import { buildRecoveryContext } from '../core/context-blocks'
+import { FILE_WRITE_TOOLS } from '../policy/merged-permissions'
 import { toPolicyInput, type ToolCall, type ToolVerdict } from '../policy/tool-gate'
 import { EngineAgent } from './engine-agent'
 import { orvanAcpWithTimeout } from './process/engine-errors'
@@ -150,7 +151,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   /** Some tools may be used only once their guide has been read. */
   private noteToolResult({ toolName, input, isError }: ToolResultEvent): void {
-    if (toolName === 'Read' && input && !isError) {
+    // Who has written it knows it, too.
+    if ((toolName === 'Read' || FILE_WRITE_TOOLS.has(toolName ?? '')) && input && !isError) {
       this.toolGate.prerequisites.trackReadTool(input, this.toolFolder)
     }
   }

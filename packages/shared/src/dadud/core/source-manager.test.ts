@@ -37,6 +37,21 @@ test('the model is told once of each source, and always of those that run', () =
   )
 })
 
+test('the model is told when a source leads elsewhere, or is described otherwise', () => {
+  const manager = new SourceManager(() => {})
+  const describe = (baseUrl: string, tagline: string) => {
+    const api = { baseUrl, authType: 'none' as const }
+    manager.setAllSources([source('crm', { type: 'api', api, tagline }), source('wiki')])
+    return manager.formatSourceState()
+  }
+  describe('https://test.example', 'Deals')
+  expect(describe('https://test.example', 'Deals')).not.toMatch('- crm')
+  expect(describe('https://test.example', 'Invoices')).toMatch('\n\nNew:\n- crm: Invoices\n</sources>')
+  expect(describe('https://crm.example', 'Invoices')).toMatch(
+    '- crm: Invoices\n  It was changed and leads elsewhere',
+  )
+})
+
 test('the model learns names that a slug does not tell', () => {
   const manager = new SourceManager(() => {})
   manager.setAllSources([source('source', { name: '仓库' }), source('crm', { name: 'CRM' })])

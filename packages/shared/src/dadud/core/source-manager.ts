@@ -14,7 +14,8 @@ export class SourceManager {
   private intendedSlugs = new Set<string>()
   private unreachedSlugs: string[] = []
   private sources: LoadedSource[] = []
-  private introducedSlugs = new Set<string>()
+  /** What the model was told of each source, and where that led then. */
+  private readonly introduced = new Map<string, { text: string; place: string }>()
 
   constructor(private readonly onDebug: (text: string) => void) {}
 
@@ -59,11 +60,11 @@ export class SourceManager {
   }
 
   markSourceUnseen(slug: string): void {
-    this.introducedSlugs.delete(slug)
+    this.introduced.delete(slug)
   }
 
   resetSeenSources(): void {
-    this.introducedSlugs.clear()
+    this.introduced.clear()
   }
 
   /** For a failed call: the source of the tool, when it exists and the session doesn't use it yet. */
@@ -76,13 +77,12 @@ export class SourceManager {
     return slug && isKnown && !this.activeSlugs.has(slug) ? slug : undefined
   }
 
-  /** The block that tells the model of its sources. Each is introduced once. */
+  /** The block that tells the model of its sources. Each is introduced once, and again when that no longer holds. */
   formatSourceState(): string {
     const intended = this.sources.filter((source) => this.intendedSlugs.has(source.config.slug))
     const inactive = this.sources.filter((source) => !this.intendedSlugs.has(source.config.slug))
-    const unseen = this.sources.filter((source) => !this.introducedSlugs.has(source.config.slug))
-    const isFirstBlock = this.introducedSlugs.size === 0
-    for (const source of this.sources) this.introducedSlugs.add(source.config.slug)
+    const isFirstBlock = this.introduced.size === 0
+    const unseen = this.sources.flatMap((source) => this.introduce(source) ?? [])
 
     const hasTools = (slug: string) => this.activeSlugs.has(slug) && !this.unreachedSlugs.includes(slug)
     const active = [...this.intendedSlugs]
@@ -96,8 +96,8 @@ export class SourceManager {
     if (intended.some(hasGuide)) {
       lines.push("Read each source's guide.md before first tool use — calls are blocked until guide is read.")
     }
-    if (unseen.length > 0) lines.push('', ...(isFirstBlock ? [] : ['New:']), ...unseen.flatMap(introduce))
-    if (unseen.some(hasGuide)) {
+    if (unseen.length > 0) lines.push('', ...(isFirstBlock ? [] : ['New:']), ...unseen)
+    if (unseen.some((line) => line.startsWith(GUIDE))) {
       lines.push(
         '',
         "IMPORTANT: You MUST read a source's guide with the Read tool BEFORE using any of its tools. " +
@@ -107,6 +107,29 @@ export class SourceManager {
     const issues = intended.map(describeIssue).filter((issue) => issue !== undefined)
     return [`<sources>\n${lines.join('\n')}\n</sources>`, ...issues].join('\n\n')
   }
+
+  /** Nothing for a source that the model knows already as it is. */
+  private introduce(source: LoadedSource): string[] | undefined {
+    const { slug } = source.config
+    const lines = introduce(source)
+    const now = { text: lines.join('\n'), place: describePlace(source) }
+    const before = this.introduced.get(slug)
+    this.introduced.set(slug, now)
+    if (before && before.place !== now.place) return [...lines, MOVED]
+    return before?.text === now.text ? undefined : lines
+  }
+}
+
+const GUIDE = '  Guide: '
+const MOVED =
+  '  It was changed and leads elsewhere now: ask it anew rather than reuse what it answered before, and say so where you compare with that.'
+
+/** To which server, program or folder its calls go. */
+function describePlace({ config: { type, mcp, api, local } }: LoadedSource): string {
+  const { url, command, args, env } = mcp ?? {}
+  return JSON.stringify(
+    type === 'mcp' ? [url, command, args, env] : type === 'api' ? api?.baseUrl : local?.path,
+  )
 }
 
 function hasGuide({ config, guide }: LoadedSource): boolean {
@@ -118,7 +141,7 @@ function introduce(source: LoadedSource): string[] {
   // Slugs are in ASCII, and say nothing of a Chinese name.
   const ownName = /[^\0-\x7F]/.test(name) ? `${name}, ` : ''
   const lines = [`- ${slug}: ${ownName}${tagline || provider}`]
-  if (hasGuide(source)) lines.push(`  Guide: ${join(source.folderPath, 'guide.md')}`)
+  if (hasGuide(source)) lines.push(`${GUIDE}${join(source.folderPath, 'guide.md')}`)
   // Such a program names the files that it writes by their place in the folder where it runs.
   if (mcp?.transport === 'stdio')
     lines.push(`  Relative paths in its results start at: ${source.workspaceRootPath}`)

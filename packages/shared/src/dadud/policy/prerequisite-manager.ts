@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { getHomeConfigDir } from '../../config/user-folder'
 import { getSourcePath } from '../../sources/source-paths'
@@ -40,9 +40,13 @@ function findSourceGuide(toolName: string, workspaceRootPath: string): Guide | u
   }
 }
 
+/** Somebody may change a guide in the middle of a chat. */
+const lastChangeOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.mtimeMs
+
 /** Turns a model back that uses a source or the browser without having read how. */
 export class PrerequisiteManager {
-  private readonly readFiles = new Set<string>()
+  /** With the time of their last change by then. */
+  private readonly readFiles = new Map<string, number | undefined>()
   private readonly rejectionCounts = new Map<string, number>()
   private readonly pendingSkillPaths = new Set<string>()
 
@@ -74,8 +78,10 @@ export class PrerequisiteManager {
 
   private checkGuide(toolName: string, workspaceRootPath: string): string | undefined {
     const guide = findGuide(toolName, workspaceRootPath)
-    if (!guide || this.readFiles.has(guide.path)) return undefined
-    const count = this.countRejection(guide.path)
+    if (!guide) return undefined
+    const lastChange = lastChangeOf(guide.path)
+    if (this.readFiles.has(guide.path) && this.readFiles.get(guide.path) === lastChange) return undefined
+    const count = this.countRejection(`${guide.path} ${lastChange}`)
     return guide.isStrict || count <= MAX_REJECTIONS ? guide.explain(guide.path) : undefined
   }
 
@@ -93,7 +99,7 @@ export class PrerequisiteManager {
   }
 
   private noteRead(path: string): void {
-    this.readFiles.add(path)
+    this.readFiles.set(path, lastChangeOf(path))
     this.pendingSkillPaths.delete(path)
   }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -310,6 +310,10 @@ test('a source is used once its guide was read, or after one reminder', async ()
   expect(await judge('allow-all', 'mcp__crm__list')).toBe('allow')
   gate.prerequisites.resetReadState()
   gate.prerequisites.trackReadTool({ path: '../sources/crm/guide.md' }, project)
+  expect(await judge('allow-all', 'mcp__crm__find')).toBe('allow')
+  // A colleague has changed it since.
+  utimesSync(join(root, 'sources/crm/guide.md'), 1, 1)
+  expect(await judge('allow-all', 'mcp__crm__find')).toContain('first, then retry')
   expect(await judge('allow-all', 'mcp__crm__find')).toBe('allow')
 })
 
