@@ -147,7 +147,7 @@ test('a schedule that was due while no server ran is made up for once, if that w
     ['2026-07-01T08:58:30Z', 0],
     ['2026-07-01T09:03:30Z', 1],
     ['2026-07-01T09:04:30Z', 1],
-    ['2026-07-02T09:03:30Z', 1],
+    ['2026-07-02T09:03:30Z', 2],
   ] as const) {
     vi.useFakeTimers({ now: new Date(now) })
     start()
@@ -155,6 +155,22 @@ test('a schedule that was due while no server ran is made up for once, if that w
     void system!.dispose()
     expect(prompts).toHaveLength(expected)
   }
+  expect(readAutomationHistory(root, 'd')).toEqual([])
+
+  // After a long time away, the history tells of the last one that was missed.
+  const weekdays = [{ condition: 'time', weekday: ['mon', 'tue', 'wed', 'thu', 'fri'] }]
+  write({
+    SchedulerTick: [
+      { ...daily, conditions: weekdays },
+      { ...daily, id: 'off', enabled: false },
+    ],
+  })
+  vi.setSystemTime('2026-07-05T12:00:30Z')
+  start()
+  await vi.advanceTimersByTimeAsync(91_000)
+  expect(prompts).toHaveLength(2)
+  expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 3, 9) }])
+  expect(readAutomationHistory(root, 'off')).toEqual([])
 })
 
 test('a workspace whose folder is away neither works nor comes back as an empty one', async () => {

@@ -18,6 +18,7 @@ import { createPromptHistoryEntry } from './history/history-entry'
 import { appendAutomationHistoryEntry, compactAutomationHistory } from './history/history-store'
 import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
+import { findMissedRun } from './matching/missed-run'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
 import { startRetryScheduler } from './webhooks/retry-scheduler'
 import { keepCopyOfHandWritten, mendHandWritten } from '../utils/hand-written-json'
@@ -173,12 +174,24 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
-  #tick({ timestamp, localTime, since }: SchedulerTickInfo): void {
+  #tick({ timestamp, localTime, since, missedSince }: SchedulerTickInfo): void {
     // A workspace whose folder is away has nowhere to work.
     if (!existsSync(this.options.workspaceRootPath)) return
     const { workspaceId } = this.options
     const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp, since }
+    if (missedSince !== undefined && since !== undefined) this.#noteMissed(missedSince, since)
     void this.emit('SchedulerTick', { workspaceId, ...time })
+  }
+
+  /** Whoever relies on a nightly report must be able to see that there was none. */
+  #noteMissed(since: number, until: number): void {
+    const error = 'Not run: at this time, the app was closed or the machine was asleep'
+    for (const matcher of this.getMatchersForEvent('SchedulerTick')) {
+      const ts = findMissedRun(matcher, since, until)
+      if (!matcher.id || ts === undefined) continue
+      const entry = { ...createPromptHistoryEntry(matcher.id, { error }), ts }
+      appendAutomationHistoryEntry(this.options.workspaceRootPath, entry)
+    }
   }
 
   /** Settles when all that the event set off in here is done; prompts are run by the owner. */

@@ -13,5 +13,5 @@ test('each minute counts once, though the clock is put back or the process is he
     vi.setSystemTime(new Date(`2026-07-01T${time}:00`))
     await scheduler.tick()
   }
-  expect(told).toEqual(['08:59', '09:00', '09:01', '09:04 since 2', '09:30', '08:00', '08:01'])
+  expect(told).toEqual(['08:59', '09:00', '09:01', '09:04 since 2', '09:30 since 21', '08:00', '08:01'])
 })

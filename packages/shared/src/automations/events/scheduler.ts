@@ -7,8 +7,8 @@ const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
 const MINUTE_MS = 60_000
 /**
- * So many minutes are made up for when the process was held up or away or the clock put forward, and are not told again
- * when it was put back. After longer ones, it is another time.
+ * So many of the last minutes are made up for when the process was held up or away or the clock put forward, and are not
+ * told again when it was put back.
  */
 const MAX_GAP = 10
 
@@ -16,6 +16,8 @@ const MAX_GAP = 10
 export interface SchedulerTickInfo {
   /** When the first of the minutes began that were left out before this one. */
   since?: number
+  /** When the first of those before them began, which are not made up for. */
+  missedSince?: number
   /** ISO date-time. */
   timestamp: string
   localTime: string
@@ -57,9 +59,12 @@ export class SchedulerService {
     const gap = minute - (this.#lastMinute ?? minute - 1)
     if (gap <= 0 && gap > -MAX_GAP) return
     this.#lastMinute = minute
-    const hasGap = gap > 1 && gap <= MAX_GAP
+    const leftOut = {
+      ...(gap > 1 && { since: (minute - Math.min(gap, MAX_GAP) + 1) * MINUTE_MS }),
+      ...(gap > MAX_GAP && { missedSince: (minute - gap + 1) * MINUTE_MS }),
+    }
     try {
-      await this.onTick({ ...describe(now), ...(hasGap && { since: (minute - gap + 1) * MINUTE_MS }) })
+      await this.onTick({ ...describe(now), ...leftOut })
     } catch (error) {
       log.error('[SchedulerService] Tick failed:', error)
     }
