@@ -107,6 +107,16 @@ test.each([
   expect(rows).toEqual([{ limit }])
 })
 
+test('what another program left in a session that a pooler shares changes no result', async () => {
+  await shop.db.exec(`CREATE SCHEMA archive; CREATE TABLE archive.orders (id int); CREATE ROLE other;
+    CREATE TEMP TABLE customers (id int); SET search_path = archive, public; SET ROLE other`)
+  const query = `SELECT 'orders'::regclass::oid = 'public.orders'::regclass::oid AS orders,
+    'customers'::regclass::oid = 'public.customers'::regclass::oid AS customers, current_user = session_user AS role`
+  const rows = await select(query)
+  await shop.db.exec('RESET ROLE; RESET search_path; DROP TABLE pg_temp.customers; DROP SCHEMA archive CASCADE')
+  expect(rows).toEqual([{ orders: true, customers: true, role: true }])
+})
+
 test('a result ends at a number of rows or at a size, and says that there is more', async () => {
   const numbers = 'SELECT generate_series(1, 20000) AS n'
   expect(await select(`${numbers} LIMIT 15000`)).toHaveLength(15000)

@@ -20,6 +20,8 @@ MOST_ROWS = 100_000
 LARGEST_RESULT = 16 * 1024 * 1024
 # Users and databases may have others, in which values lose digits, or a day reads as a month.
 VALUE_FORMATS = "SET LOCAL datestyle = ISO; SET LOCAL intervalstyle = postgres; SET LOCAL bytea_output = hex"
+# Behind a pooler, the session may come from another program that left its role, path and temporary tables there.
+OWN_NAMES = "SET LOCAL role TO DEFAULT; SET LOCAL search_path TO DEFAULT"
 NO_COLUMNS = "Only statements that return rows can run here; this connection is read-only."
 
 
@@ -30,11 +32,11 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
     run_script(
         connection,
-        f"{begin}; {VALUE_FORMATS}; {floats}"
+        f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
         # A shorter limit of the user's own stays.
         f"SELECT set_config('statement_timeout', '{int(seconds * 1000)}', true)"
         f" WHERE current_setting('statement_timeout')::interval NOT BETWEEN '1 ms' AND '{int(seconds * 1000)} ms';"
-        "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog'), true)",
+        "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog', 'pg_temp'), true)",
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
         # `'\''` would end elsewhere than where it was checked.
