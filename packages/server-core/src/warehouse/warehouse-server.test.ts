@@ -113,7 +113,9 @@ test('what another program left in a session that a pooler shares changes no res
   const query = `SELECT 'orders'::regclass::oid = 'public.orders'::regclass::oid AS orders,
     'customers'::regclass::oid = 'public.customers'::regclass::oid AS customers, current_user = session_user AS role`
   const rows = await select(query)
-  await shop.db.exec('RESET ROLE; RESET search_path; DROP TABLE pg_temp.customers; DROP SCHEMA archive CASCADE')
+  await shop.db.exec(
+    'RESET ROLE; RESET search_path; DROP TABLE pg_temp.customers; DROP SCHEMA archive CASCADE',
+  )
   expect(rows).toEqual([{ orders: true, customers: true, role: true }])
 })
 
