@@ -67,6 +67,8 @@ test('files are read as text, as data and as previews, within the allowed folder
   writeFileSync(large, '')
   truncateSync(large, 30_000_000)
   expect(await call('file:readUserAttachment', large)).toMatchObject({ size: 30_000_000 })
+  truncateSync(large, 400_000_000)
+  await expect(call('file:readBinary', large)).rejects.toThrow('is larger than 150 MB')
   for (const path of ['note.txt', '/etc', '/etc/nothing', 7]) {
     expect(await call('file:readUserAttachment', path)).toBeNull()
   }

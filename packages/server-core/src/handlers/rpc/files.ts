@@ -30,6 +30,16 @@ import { registerHandlers } from '../register-handlers'
 /** What was attached comes back whole, after a restart or from the queue: about as much as can be sent. */
 const USER_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024
 
+/** A file that is sent in one message holds all others up, and from some size on cuts its reader's line. */
+const MAX_SENT_BYTES = 150 * 1024 * 1024
+
+async function readWhole(path: string): Promise<Buffer> {
+  const { size } = await stat(path)
+  if (size > MAX_SENT_BYTES)
+    throw new Error(`${path} is larger than ${MAX_SENT_BYTES / 2 ** 20} MB. Open it in another program.`)
+  return readFile(path)
+}
+
 const IMAGE_TYPES: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -86,7 +96,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
   }
 
   registerHandlers(server, FILES, {
-    readFile: reading('file', async (path) => decodeText(await readFile(path))),
+    readFile: reading('file', async (path) => decodeText(await readWhole(path))),
     readFileStart: reading('file', async (path, maxBytes: number) => {
       // One byte more tells whether there is more. Many small pieces would take ten times as long.
       const bytes = await buffer(createReadStream(path, { end: maxBytes, highWaterMark: 2 ** 20 }))
@@ -95,7 +105,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       return { text, isWhole }
     }),
     readFileDataUrl: reading('file as data URL', async (path) => {
-      const bytes = await readFile(path)
+      const bytes = await readWhole(path)
       // An attached image may have been stored in another format than its name tells.
       const extension = detectExtensionFromMagic(bytes) || extname(path).toLowerCase()
       const type = IMAGE_TYPES[extension] ?? 'application/octet-stream'
@@ -106,7 +116,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       const preview = await platform.imageProcessor.process(path, { resize: { width: size, height: size } })
       return `data:image/png;base64,${preview.toString('base64')}`
     }),
-    readFileBinary: reading('file as binary', (path) => readFile(path)),
+    readFileBinary: reading('file as binary', readWhole),
 
     openFileDialog: async ({ clientId }) => {
       const { canceled, filePaths } = await requestClientOpenFileDialog(server, clientId, OPEN_DIALOG)
