@@ -14,7 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AutomationSystem, type SessionMetadataSnapshot } from './automation-system'
 import { EVENT_LOG_MAX_BYTES } from './events/event-log'
 import type { PendingPrompt } from './events/pending-prompts'
-import { readAutomationHistory } from './history/history-store'
+import { appendAutomationHistoryEntry, readAutomationHistory } from './history/history-store'
 import { readRetryQueue } from './webhooks/retry-queue'
 
 let root: string
@@ -182,7 +182,13 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   expect(prompts).toEqual([])
   void system!.dispose()
   start()
+  // A run may end there that had begun before.
+  const end = (ts: number): void => appendAutomationHistoryEntry(root, { id: 't', ts, ok: true })
+  end(1)
   expect(existsSync(root)).toBe(false)
+  mkdirSync(root)
+  end(2)
+  expect(readFileSync(join(root, 'automations-history.jsonl'), 'utf8').match(/"ts":./g)).toHaveLength(2)
 })
 
 test('a full event log makes room for the next one, and stays beside it', async () => {

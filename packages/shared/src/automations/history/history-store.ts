@@ -19,7 +19,7 @@ export const AUTOMATIONS_HISTORY_FILE = 'automations-history.jsonl'
 /** By file: how many entries were added since it was last compacted. */
 const appends = new Map<string, number>()
 
-/** By file: what could not be written yet, as on a full disk. The runs have happened all the same. */
+/** By file: what could not be written yet, as on a full disk or a drive that is away. The runs have happened all the same. */
 const unwritten = new Map<string, AutomationHistoryEntry[]>()
 
 /** Writes down what an automation did, and what could not be written before. */
@@ -27,6 +27,8 @@ export function appendAutomationHistoryEntry(workspaceRoot: string, entry: Autom
   const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
   const waiting = [...(unwritten.get(path) ?? []), entry].slice(-AUTOMATION_HISTORY_MAX_ENTRIES)
   unwritten.set(path, waiting)
+  // The lock would make the folder anew, in the place where the drive is mounted.
+  if (!existsSync(workspaceRoot)) return
   try {
     withFileLockSync(path, () => {
       for (; waiting[0]; waiting.shift()) appendJsonLine(path, waiting[0])

@@ -36,12 +36,18 @@ export function addToRetryQueue(workspaceRoot: string, entry: NewRetryQueueEntry
   const path = join(workspaceRoot, AUTOMATIONS_RETRY_QUEUE_FILE)
   const createdAt = Date.now()
   const id = `${entry.matcherId}-${createdAt}-${randomUUID().slice(0, 8)}`
+  requireFolder(workspaceRoot)
   const added = { id, ...entry, deferredAttempt: 0, createdAt }
   withFileLockSync(path, () => {
     if (existsSync(path)) ifDriveCan(() => chmodSync(path, FILE_MODE))
     appendJsonLine(path, added, { mode: FILE_MODE })
   })
   return added
+}
+
+/** The lock would make a workspace's folder anew that was deleted, or whose drive is away. */
+function requireFolder(workspaceRoot: string): void {
+  if (!existsSync(workspaceRoot)) throw new Error(`${workspaceRoot} is away`)
 }
 
 /** Without the lines that are damaged. */
@@ -62,6 +68,7 @@ function parseEntry(line: string): RetryQueueEntry | undefined {
 /** Puts the entry as it is now in its old place, or takes it out. One that somebody else took out stays away. */
 export function replaceInRetryQueue(workspaceRoot: string, id: string, next?: RetryQueueEntry): void {
   const path = join(workspaceRoot, AUTOMATIONS_RETRY_QUEUE_FILE)
+  requireFolder(workspaceRoot)
   withFileLockSync(path, () => {
     const entries = readRetryQueue(workspaceRoot).flatMap((entry) => (entry.id === id ? (next ?? []) : entry))
     atomicWriteFileSync(path, joinLines(entries.map((entry) => JSON.stringify(entry))), { mode: FILE_MODE })
