@@ -191,6 +191,10 @@ export class McpClientPool implements ToolPool {
     return this.findTool(name) !== undefined
   }
 
+  getSourceSlug(toolName: string): string | undefined {
+    return this.findTool(toolName)?.slug
+  }
+
   private findTool(name: string) {
     for (const [slug, { client, tools }] of this.sources) {
       const tool = tools.get(name)

@@ -15,8 +15,8 @@ import type { SessionMcpPool } from './source-seams'
 
 test('a source that its user takes away serves the running turn no longer', async () => {
   const managed = createTestContext().addSession('one', {})
-  const isProxyTool = (name: string) => name.startsWith('mcp__crm__')
-  managed.mcpPool = { isProxyTool } as Partial<SessionMcpPool> as SessionMcpPool
+  const getSourceSlug = (name: string) => (name.startsWith('mcp__crm__') ? 'crm' : undefined)
+  managed.mcpPool = { getSourceSlug } as Partial<SessionMcpPool> as SessionMcpPool
   const { rootPath } = managed.workspace
   const mcp = { transport: 'http', url: 'https://crm.example', authType: 'oauth' } as const
   const source = { id: 'crm', name: 'CRM', slug: 'crm', provider: 'crm', type: 'mcp', mcp } as const

@@ -84,12 +84,12 @@ export async function connectSources(
 
 /** Why a tool may not be called that the turn began with: its user may have taken the source away since. */
 export function explainLostSource({ workspace, mcpPool }: ManagedSession, tool: string): string | undefined {
-  if (!mcpPool?.isProxyTool(tool)) return undefined
+  const slug = mcpPool?.getSourceSlug(tool)
+  if (!slug) return undefined
   // Another machine that shares the folder may say of itself that it has no secret.
   const isThere = ({ config }: LoadedSource): boolean =>
     isSourceUsable({ config }) || (config.enabled && config.connectionError === NOT_SIGNED_IN_HERE)
-  const sources = loadAllSources(workspace.rootPath).filter(isThere)
-  return sources.some(({ config }) => tool.startsWith(`mcp__${config.slug}__`))
+  return getSourcesBySlugs(workspace.rootPath, [slug]).some(isThere)
     ? undefined
     : 'Nothing was done: the source of this tool was deleted, switched off or signed out of during this turn.'
 }

@@ -7,6 +7,8 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 export interface SessionMcpPool extends AgentMcpPool, ToolPool {
   /** Shortens tool results that are too long for the agent. */
   setSummarizeCallback?(summarize: (prompt: string) => Promise<string | undefined>): void
+  /** Nothing for tools that the pool doesn't serve. */
+  getSourceSlug(toolName: string): string | undefined
   /** As the source calls them: models may be given other names. */
   nameArguments?(toolName: string, args: Record<string, unknown>): Record<string, unknown>
 }
