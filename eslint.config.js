@@ -43,7 +43,7 @@ export default tseslint.config(
   {
     // What a page itself remembers is no setting.
     files: [
-      'apps/desktop/bridge/first-colours.ts',
+      'apps/desktop/bridge/{draft-writer,first-colours}.ts',
       'apps/desktop/renderer/{lib/storage,playground}/**',
       'apps/desktop/renderer/pages/ontology/use-completeness.ts',
     ],

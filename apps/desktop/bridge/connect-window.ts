@@ -1,9 +1,11 @@
 import { isPrivateLine } from '@lumet/server-core/transport/private-line'
 import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
+import { SERVER_OWNER } from '@lumet/shared/config/drafts/draft-types'
 import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
 import { RoutedClient } from '../transport/routed-client'
 import type { TransportClient } from '../transport/transport-client'
+import { getDraftWriter } from './draft-writer'
 import type { LocalServer, OnlyServer } from './main-requests'
 
 /** As long as a server lets its handlers work. */
@@ -18,6 +20,7 @@ export function connectWindow(server: LocalServer | OnlyServer, webContentsId: n
     new WsRpcClient(url, {
       ...options,
       webContentsId,
+      writer: options.mode === 'local' ? SERVER_OWNER : getDraftWriter(),
       autoReconnect: true,
       requestTimeout: REQUEST_TIMEOUT_MS,
       clientCapabilities: [...LOCAL_CLIENT_CAPABILITIES],

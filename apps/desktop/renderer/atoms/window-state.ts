@@ -23,9 +23,6 @@ export const windowWorkspaceAtom = atom((get) => {
 
 export const hasRemoteWorkspacesAtom = atom((get) => get(workspacesAtom).some((each) => each.remoteServer))
 
-/** Whether the window's server is on another machine, where others work, too. */
-export const isServerFarAtom = atom(false)
-
 /** What the page asks of a server goes to that of the window's workspace. Whether this workspace lives there too. */
 export function isOnWindowServer(windowWorkspace: Workspace | null, workspace: Workspace): boolean {
   return workspace.id === windowWorkspace?.id || (!windowWorkspace?.remoteServer && !workspace.remoteServer)

@@ -17,13 +17,12 @@ import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { beginAnewWhenReached, followWorkspaces } from './start-up'
 import { StaleSessionRecovery } from './stale-session-recovery'
-import { withOwnDrafts } from './own-drafts'
 import { followStorageProblems } from './storage-problems'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
-import { isServerFarAtom, refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { createWindowDrafts, getDraftWriter } from '@/lib/storage/window-drafts'
+import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { createWindowDrafts } from '@/lib/storage/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
   const root: Root = {
@@ -31,13 +30,8 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     api,
     view,
     drafts: new SessionDrafts(
-      withOwnDrafts(api, {
-        id: getDraftWriter(),
-        isGuest: () => store.get(isServerFarAtom),
-        readsUnsigned: !api.isServerElsewhere(),
-      }),
+      api,
       createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
-      api.isServerElsewhere(),
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },
@@ -84,10 +78,9 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(readWorkspaces),
-    api.onTransportConnectionStateChanged(({ mode, serverAheadMs = 0, serverTimeZone }) => {
-      store.set(isServerFarAtom, mode === 'remote')
-      setServerClock(serverAheadMs, serverTimeZone)
-    }),
+    api.onTransportConnectionStateChanged(({ serverAheadMs = 0, serverTimeZone }) =>
+      setServerClock(serverAheadMs, serverTimeZone),
+    ),
     api.onTavrelDataSourcesChanged(readDataSources),
     api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),

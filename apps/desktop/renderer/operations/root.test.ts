@@ -1,10 +1,5 @@
 import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
-import {
-  ANY_WRITER,
-  SERVER_OWNER,
-  type DraftAttachmentRef,
-  type SessionDraft,
-} from '@lumet/shared/config/drafts/draft-types'
+import { type DraftAttachmentRef, type SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
@@ -59,7 +54,6 @@ import { recoverAfterReconnect } from './recovery'
 import type { Root, WindowView } from './root'
 import { handleSendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
-import { withOwnDrafts } from './own-drafts'
 import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
@@ -464,7 +458,7 @@ test('a message whose picture is still being stored keeps its place, and outlive
   await Promise.all(sent)
   expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])
   expect(held('s')?.messages[0]?.attachments).toEqual([record])
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed', writer: 'owner' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
 })
 
 test('an approval names its plan, and leaves only what was typed beside it when somebody was quicker', async () => {
@@ -684,10 +678,10 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   root.drafts.setText('s', 'a')
   root.drafts.setText('s', 'ab')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'ab', writer: 'owner' }]])
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'ab' }]])
   root.drafts.setText('s', '')
   api.switchWorkspace.mockImplementation(async () => {
-    expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '', writer: 'owner' })
+    expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' })
     return null
   })
   await handleSelectWorkspace(root, 'v')
@@ -701,11 +695,11 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   await handleSelectWorkspace(root, 'w')
   expect(root.drafts.getText('s')).toBe('typed on the way')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'typed on the way', writer: 'owner' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'typed on the way' })
 
   root.drafts.leavePage()
   root.drafts.setText('s', 'reported last')
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last', writer: 'owner' })
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
 })
 
 test('what is typed on the way to another server waits until the window is back', async () => {
@@ -756,51 +750,20 @@ test('a draft that another window has sent is gone here too, and what stands onl
   expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed'])
 })
 
-test('what somebody writes in a chat stays theirs when a colleague writes there, too', async () => {
+test('what no server got is there after a reload, under the id that the session has by then', async () => {
   vi.useFakeTimers()
   const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
+  api.setDraft.mockRejectedValueOnce(new Error('Offline'))
   const ofWindow = playWindow()
-  const ofAna = () => withOwnDrafts(server, { id: 'ana', isGuest: () => true, readsUnsigned: false })
-  const before = new SessionDrafts(ofAna(), ofWindow, true)
-  before.setText('s', 'Mine')
+  new SessionDrafts(server, ofWindow).setText('s', 'Mine')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Mine', writer: 'ana' })
-  const theirs = { text: 'Theirs', writer: 'bo' }
-  server.getAllDrafts = vi.fn(async () => ({
-    s: theirs,
-    t: theirs,
-    owner: { text: 'Theirs', writer: SERVER_OWNER },
-    back: { text: 'Back', writer: ANY_WRITER },
-  }))
-  const after = new SessionDrafts(ofAna(), ofWindow, true)
-  await after.load()
-  await after.catchUp()
-  expect(['s', 't', 'owner', 'back'].map(after.getText)).toEqual(['Mine', '', '', 'Back'])
-
-  // The session has got another id since, of which the page hears as it asks for the messages.
+  // The page hears of the new id as it asks for the messages.
   const renamed: SessionDrafts = new SessionDrafts(
-    {
-      ...ofAna(),
-      getAllDrafts: async () => ({}),
-      getSessionMessages: async () => (renamed.move('s', 'new'), null),
-    },
+    { ...server, getSessionMessages: async () => (renamed.move('s', 'new'), session('new')) },
     ofWindow,
-    true,
   )
   await renamed.load()
   expect(renamed.getText('new')).toBe('Mine')
-  renamed.move('new', 's')
-
-  // Sent from another machine, it doesn't come back.
-  server.getAllDrafts = vi.fn(async () => ({}))
-  const messages = [user('m', { content: 'Mine' })]
-  const later = new SessionDrafts(
-    { ...server, getSessionMessages: async () => session('s', { messages }) },
-    ofWindow,
-    true,
-  )
-  await later.load()
-  expect(later.getText('s')).toBe('')
 })
 
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {

@@ -54,8 +54,6 @@ export class SessionDrafts {
     >,
     /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
-    /** Others write in the same chats, and the server has one draft for each: this window keeps its own, too. */
-    private readonly isServerShared = false,
   ) {}
 
   getText = (id: string): string => coerceInputText(this.drafts.get(this.getCurrentId(id))?.text)
@@ -148,12 +146,11 @@ export class SessionDrafts {
   private async read(): Promise<() => void> {
     this.loads++
     this.places = new WeakMap()
-    const reading = this.api.getAllDrafts({ withContents: false })
     const [ofServer, ofWindow] = await Promise.all([
-      reading,
+      this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
       this.ofWindow?.load().then(
-        async (drafts) => this.dropSent(drafts, await reading),
+        (drafts) => this.dropSent(drafts),
         () => ({}),
       ),
     ])
@@ -204,7 +201,6 @@ export class SessionDrafts {
       if (isOwn || this.loads !== loads || this.drafts.get(sessionId) !== known) continue
       if (draft) this.drafts.set(sessionId, draft)
       else this.drafts.delete(sessionId)
-      if (this.isServerShared) this.saveInWindow(sessionId, draft)
       this.files.delete(sessionId)
       this.tell(sessionId)
       if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
@@ -212,22 +208,10 @@ export class SessionDrafts {
   }
 
   /** The page before this one may have gone before it heard that the server has a message. */
-  private async dropSent(
-    drafts: Record<string, WindowDraft>,
-    ofServer: Record<string, SessionDraft>,
-  ): Promise<Record<string, SessionDraft>> {
+  private async dropSent(drafts: Record<string, WindowDraft>): Promise<Record<string, SessionDraft>> {
     // What this page itself is sending is on its way still.
     const left = Object.entries(drafts).filter(([sessionId]) => !this.leaving.has(sessionId))
     const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
-      if (this.isServerShared && leaving.length === 0) {
-        // The user may have gone on with it on another machine.
-        const isGone =
-          !isUnsentChat(sessionId) &&
-          !ofServer[sessionId] &&
-          (await wasSent(this.api, sessionId, draft).catch(() => false))
-        if (isGone) this.saveInWindow(sessionId, undefined)
-        return isGone ? [] : [[sessionId, draft] as const]
-      }
       const isSent = await findSent(this.api, sessionId, leaving)
       if (!isSent) return []
       const rest = withoutSent(draft, leaving, isSent)
@@ -386,7 +370,7 @@ export class SessionDrafts {
     this.saving.set(sessionId, sent)
     await sent
     if (leaving || this.leaving.has(sessionId)) return
-    if (!this.isServerShared && !this.isMoving) this.saveInWindow(sessionId, undefined)
+    if (!this.isMoving) this.saveInWindow(sessionId, undefined)
     if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)
   }
 

@@ -104,6 +104,8 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       await sessionManager.cleanup()
     },
   })
-  server.sessionManager.context.pickClient = (...wanted) => server.wsServer.pickWorkspaceClient(...wanted)
+  const { context } = server.sessionManager
+  context.pickClient = (...wanted) => server.wsServer.pickWorkspaceClient(...wanted)
+  context.getWriter = (clientId) => server.wsServer.getWriter(clientId)
   return { ...server, messaging }
 }

@@ -28,6 +28,8 @@ export interface QueuedMessageEntry {
   messageId?: string
   optimisticMessageId?: string
   eventClientId?: string
+  /** Whose client that is. */
+  writer?: string
   /** Handed to the agent for injection into the running turn. */
   midTurnPending?: boolean
   /** A server that is gone left it without an answer. */

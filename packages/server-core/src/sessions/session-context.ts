@@ -75,7 +75,9 @@ export interface SessionContext {
   approvalModeWrites: Promise<void>
   eventSink: EventSink | null
   /** For what belongs to one window only: the preferred client, if it shows the workspace, or else another that does. */
-  pickClient: (workspaceId: string, preferredId?: string) => string | undefined
+  pickClient: (workspaceId: string, preferredId?: string, writer?: string) => string | undefined
+  /** The person whose client it is. Unknown of earlier versions, and once the client is gone. */
+  getWriter: (clientId: string) => string | undefined
   /** The client whose message started a session's running turn. */
   originClients: Map<string, string>
   /** What was said and has no answer yet, over the end of the server. */

@@ -1,4 +1,4 @@
-import { deleteSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
+import { deleteSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
 import { setTimeout as wait } from 'node:timers/promises'
 import {
   deleteExternalBackendSessionIfSupported,
@@ -47,7 +47,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
 
 function forgetDraft({ log }: SessionContext, { id }: ManagedSession): void {
   try {
-    deleteSessionDraft(id)
+    deleteSessionDrafts(id)
   } catch (error) {
     log.warn(`The draft of the deleted session ${id} stays for now:`, error)
   }

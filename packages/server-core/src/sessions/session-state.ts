@@ -31,6 +31,7 @@ export function createSessionState(
     approvalModeWrites: Promise.resolve(),
     eventSink: null,
     pickClient: () => undefined,
+    getWriter: () => undefined,
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
     runsAtWork: new RunsAtWork(),

@@ -8,6 +8,8 @@ export interface ClientConnection {
   ws: WebSocket
   workspaceId: string | null
   readonly webContentsId: number | null
+  /** Whose drafts the client is given, of several people on one server. */
+  readonly writer?: string
   readonly capabilities: ReadonlySet<string>
   /** Something has come since the last ping. */
   alive: boolean

@@ -34,6 +34,8 @@ import { UnansweredCalls, type SentCall } from './unanswered-calls'
 export interface WsRpcClientOptions {
   workspaceId?: string
   webContentsId?: number
+  /** Who sits there, for servers on which several people work. */
+  writer?: string
   token?: string
   /** Server requests that this client answers. */
   clientCapabilities?: string[]
@@ -297,7 +299,7 @@ export class WsRpcClient implements RpcClient {
   }
 
   private sendHandshake(): void {
-    const { webContentsId, token, clientCapabilities } = this.options
+    const { webContentsId, writer, token, clientCapabilities } = this.options
     const resumed = this.pendingReconnect
     this.currentHandshakeWasReconnect = resumed !== undefined
     const handshake: MessageEnvelope = {
@@ -306,6 +308,7 @@ export class WsRpcClient implements RpcClient {
       protocolVersion: PROTOCOL_VERSION,
       workspaceId: this.workspaceId,
       webContentsId,
+      writer,
       token,
       clientCapabilities: clientCapabilities?.length ? clientCapabilities : undefined,
       reconnectClientId: resumed?.clientId,

@@ -99,9 +99,15 @@ export class WsRpcServer implements RpcServer {
   }
 
   /** One of the clients that show the workspace: the preferred one, if it is among them. */
-  pickWorkspaceClient(workspaceId: string, preferredId?: string): string | undefined {
-    const there = [...this.clients.values()].filter((client) => client.workspaceId === workspaceId)
+  pickWorkspaceClient(workspaceId: string, preferredId?: string, writer?: string): string | undefined {
+    const there = [...this.clients.values()].filter(
+      (client) => client.workspaceId === workspaceId && (!writer || client.writer === writer),
+    )
     return (there.find(({ id }) => id === preferredId) ?? there.at(-1))?.id
+  }
+
+  getWriter(clientId: string): string | undefined {
+    return this.clients.get(clientId)?.writer
   }
 
   async listen(): Promise<void> {
@@ -420,8 +426,8 @@ export class WsRpcServer implements RpcServer {
     if (!channel) throw new CodedError('CHANNEL_NOT_FOUND', 'Missing channel')
     const handler = this.handlers.get(channel)
     if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
-    const { id: clientId, workspaceId, webContentsId } = client
-    const context = { clientId, workspaceId, webContentsId, requestId }
+    const { id: clientId, workspaceId, webContentsId, writer } = client
+    const context = { clientId, workspaceId, webContentsId, writer, requestId }
     return handler(context, ...(Array.isArray(args) ? args : []))
   }
 
@@ -453,13 +459,15 @@ function sendFrame(socket: WebSocket, frame: string | Buffer): void {
   else socket.send(typeof frame === 'string' ? Buffer.from(frame) : frame, { binary: false })
 }
 
-function identityOf({ workspaceId, webContentsId }: MessageEnvelope): {
-  workspaceId: string | null
-  webContentsId: number | null
-} {
+function identityOf({
+  workspaceId,
+  webContentsId,
+  writer,
+}: MessageEnvelope): Pick<ClientConnection, 'workspaceId' | 'webContentsId' | 'writer'> {
   return {
     workspaceId: typeof workspaceId === 'string' ? workspaceId : null,
     webContentsId: typeof webContentsId === 'number' ? webContentsId : null,
+    writer: typeof writer === 'string' && writer ? writer : undefined,
   }
 }
 

@@ -44,6 +44,7 @@ export interface MessageEnvelope {
   serverTimeZone?: string
   workspaceId?: string
   webContentsId?: number
+  writer?: string
   token?: string
   clientCapabilities?: string[]
   reconnectClientId?: string

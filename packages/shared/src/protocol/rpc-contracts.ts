@@ -5,6 +5,8 @@ export interface RequestContext {
   clientId: string
   workspaceId: string | null
   webContentsId: number | null
+  /** The person, in all their windows and after each restart. Earlier versions don't tell. */
+  writer?: string
   /** The same when a client asks again that heard no answer. */
   requestId?: string
 }

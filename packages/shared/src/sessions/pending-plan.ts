@@ -10,6 +10,7 @@ export async function setPendingPlanExecution(
   planPath: string,
   draftInputSnapshot?: string,
   live?: SessionFields,
+  writer?: string,
 ): Promise<{ approvalId: string }> {
   const approvalId = randomUUID()
   const plan: PendingPlanExecution = {
@@ -18,7 +19,7 @@ export async function setPendingPlanExecution(
     awaitingCompaction: true,
     executionDispatched: false,
   }
-  if (draftInputSnapshot !== undefined) plan.draftInputSnapshot = draftInputSnapshot
+  if (draftInputSnapshot !== undefined) Object.assign(plan, { draftInputSnapshot, writer })
   await changeStoredSession(workspaceRoot, id, (session) => void (session.pendingPlanExecution = plan), live)
   return { approvalId }
 }

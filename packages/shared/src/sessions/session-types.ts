@@ -20,6 +20,8 @@ export interface PendingPlanExecution {
   /** By which the server knows that its own user approved it. */
   approvalId?: string
   draftInputSnapshot?: string
+  /** Who typed that. */
+  writer?: string
   awaitingCompaction: boolean
   executionDispatched?: boolean
 }

@@ -20,11 +20,11 @@ export const KEYS = {
   lastSettingsSubpage: 'last-settings-subpage',
   workspaceUrl: 'workspace-url',
   windowDrafts: 'window-drafts',
-  draftWriter: 'draft-writer',
   sqlText: 'sql-text',
   yamlEdits: 'yaml-edits',
 
   // Reserved, so that no other key takes their texts.
+  draftWriter: 'draft-writer',
   sidebarMode: 'sidebar-mode',
   collapsedSidebarItems: 'collapsed-sidebar-items',
   chatGroupingMode: 'chat-grouping-mode',

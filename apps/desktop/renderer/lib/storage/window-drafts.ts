@@ -1,15 +1,8 @@
 import type { LeavingMessage, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
-import { get, getKeyString, KEYS, set } from './local-storage'
+import { getKeyString, KEYS } from './local-storage'
 
 export interface WindowDraft extends SessionDraft {
   leaving?: LeavingMessage[]
-}
-
-/** Tells the drafts of this user from those of others on the same server. */
-export function getDraftWriter(): string {
-  const writer = get(KEYS.draftWriter, '') || crypto.randomUUID()
-  set(KEYS.draftWriter, writer)
-  return writer
 }
 
 type Drafts = Record<string, WindowDraft>

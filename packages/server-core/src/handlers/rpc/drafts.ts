@@ -1,5 +1,4 @@
 import {
-  deleteSessionDraft,
   getAllSessionDrafts,
   getSessionDraft,
   loadDraftsData,
@@ -9,13 +8,13 @@ import { DRAFTS } from '@lumet/shared/protocol/contracts/drafts'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { registerHandlers } from '../register-handlers'
 
-/** What stands in the composers, unsent. */
+/** What stands in the composers, unsent. Everybody gets their own only. */
 export function registerDraftsHandlers(server: RpcServer): void {
   registerHandlers(server, DRAFTS, {
-    getDraft: (_ctx, sessionId) => getSessionDraft(sessionId),
-    setDraft: (_ctx, sessionId, draft) => setSessionDraft(sessionId, draft),
-    deleteDraft: (_ctx, sessionId) => deleteSessionDraft(sessionId),
-    getAllDrafts: (_ctx, options) =>
-      options?.withContents === false ? loadDraftsData() : getAllSessionDrafts(),
+    getDraft: ({ writer }, sessionId) => getSessionDraft(sessionId, writer),
+    setDraft: ({ writer }, sessionId, draft) => setSessionDraft(sessionId, draft, writer),
+    deleteDraft: ({ writer }, sessionId) => void setSessionDraft(sessionId, { text: '' }, writer),
+    getAllDrafts: ({ writer }, options) =>
+      options?.withContents === false ? loadDraftsData(writer) : getAllSessionDrafts(writer),
   })
 }

@@ -1,8 +1,7 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { ANY_WRITER } from '@lumet/shared/config/drafts/draft-types'
-import { loadDraftsData, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
+import { getTypedTexts, returnToDraft } from '@lumet/shared/config/drafts/session-drafts'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { ManagedSession } from '../managed-session'
+import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 const log = createLogger('given-back-messages')
@@ -33,15 +32,33 @@ export async function keepWhileGivenBack(
   }, ARRIVAL_MS).unref()
 }
 
-/** For when no window is open that could take it back: the next one finds it in the chat's composer. */
-export function giveBackAsDraft(sessionId: string, texts: string[], files: StoredAttachment[] = []): void {
+/**
+ * The window that takes back what somebody wrote: the one where it was written, or another one of theirs. What was
+ * written on no page goes to whoever causes it to come back.
+ */
+export function findWindowOf(
+  { pickClient, getWriter, originClients }: SessionContext,
+  { id, workspace }: ManagedSession,
+  { eventClientId, writer }: Pick<QueuedMessageEntry, 'eventClientId' | 'writer'>,
+  clientId: string | undefined,
+): string | undefined {
+  const present = pickClient(workspace.id, eventClientId ?? originClients.get(id), writer)
+  if (eventClientId && present === eventClientId) return present
+  // It may show another workspace.
+  const isTheirs = !writer || (clientId && getWriter(clientId) === writer)
+  return (isTheirs && clientId) || present
+}
+
+/** For when its writer has no window open: the next one finds it in the chat's composer. */
+export function giveBackAsDraft(
+  sessionId: string,
+  texts: string[],
+  files: StoredAttachment[] = [],
+  writer?: string,
+): void {
+  const attachments = files.map(({ storedPath: path, name }) => ({ path, name }))
   try {
-    const { text = '', attachments = [], writer } = loadDraftsData()[sessionId] ?? { writer: ANY_WRITER }
-    setSessionDraft(sessionId, {
-      text: [text, ...texts].filter(Boolean).join('\n\n'),
-      attachments: [...attachments, ...files.map(({ storedPath: path, name }) => ({ path, name }))],
-      writer,
-    })
+    returnToDraft(sessionId, { text: texts.join('\n\n'), attachments }, writer)
   } catch (error) {
     log.error(`What session ${sessionId} gives back could not be kept as a draft:`, error)
   }
@@ -66,7 +83,7 @@ const hasParagraph = (text: string, start: string): boolean => `\n\n${text}`.inc
 
 function readDraft(sessionId: string): string {
   try {
-    return loadDraftsData()[sessionId]?.text ?? ''
+    return getTypedTexts(sessionId).join('\n\n')
   } catch (error) {
     log.warn(`Whether session ${sessionId} gave back what waited is unknown:`, error)
     return ''

@@ -105,7 +105,7 @@ function isInlineImage({ mimeType, base64 }: FileAttachment): boolean {
 export function askAgainWithSource(
   context: SessionContext,
   managed: ManagedSession,
-  { message, options, eventClientId }: QueuedMessageEntry,
+  { message, options, eventClientId, writer }: QueuedMessageEntry,
   sourceSlug: string,
 ): void {
   context.log.info(`Source "${sourceSlug}" activated, session ${managed.id} asks again`)
@@ -113,6 +113,7 @@ export function askAgainWithSource(
     message: `${message}\n\n[${sourceSlug} activated]`,
     options: { textElements: options?.textElements, hidden: options?.hidden },
     eventClientId,
+    writer,
   }
   const waiting = addMessageOfEntry(context, managed, again, true)
   managed.messageQueue.unshift(waiting)

@@ -5,7 +5,7 @@ import { pushToWriter } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { setGlobalPermissionMode, setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
-import { giveBackAsDraft } from './given-back-messages'
+import { findWindowOf, giveBackAsDraft } from './given-back-messages'
 
 // An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
 
@@ -37,7 +37,15 @@ export async function setPendingPlanExecution(
   checkPlanIsOpen(managed, planId)
   const { workspace, id } = managed
   const { rootPath } = workspace
-  const plan = await store.setPendingPlanExecution(rootPath, id, planPath, draftInputSnapshot, managed)
+  const writer = clientId && context.getWriter(clientId)
+  const plan = await store.setPendingPlanExecution(
+    rootPath,
+    id,
+    planPath,
+    draftInputSnapshot,
+    managed,
+    writer,
+  )
   approvedPlans.note(plan.approvalId)
   leavePlanMode(context, managed, planId, clientId)
   log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
@@ -82,11 +90,11 @@ export async function replacePendingPlan(
   clientId?: string,
 ): Promise<void> {
   const plan = await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
-  const { awaitingCompaction, draftInputSnapshot: text, approvalId } = plan ?? {}
+  const { awaitingCompaction, draftInputSnapshot: text, approvalId, writer } = plan ?? {}
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
-  const writer = clientId ?? context.pickClient(managed.workspace.id)
-  if (writer) pushToWriter(context, managed, writer, { type: 'draft_returned', text })
-  else giveBackAsDraft(managed.id, [text])
+  const window = findWindowOf(context, managed, { writer }, clientId)
+  if (window) pushToWriter(context, managed, window, { type: 'draft_returned', text })
+  else giveBackAsDraft(managed.id, [text], [], writer)
 }
 
 /** Two people may answer a plan at the same time, and a line that was cut brings an answer late. */

@@ -4,7 +4,7 @@ import { pushEvents, pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
+import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
 
@@ -13,17 +13,14 @@ const LAST_WORDS_MS = 250
 const CANCEL_WATCHDOG_MS = 5000
 
 /** Drops an accepted plan that waits for the compaction which ends here, and gives what was typed beside it. */
-function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'message'>[] {
-  const { awaitingCompaction, draftInputSnapshot } = managed.pendingPlanExecution ?? {}
+function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'message' | 'writer'>[] {
+  const { awaitingCompaction, draftInputSnapshot, writer } = managed.pendingPlanExecution ?? {}
   if (!awaitingCompaction) return []
   managed.pendingPlanExecution = undefined
-  return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
+  return draftInputSnapshot ? [{ message: draftInputSnapshot, writer }] : []
 }
 
-/**
- * What waited goes back into the composers where it was written: on a shared server, somebody else may have stopped the
- * turn. What was written on no page that is still there goes to whoever stops, or to the next page that opens.
- */
+/** What waited goes back to whoever wrote it: on a shared server, somebody else may have stopped the turn. */
 function giveBack(
   context: SessionContext,
   managed: ManagedSession,
@@ -31,28 +28,21 @@ function giveBack(
   queue: readonly QueuedMessageEntry[],
   clientId: string | undefined,
 ): void {
-  const { pickClient, originClients } = context
-  const { id, workspace } = managed
-  const findWriter = ({ eventClientId }: QueuedMessageEntry): string | undefined => {
-    const present = pickClient(workspace.id, eventClientId ?? originClients.get(id))
-    return clientId && (!eventClientId || present !== eventClientId) ? clientId : present
-  }
-  const writers = new Map<string | undefined, QueuedMessageEntry[]>()
+  const describe = (entries: QueuedMessageEntry[]) =>
+    describeInterruption(messages, entries, { silent: true, timestamp: 0 })
+  const windows = new Map<string, QueuedMessageEntry[]>()
   for (const entry of queue) {
-    const writer = findWriter(entry)
-    writers.set(writer, [...(writers.get(writer) ?? []), entry])
+    const window = findWindowOf(context, managed, entry, clientId)
+    if (window) windows.set(window, [...(windows.get(window) ?? []), entry])
+    else {
+      const { queuedMessages = [], withdrawn = [] } = describe([entry])
+      const files = withdrawn.flatMap(({ attachments = [] }) => attachments)
+      if (queuedMessages.length > 0) giveBackAsDraft(managed.id, queuedMessages, files, entry.writer)
+    }
   }
-  for (const [writer, own] of writers) {
-    const event = describeInterruption(messages, own, { silent: true, timestamp: 0 })
-    const { queuedMessages, withdrawn } = event
-    if (!queuedMessages) continue
-    if (writer) pushToWriter(context, managed, writer, event)
-    else
-      giveBackAsDraft(
-        id,
-        queuedMessages,
-        withdrawn?.flatMap(({ attachments = [] }) => attachments),
-      )
+  for (const [window, own] of windows) {
+    const event = describe(own)
+    if (event.queuedMessages) pushToWriter(context, managed, window, event)
   }
 }
 

@@ -83,10 +83,11 @@ function mayStartTurn({ isStopping }: SessionContext, { isProcessing }: ManagedS
 async function takeMessage(
   context: SessionContext,
   sessionId: string,
-  entry: QueuedMessageEntry,
+  sent: QueuedMessageEntry,
 ): Promise<{ managed: ManagedSession; start?: TurnStart }> {
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new MessageNotTaken(`Session ${sessionId} not found`)
+  const entry = { ...sent, writer: sent.eventClientId && context.getWriter(sent.eventClientId) }
   // Sent again by a client that never heard whether it got through.
   const sentId = getSentId(entry)
   if (sentId && managed.takenMessageIds.has(sentId)) {

@@ -319,6 +319,26 @@ test.each([undefined, 'bo'])(
   },
 )
 
+test('what waits goes back to whoever wrote it, also when only a colleague is there', async () => {
+  const { manager } = server
+  const managed = await open()
+  const { pickClient, getWriter } = manager.context
+  Object.assign(manager.context, {
+    pickClient: (_id: string, _preferred?: string, writer = 'bo') =>
+      writer === 'bo' ? 'window-of-bo' : undefined,
+    getWriter: (clientId: string) => (clientId === 'window-of-bo' ? 'bo' : 'ana'),
+  })
+  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void manager.sendMessage(managed.id, 'Talk')
+  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await manager.deliverMessage(managed.id, 'Later', undefined, undefined, undefined, 'window-of-ana')
+  await manager.cancelProcessing(managed.id, false, 'window-of-bo')
+  await isOver()
+  expect(getSessionDraft(managed.id, 'bo')).toBeNull()
+  expect(getSessionDraft(managed.id, 'ana')).toEqual({ text: 'Later' })
+  Object.assign(manager.context, { pickClient, getWriter })
+})
+
 test('what was said is known after a stop, however early it came', async () => {
   const { manager } = server
   const stopWhen = async (isDue: () => boolean, managed: Awaited<ReturnType<typeof open>>) => {

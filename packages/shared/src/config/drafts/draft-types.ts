@@ -31,12 +31,7 @@ export interface LeavingMessage {
 export interface SessionDraft {
   text: string
   attachments?: DraftAttachmentRef[]
-  /** Who typed it, of several people on one server. */
-  writer?: string
 }
 
 /** The writer who sits at the server's own machine. */
 export const SERVER_OWNER = 'owner'
-
-/** The writer of what a server gives back while no page is open. */
-export const ANY_WRITER = 'anybody'

@@ -4,11 +4,13 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { SessionDraft } from './draft-types'
 import {
-  deleteSessionDraft,
+  deleteSessionDrafts,
   getAllSessionDrafts,
   getSessionDraft,
   loadDraftsData,
+  moveSessionDrafts,
   removeUnusedDraftFiles,
+  returnToDraft,
   setSessionDraft,
 } from './session-drafts'
 
@@ -36,9 +38,43 @@ test('a draft keeps its text and its usable attachments, and goes when it is emp
   })
 
   setSessionDraft('s1', { text: '' })
-  deleteSessionDraft('s2')
+  deleteSessionDrafts('s2')
   expect(getAllSessionDrafts()).toEqual({})
   expect(getSessionDraft('s1')).toBeNull()
+})
+
+test('everybody finds what they wrote in a chat, and nobody what a colleague did', () => {
+  // As an earlier version left them, which had one for each chat.
+  const drafts = {
+    s1: { text: 'Of ana', writer: 'ana' },
+    s2: { text: 'Given back', writer: 'anybody' },
+    s3: { text: 'Unsigned' },
+  }
+  writeFileSync(join(folder, 'drafts.json'), JSON.stringify({ drafts }))
+  setSessionDraft('s1', { text: 'Of bo' }, 'bo')
+  const shared = { s2: { text: 'Given back' }, s3: { text: 'Unsigned' } }
+  expect(getAllSessionDrafts('ana')).toEqual({ s1: { text: 'Of ana' }, ...shared })
+  expect(getAllSessionDrafts('bo')).toEqual({ s1: { text: 'Of bo' }, ...shared })
+  expect(getAllSessionDrafts('cy')).toEqual(shared)
+
+  setSessionDraft('s2', { text: 'Given back, and on' }, 'ana')
+  setSessionDraft('s1', { text: '' }, 'bo')
+  moveSessionDrafts([['s1', 's4']])
+  expect(getAllSessionDrafts('ana')).toMatchObject({
+    s2: { text: 'Given back, and on' },
+    s4: { text: 'Of ana' },
+  })
+  expect(getAllSessionDrafts('bo')).toEqual({ s3: shared.s3 })
+})
+
+test('what comes back while its writer is away outlives what their page saves before it hears of that', () => {
+  setSessionDraft('s1', { text: 'Typed' }, 'ana')
+  returnToDraft('s1', { text: 'Said' }, 'ana')
+  expect(getSessionDraft('s1', 'bo')).toBeNull()
+  setSessionDraft('s1', { text: 'Typed on' }, 'ana')
+  expect(getSessionDraft('s1', 'ana')).toEqual({ text: 'Typed on\n\nSaid' })
+  setSessionDraft('s1', { text: '' }, 'ana')
+  expect(getSessionDraft('s1', 'ana')).toBeNull()
 })
 
 test('what was pasted is written once, and goes at the start when no draft has it any more', () => {
@@ -51,7 +87,7 @@ test('what was pasted is written once, and goes at the start when no draft has i
   removeUnusedDraftFiles()
   expect(loadDraftsData().s1).toEqual({ text: 'ab', attachments: stored })
   expect(getSessionDraft('s1')).toEqual({ text: 'ab', attachments: [pasted] })
-  deleteSessionDraft('s1')
+  deleteSessionDrafts('s1')
   removeUnusedDraftFiles()
   expect(readdirSync(join(folder, 'draft-files'))).toEqual([])
 })

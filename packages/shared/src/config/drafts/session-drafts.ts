@@ -15,12 +15,25 @@ const StoredDraftSchema = z.object({
   text: z.string(),
   attachments: z.array(z.unknown()).optional().catch([]),
   writer: z.string().optional().catch(undefined),
+  isReturned: z.literal(true).optional().catch(undefined),
 })
+/** Earlier versions kept one draft for each session, and read the first one still. */
+const OthersSchema = z.object({ others: z.array(z.unknown()) })
 
-/** What the user has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
-export function getAllSessionDrafts(): Record<string, SessionDraft> {
+/** As an earlier version signed what belongs to no one person. */
+const FORMERLY_ANYBODY = 'anybody'
+
+/** One without a writer belongs to whoever writes next in that chat. */
+interface StoredDraft extends SessionDraft {
+  writer?: string
+  /** The server gave it back while its writer was away, whose page may first save what it knows. */
+  isReturned?: true
+}
+
+/** What one person has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
+export function getAllSessionDrafts(writer?: string): Record<string, SessionDraft> {
   return Object.fromEntries(
-    Object.entries(loadDraftsData()).map(([sessionId, draft]) => [sessionId, makeWhole(draft)]),
+    Object.entries(loadDraftsData(writer)).map(([sessionId, draft]) => [sessionId, makeWhole(draft)]),
   )
 }
 
@@ -30,53 +43,108 @@ function makeWhole({ attachments, ...draft }: SessionDraft): SessionDraft {
 }
 
 /** As the file has them: without what was pasted, which takes seconds to read once it is much. */
-export function loadDraftsData(): Record<string, SessionDraft> {
-  const { drafts = {} } = loadStoredJson(getDraftsPath(), isDraftsFile) ?? {}
+export function loadDraftsData(writer?: string): Record<string, SessionDraft> {
+  let drafts = loadDrafts()
+  const isNew = (draft: StoredDraft): boolean =>
+    draft.isReturned === true && [writer, undefined].includes(draft.writer)
+  if ([...drafts.values()].flat().some(isNew)) {
+    drafts = changeDrafts((all) => {
+      for (const [sessionId, each] of all) all.set(sessionId, joinReturned(each, isNew))
+    })
+  }
   return Object.fromEntries(
-    Object.entries(drafts).flatMap(([sessionId, value]) => {
-      const draft = normalizeDraft(value)
-      return draft ? [[sessionId, draft]] : []
+    [...drafts].flatMap(([sessionId, each]) => {
+      const draft = findDraft(each, writer)
+      if (!draft) return []
+      const { text, attachments } = draft
+      return [[sessionId, { text, ...(attachments && { attachments }) }]]
     }),
   )
 }
 
-export function getSessionDraft(sessionId: string): SessionDraft | null {
-  const drafts = loadDraftsData()
+function findDraft(drafts: StoredDraft[], writer: string | undefined): StoredDraft | undefined {
+  const typed = drafts.filter(({ isReturned }) => !isReturned)
+  return typed.find((draft) => draft.writer === writer) ?? typed.find((draft) => !draft.writer)
+}
+
+/** Each behind what its writer has typed since. */
+function joinReturned(drafts: StoredDraft[], isNew: (draft: StoredDraft) => boolean): StoredDraft[] {
+  return drafts.filter(isNew).reduce(
+    (joined, { isReturned: _isReturned, ...returned }) => {
+      const typed = joined.find(({ writer, isReturned }) => writer === returned.writer && !isReturned)
+      const attachments = [...(typed?.attachments ?? []), ...(returned.attachments ?? [])]
+      const whole = {
+        ...returned,
+        text: [typed?.text, returned.text].filter(Boolean).join('\n\n'),
+        ...(attachments.length > 0 && { attachments }),
+      }
+      return [whole, ...joined.filter((draft) => draft !== typed)]
+    },
+    drafts.filter((draft) => !isNew(draft)),
+  )
+}
+
+/** For what a server gives back while its writer has no window open. Without a writer, the next one finds it. */
+export function returnToDraft(sessionId: string, draft: SessionDraft, writer?: string): void {
+  const returned = normalizeDraft({ ...draft, writer, isReturned: true })
+  if (!returned) throw new Error('Invalid draft')
+  changeDrafts((drafts) => drafts.set(sessionId, [...(drafts.get(sessionId) ?? []), returned]))
+}
+
+export function getSessionDraft(sessionId: string, writer?: string): SessionDraft | null {
+  const drafts = loadDraftsData(writer)
   return Object.hasOwn(drafts, sessionId) ? makeWhole(drafts[sessionId]!) : null
+}
+
+/** What stands in the composers of a session, whoever typed it. */
+export function getTypedTexts(sessionId: string): string[] {
+  return (loadDrafts().get(sessionId) ?? []).map(({ text }) => text)
 }
 
 /**
  * An empty draft removes the stored one. Gives the attachments as they are stored: with these, the next one needs no
  * contents.
  */
-export function setSessionDraft(sessionId: string, draft: SessionDraft): DraftAttachmentRef[] | undefined {
-  const normalized = normalizeDraft(draft)
+export function setSessionDraft(
+  sessionId: string,
+  draft: SessionDraft,
+  writer?: string,
+): DraftAttachmentRef[] | undefined {
+  const normalized = normalizeDraft({ ...draft, writer })
   if (!normalized) throw new Error('Invalid draft')
-  const { text, writer } = normalized
   const attachments = normalized.attachments?.map(putContentAside)
   changeDrafts((drafts) => {
-    if (text || attachments)
-      drafts.set(sessionId, { text, ...(attachments && { attachments }), ...(writer && { writer }) })
-    else drafts.delete(sessionId)
+    const stored = drafts.get(sessionId) ?? []
+    const earlier = findDraft(stored, writer)
+    const others = stored.filter((each) => each !== earlier)
+    const isEmpty = !normalized.text && !attachments
+    drafts.set(
+      sessionId,
+      isEmpty ? others : [{ ...normalized, ...(attachments && { attachments }) }, ...others],
+    )
   })
   return attachments
 }
 
-/** Sessions that got another id keep their drafts, unless there is one under the new id. */
+/** Sessions that got another id keep their drafts, but for those of people who have one under the new id. */
 export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
-  const present = loadDraftsData()
-  if (!ids.some(([formerId]) => Object.hasOwn(present, formerId))) return
+  const present = loadDrafts()
+  if (!ids.some(([formerId]) => present.has(formerId))) return
   changeDrafts((drafts) => {
     for (const [formerId, id] of ids) {
-      const draft = drafts.get(formerId)
-      if (draft && !drafts.has(id)) drafts.set(id, draft)
+      const there = drafts.get(id) ?? []
+      const moved = (drafts.get(formerId) ?? []).filter(
+        ({ writer }) => !there.some((draft) => draft.writer === writer),
+      )
+      drafts.set(id, [...there, ...moved])
       drafts.delete(formerId)
     }
   })
 }
 
-export function deleteSessionDraft(sessionId: string): void {
-  if (!Object.hasOwn(loadDraftsData(), sessionId)) return
+/** For a session that is gone. */
+export function deleteSessionDrafts(sessionId: string): void {
+  if (!loadDrafts().has(sessionId)) return
   changeDrafts((drafts) => drafts.delete(sessionId))
 }
 
@@ -122,23 +190,44 @@ export function removeUnusedDraftFiles(): void {
   for (const name of readdirSync(folder)) if (!drafts.includes(name)) rmSync(join(folder, name))
 }
 
+/** By session id, those of each person. */
+function loadDrafts(): Map<string, StoredDraft[]> {
+  const { drafts = {} } = loadStoredJson(getDraftsPath(), isDraftsFile) ?? {}
+  return new Map(
+    Object.entries(drafts).map(([sessionId, value]) => [
+      sessionId,
+      [value, ...(OthersSchema.safeParse(value).data?.others ?? [])].flatMap(
+        (each) => normalizeDraft(each) ?? [],
+      ),
+    ]),
+  )
+}
+
 /** Leaves out an attachment that can't be used; the text is worth keeping without it. */
-function normalizeDraft(value: unknown): SessionDraft | undefined {
+function normalizeDraft(value: unknown): StoredDraft | undefined {
   const draft = StoredDraftSchema.safeParse(value).data
   if (!draft) return undefined
   const attachments = (draft.attachments ?? []).flatMap(
     (attachment) => DraftAttachmentRefSchema.safeParse(attachment).data ?? [],
   )
-  const { text, writer } = draft
-  return { text, ...(attachments.length > 0 && { attachments }), ...(writer && { writer }) }
+  const { text, writer, isReturned } = draft
+  return {
+    text,
+    ...(attachments.length > 0 && { attachments }),
+    ...(writer && writer !== FORMERLY_ANYBODY && { writer }),
+    ...(isReturned && { isReturned }),
+  }
 }
 
-function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void {
+function changeDrafts(change: (drafts: Map<string, StoredDraft[]>) => void): Map<string, StoredDraft[]> {
   const path = getDraftsPath()
-  withFileLockSync(path, () => {
-    const drafts = new Map(Object.entries(loadDraftsData()))
+  return withFileLockSync(path, () => {
+    const drafts = loadDrafts()
     change(drafts)
-    const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() }
-    replaceStoredJson(path, file, isDraftsFile)
+    const written = [...drafts].flatMap(([sessionId, [first, ...others]]) =>
+      first ? [[sessionId, { ...first, ...(others.length > 0 && { others }) }]] : [],
+    )
+    replaceStoredJson(path, { drafts: Object.fromEntries(written), updatedAt: Date.now() }, isDraftsFile)
+    return drafts
   })
 }
