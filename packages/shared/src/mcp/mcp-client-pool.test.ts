@@ -162,6 +162,20 @@ test('the answer of an older Chinese API is read in its own encoding', async () 
   expect(answer).toMatchObject({ content: '{"地区":1}' })
 })
 
+test('the model hears that an API has further pages, and that an answer without content is one', async () => {
+  const { pool } = openPool()
+  const link = '<https://shop.example/orders?page=2>; rel="next"'
+  const baseUrl = await serve((request, response) => {
+    if (request.method === 'POST') response.writeHead(201, { location: '/orders/7' }).end()
+    else response.writeHead(200, { link }).end('[1,2]')
+  })
+  const server = createApiServer({ name: 'shop', baseUrl, documentation: '' }, '')
+  await pool.sync({}, { shop: { key: '', server } })
+  const ask = (method: string) => pool.callTool('mcp__shop__api_shop', { path: '/orders', method })
+  expect((await ask('GET')).content).toBe(`[1,2]\nThis is one page of several.\nLink: ${link}`)
+  expect((await ask('POST')).content).toBe('Status 201, without content.\nLocation: /orders/7')
+})
+
 test('a request to an API ends when nobody waits for its answer', async () => {
   const { pool } = openPool()
   let wasLeft = false

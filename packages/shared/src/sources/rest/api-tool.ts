@@ -72,8 +72,24 @@ For non-JSON request bodies, use params: { _rawBody: "raw content", _contentType
 **Binary Files:** Binary responses (PDFs, images, archives, etc.) are automatically detected and saved to the session downloads folder. You'll receive a message with the file path and size. Reference the path when telling users about downloaded files.`
 }
 
-function textResult(text: string, isError = false): CallToolResult {
-  return { content: [{ type: 'text', text }], ...(isError && { isError }) }
+function textResult(text: string, isError = false, notes: string[] = []): CallToolResult {
+  return {
+    content: [text, ...notes].filter(Boolean).map((each) => ({ type: 'text', text: each })),
+    ...(isError && { isError }),
+  }
+}
+
+/** What an answer says beside its content: the first page of a list would pass as the whole, and an empty answer as none. */
+function listNotes({ ok, status, headers }: Response, size: number): string[] {
+  const tell = (name: string) => (headers.has(name) ? [`${name}: ${headers.get(name)}`] : [])
+  return [
+    ...(ok && size === 0 ? [`Status ${status}, without content.`] : []),
+    ...(/\brel="?next\b/i.test(headers.get('link') ?? '')
+      ? ['This is one page of several.', ...tell('Link')]
+      : []),
+    ...tell('Location'),
+    ...tell('Retry-After'),
+  ]
 }
 
 function listSecrets(
@@ -139,16 +155,20 @@ export function createApiTool(
         }
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
         const charset = findCharset(response.headers.get('content-type'))
+        const secrets = listSecrets(auth, present, defaultHeaders)
+        const notes = listNotes(response, bytes.length).map((note) =>
+          hideKeys(Buffer.from(note), secrets).toString(),
+        )
         if (!response.ok) {
           const text = `API Error ${response.status}: ${decodeText(bytes, { charset })}`
-          return textResult(hideSecrets(text, listSecrets(auth, present, defaultHeaders)), true)
+          return textResult(hideSecrets(text, secrets), true, notes)
         }
-        const content = hideKeys(bytes, listSecrets(auth, present, defaultHeaders))
+        const content = hideKeys(bytes, secrets)
         const answer = looksLikeBinary(content) ? content : decodeText(content, { charset })
         const replacement =
           sessionPath &&
           (await guardLargeResult(answer, { sessionPath, toolName, input: params, intent, summarize }))
-        return textResult(replacement || answer.toString())
+        return textResult(replacement || answer.toString(), false, notes)
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
         return textResult(`Request failed: ${describeFailure(error, auth, present, defaultHeaders)}`, true)
