@@ -688,7 +688,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   )
 })
 
-test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Bestellübersicht'])(
+test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßengebühr'])(
   'a question in any writing finds its passage: %s',
   async (text) => {
     const { base_id } = await call('kb_create_base', { name: text })
@@ -696,6 +696,14 @@ test.each(['注文のキャンセル', '주문 취소', 'Отмена заказ
     expect((await call('kb_search', { query: text.toUpperCase(), base_id })).hits).toHaveLength(1)
   },
 )
+
+test('a part number finds its own passage before others with the same figures', async () => {
+  const { base_id } = await call('kb_create_base', { name: 'Parts' })
+  for (const title of ['12 of 3 for AB, 3 for 12', 'AB-12/3']) {
+    await call('kb_add_document', { base_id, title, content: `${title}: in stock` })
+  }
+  expect((await call('kb_search', { query: 'Preis von AB-12/3?', base_id })).hits[0].title).toBe('AB-12/3')
+})
 
 test('a damaged knowledge base is back from its copy, which follows what is changed', async () => {
   const file = join(getConfigDir(), 'tavrel_knowledge.sqlite')

@@ -4,15 +4,17 @@ import json
 from typing import Any
 
 from .knowledge_store import VISIBLE
-from .terms import is_single_sign, terms
+from .terms import is_single_sign, joined_terms, terms
 
 # Of the passage, its document's tags, and the title with the headings.
 WEIGHTS = (10.0, 2.0, 12.0)
 SMALLEST_COVERAGE = 0.15
 
 
-def _query(wanted: set[str]) -> str:
-    return " OR ".join(f'"{term}"' + ("*" if is_single_sign(term) else "") for term in sorted(wanted))
+def _query(wanted: set[str], joined: list[str]) -> str:
+    """What stands there joined counts once more."""
+    single = (f'"{term}"' + ("*" if is_single_sign(term) else "") for term in sorted(wanted))
+    return " OR ".join([*single, *(f'"{words}"' for words in joined)])
 
 
 def _coverage(wanted: set[str], found: set[str]) -> float:
@@ -34,7 +36,7 @@ def search(
         " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
         " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
         f" AND {VISIBLE} ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
-        (*WEIGHTS, _query(wanted), base_id, base_id, *sight, *WEIGHTS),
+        (*WEIGHTS, _query(wanted, joined_terms(query)), base_id, base_id, *sight, *WEIGHTS),
     )
     for row in rows:
         coverage = _coverage(wanted, set(row["found_terms"].split()))

@@ -5,13 +5,18 @@ import unicodedata
 
 # Chinese, Japanese and Korean; Korean has blanks, but its words change their endings.
 _UNPARTED = "\u3041-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uf900-\ufaff"
-_RUNS = re.compile(rf"[{_UNPARTED}]+|[^\W_{_UNPARTED}]+")
+_WORD = rf"[^\W_{_UNPARTED}]+"
+_RUNS = re.compile(rf"[{_UNPARTED}]+|{_WORD}")
+_JOINED = re.compile(rf"{_WORD}(?:(?:_|[^\w\s])+{_WORD})+")
+# The index minds none either. Those of Japanese make other letters.
+_ACCENTS = re.compile("[\u0300-\u036f]")
 _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 
 
 def fold(text: str) -> str:
     """One form for all ways to write the same letters: as Chinese input methods do, older Japanese programs, or PDFs."""
-    return unicodedata.normalize("NFKC", text).lower()
+    letters = unicodedata.normalize("NFKD", text).casefold()
+    return unicodedata.normalize("NFKC", _ACCENTS.sub("", letters))
 
 
 def is_single_sign(term: str) -> bool:
@@ -26,6 +31,11 @@ def terms(text: str) -> list[str]:
         else:
             found.append(run)
     return found
+
+
+def joined_terms(text: str) -> list[str]:
+    """Words with signs between them, such as AB-12/3: elsewhere, the same ones say something else."""
+    return [" ".join(terms(joined)) for joined in _JOINED.findall(fold(text))]
 
 
 def terms_to_find(text: str) -> list[str]:
