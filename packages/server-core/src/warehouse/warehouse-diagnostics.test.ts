@@ -51,6 +51,17 @@ function keepOpen(...statements: string[]) {
   return () => child.kill()
 }
 
+test('who waits too long for another that writes the ontology does not write beside it', async () => {
+  const closeWriter = keepOpen('BEGIN', "SELECT pg_advisory_xact_lock(hashtext('ontology_graph'))")
+  const locks = "SELECT count(*) FROM pg_locks WHERE locktype = 'advisory' AND granted"
+  await vi.waitFor(() => expect(postgres.sql(locks)).toBe('1'))
+  postgres.sql("ALTER ROLE postgres SET statement_timeout = '300ms'")
+  const answer = await call('write_concept', { name: 'GMV' })
+  postgres.sql('ALTER ROLE postgres RESET statement_timeout')
+  closeWriter()
+  expect(answer).toContain('Somebody else is writing the ontology')
+})
+
 test('who waits for whom, and what has been open for long, is shown', async () => {
   const closeHolder = keepOpen('BEGIN', 'UPDATE stock SET amount = 0 WHERE id = 1')
   await vi.waitFor(() =>
