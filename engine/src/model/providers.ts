@@ -97,9 +97,11 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
     const isSameAddress = (entry: Settings) => optionalText(entry.baseUrl)?.replace(/\/+$/, '') === baseUrl
     const isFormer = (entry: Settings) => belongsTo(provider, entry.envKey) && isSameAddress(entry)
     const modelOf = (entry: Settings) => optionalText(entry.model) ?? optionalText(entry.id) ?? ''
-    const envKey =
-      optionalText(stored.find(isFormer)?.envKey) ??
-      freeSlug(provider.envKey, (name) => stored.some((entry) => entry.envKey === name), '_')
+    const formerKey = optionalText(stored.find(isFormer)?.envKey)
+    // A variable of the shell would win over the key that was just given, whoever it is for.
+    const isTakenKey = (name: string) =>
+      Boolean(process.env[name]) || stored.some(({ envKey }) => envKey === name && name !== formerKey)
+    const envKey = freeSlug(formerKey ?? provider.envKey, isTakenKey, '_')
     const others = stored.filter(
       (entry) => !isFormer(entry) && !(isSameAddress(entry) && modelIds.includes(modelOf(entry))),
     )

@@ -161,6 +161,8 @@ test('a connected provider takes the place of its former models, and its key is 
   expect(listModels(cwd).at(-1)?.apiKey).toBe('sk-5')
   connectProvider(cwd, { ...here, apiKey: '', modelIds: ['b'] })
   expect(listModels(cwd).at(-1)?.apiKey).toBeUndefined()
+  connectProvider(cwd, { ...params, apiKey: 'sk-6\n', modelIds: ['a'] })
+  expect(listModels(cwd).find(({ id }) => id === 'a')?.apiKey).toBe('sk-6')
   vi.unstubAllEnvs()
 })
 
