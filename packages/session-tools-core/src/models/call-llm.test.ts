@@ -42,6 +42,9 @@ test('files stand before the prompt; the model and the form of the answer can be
   expect(queryFn.mock.lastCall![0].prompt).toContain('中文')
   await ask({ prompt: 'Quick' })
   expect(queryFn.mock.lastCall![0].model).toBe('acme/flash-1')
+  queryFn.mockRejectedValueOnce(new Error('This is not a chat model'))
+  expect(await ask({ prompt: 'Quick' })).toBe('Fine')
+  expect(queryFn.mock.lastCall![0].model).toBeUndefined()
 })
 
 test('what can not be sent is refused with the way to do it better', async () => {

@@ -67,7 +67,12 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
       return plainErrorResponse((error as Error).message)
     }
     try {
-      return successResponse(describeAnswer(await queryFn(request)))
+      // The small model is only guessed by its name, and may be none to talk with.
+      const answer = queryFn(request).catch((error: unknown) => {
+        if (args.model || !request.model || context.signal?.aborted) throw error
+        return queryFn({ ...request, model: undefined })
+      })
+      return successResponse(describeAnswer(await answer))
     } catch (error) {
       return plainErrorResponse(`call_llm failed: ${(error as Error).message}`)
     }
