@@ -1,3 +1,4 @@
+import { noteFormerModels, wasOfOtherHost } from '@lumet/shared/dadud/former-models'
 import { freeSlug } from '@lumet/shared/utils/name-slug'
 import { optionalText } from '../params'
 import { asRecord, updateSettings, type Settings, type SettingsScope } from '../settings/settings-file'
@@ -106,7 +107,8 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
       (entry) => !isFormer(entry) && !(isSameAddress(entry) && modelIds.includes(modelOf(entry))),
     )
     // Chats know a model by its id alone, so that it stays what it was, and is never that of another address.
-    const isTaken = (id: string) => others.some((entry) => entry.id === id)
+    const isTaken = (id: string) =>
+      others.some((entry) => entry.id === id) || wasOfOtherHost(settings, id, baseUrl)
     const entries = modelIds.map((model) => {
       const formerId = stored.find((entry) => isSameAddress(entry) && modelOf(entry) === model)?.id as string
       const longId = `${model}@${new URL(baseUrl).host}`
@@ -121,6 +123,10 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
       }
     })
     const models: Settings[] = [...others, ...entries]
+    noteFormerModels(
+      settings,
+      stored.filter(({ id }) => !models.some((model) => model.id === id)),
+    )
     firstId = entries[0]?.id
     settings.modelProviders = { ...providers, openai: models }
     const keys = Object.entries({ ...asRecord(settings.env), [envKey]: apiKey })

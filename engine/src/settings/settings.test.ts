@@ -164,6 +164,13 @@ test('a connected provider takes the place of its former models, and its key is 
   connectProvider(cwd, { ...params, apiKey: 'sk-6\n', modelIds: ['a'] })
   expect(listModels(cwd).find(({ id }) => id === 'a')?.apiKey).toBe('sk-6')
   vi.unstubAllEnvs()
+
+  // A model that is gone leads its chats to no other address that offers one of that name.
+  connectProvider(cwd, { ...params, modelIds: ['e'] })
+  expect(connectProvider(cwd, { ...second, modelIds: ['a', 'e'] })).toMatchObject({
+    modelId: 'a@localhost:2',
+  })
+  expect(connectProvider(cwd, { ...params, modelIds: ['a'] })).toMatchObject({ modelId: 'a' })
 })
 
 test.each([

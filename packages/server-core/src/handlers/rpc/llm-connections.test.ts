@@ -75,6 +75,9 @@ test('a model that the user removes takes its key along once no other model need
   expect(settings()).toContain('a-key')
   await call('llm:remove-model-provider', 'two')
   expect(settings()).not.toContain('a-key')
+  // Whoever offers them next is not who their chats knew.
+  const { host } = new URL(model.url)
+  expect(JSON.parse(settings())).toMatchObject({ formerModels: { one: host, two: host } })
 
   writeFileSync(join(homedir(), '.orvan', 'settings.json'), '{ "modelProviders": ')
   expect(await call('llm:get-model-providers')).toEqual({

@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { noteFormerModels } from '@lumet/shared/dadud/former-models'
 import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
@@ -35,6 +36,10 @@ export function removeEngineModelEntry(modelId: string): void {
     const entries = entriesOf(settings)
     const kept = entries.filter(({ id }) => id !== modelId)
     if (kept.length === entries.length) return
+    noteFormerModels(
+      settings,
+      entries.filter((entry) => !kept.includes(entry)),
+    )
     settings.modelProviders = { ...(settings.modelProviders as object), openai: kept }
     const { env } = settings
     if (isRecord(env)) {
