@@ -87,6 +87,8 @@ test('who waits for whom, and what has been open for long, is shown', async () =
       { blocking_pid: null, blocking_state: expect.stringContaining('pg_prepared_xacts') },
     ]),
   )
+  const open = JSON.parse(await call('get_long_transactions', { minutes: 0 })) as unknown
+  expect(open).toMatchObject([{ pid: null, state: 'prepared transaction', query: 'left' }, {}])
   postgres.sql("ROLLBACK PREPARED 'left'")
   closeReader()
 })

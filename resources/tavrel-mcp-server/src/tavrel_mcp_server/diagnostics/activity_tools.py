@@ -37,7 +37,7 @@ def get_lock_waits_master(context: CallContext) -> str:
         # A number of another database may be that of another table here.
         " (SELECT string_agg(l.mode || ' on ' || coalesce(CASE WHEN l.database IN (0, here.oid) THEN l.relation::regclass::text END, l.locktype), ', ')"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
-        " b.pid AS blocking_pid, b.usename AS blocking_user,"
+        " b.pid AS blocking_pid, b.usename AS blocking_user, b.application_name AS blocking_application,"
         " CASE WHEN blocker.pid = 0 THEN 'prepared transaction, see pg_prepared_xacts' ELSE b.state END AS blocking_state,"
         " left(b.query, 2000) AS blocking_query,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
@@ -58,9 +58,13 @@ def get_lock_waits_segments(context: CallContext) -> str:
 def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
     return _read_sessions(
         context,
-        "SELECT a.pid, a.usename AS user, a.datname AS database, a.state, a.xact_start,"
+        "SELECT a.pid, a.usename AS user, a.application_name AS application, a.datname AS database, a.state, a.xact_start,"
         " round(extract(epoch FROM now() - a.xact_start))::int AS seconds, left(a.query, 2000) AS query"
-        f" FROM pg_stat_activity a WHERE {OWN_WORK} AND a.xact_start < now() - $1::float8 * interval '1 minute' ORDER BY a.xact_start",
+        " FROM (SELECT pid, usename, application_name, datname, state, xact_start, query"
+        f" FROM pg_stat_activity a WHERE {OWN_WORK}"
+        # These have no session any more, and hold their locks and all dead rows also over a restart.
+        " UNION ALL SELECT NULL, owner, NULL, database, 'prepared transaction', prepared, gid FROM pg_prepared_xacts) a"
+        " WHERE a.xact_start < now() - $1::float8 * interval '1 minute' ORDER BY a.xact_start",
         (float(minutes),),
     )
 
@@ -69,7 +73,7 @@ def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
 def get_running_queries(context: CallContext) -> str:
     return _read_sessions(
         context,
-        "SELECT a.pid, a.usename AS user, a.datname AS database, a.query_start,"
+        "SELECT a.pid, a.usename AS user, a.application_name AS application, a.datname AS database, a.query_start,"
         " round(extract(epoch FROM now() - a.query_start)::numeric, 1)::float8 AS seconds,"
         " a.wait_event_type, a.wait_event, left(a.query, 2000) AS query"
         f" FROM pg_stat_activity a WHERE {OWN_WORK} AND a.state = 'active' ORDER BY a.query_start",
