@@ -97,4 +97,8 @@ def check(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> pq.abc.
 
 def run_script(connection: pq.abc.PGconn, script: str) -> None:
     """Runs statements of this server's own; never text from outside."""
-    check(connection.exec_(script.encode()))
+    result = connection.exec_(script.encode())
+    if connection.status != pq.ConnStatus.OK:
+        # The result tells only that the line was cut, which passes for a crash; why stands before it.
+        raise ToolError(connection.error_message.decode("utf-8", "replace").strip().splitlines()[0])
+    check(result)

@@ -95,10 +95,11 @@ def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
     instance.data_source()
     try:
         read_rows(instance, "SELECT 1 AS alive")
-        status = "UP"
-    except ToolError:
-        status = "DOWN"
-    return {"Items": [{"NodeType": "master", "NodeStatus": status}]}
+        status = {"NodeStatus": "UP"}
+    except ToolError as error:
+        # A full pool or a changed password looks the same from here.
+        status = {"NodeStatus": "DOWN", "Reason": str(error)}
+    return {"Items": [{"NodeType": "master", **status}]}
 
 
 @tool("查看慢 SQL 记录", instance_id=TEXT, limit=INTEGER)
