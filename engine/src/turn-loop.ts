@@ -16,6 +16,7 @@ import { exitPlanModeTool } from './tools/exit-plan-mode'
 import { FIRST_TOOLS, SUBMIT_PLAN_TOOL } from './tools/first-tools'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { Tool } from './tools/tool'
+import { labelTool } from './tools/tool-search'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
@@ -74,7 +75,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
   let mayMakeRoom = true
   for (;;) {
     const tools = offeredTools(session, client.isDesktop)
-    const furtherTools = splitTools(session).further.map(({ name }) => name)
+    const furtherTools = splitTools(session).further.map(labelTool)
     const ask = () => {
       const messages = buildChatMessages(transcript.records, extras)
       // A turn that failed goes on; endpoints want somebody else to have spoken last.

@@ -13,6 +13,16 @@ test('tools are loaded by the names that people use for them', async () => {
   await expect(search('select:kb')).rejects.toThrow('There are: mcp__tavrel__kb_search')
 })
 
+test('a tool whose name models don’t take is named and found by its own, too', async () => {
+  const session = createSession({ cwd: '/', mcpServers: [] })
+  const names = { name: 'mcp__erp_____b1bcc0dd', trueName: 'mcp__erp__查询库存' }
+  session.mcpTools = [{ ...names, description: 'Tool from erp' } as Tool]
+  const search = (query: string) => toolSearchTool.run({ query }, { session } as ToolContext)
+  expect(await search('库存')).toContain(names.name)
+  expect(await search('select:查询库存')).toContain(names.name)
+  await expect(search('orders')).rejects.toThrow(`There are: ${names.name} (查询库存)`)
+})
+
 test('words find the tools that fit best, and none by what stands in every text', async () => {
   const session = createSession({ cwd: '/', mcpServers: [] })
   const tools = {
