@@ -24,6 +24,8 @@ const WISH_ATTEMPTS = 20
 const WISH_DELAY_MS = 10
 /** Not every page asks for something. */
 const REFUSAL_MS = 1000
+/** Most files have come by then. */
+const CANCEL_DELAY_MS = 1000
 
 export const PANE_PATH = '/pane'
 
@@ -172,7 +174,12 @@ export class PaneSet {
       pane?.takeAct() ? Promise.resolve(true) : (pane?.host.mayDownload?.(download) ?? Promise.resolve(false))
     void this.#downloads
       .begin(params, (download) => pane?.host.onDownload?.(download), mayKeep)
-      .then((isKept) => isKept || pipe.send('Browser.cancelDownload', { guid: params.guid }))
+      .then(async (isKept) => {
+        if (isKept) return
+        // To cancel one whose last bytes have just come can end the next download in its place. Once there, it is deleted.
+        await sleep(CANCEL_DELAY_MS)
+        await pipe.send('Browser.cancelDownload', { guid: params.guid })
+      })
       .catch(() => {
         // It has ended already.
       })
