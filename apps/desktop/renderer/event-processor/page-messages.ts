@@ -1,6 +1,6 @@
 import type { DadudEvent, EventOf } from '@lumet/shared/protocol/session-events'
 import { changeMessages } from '@lumet/shared/sessions/change-messages'
-import { buildNote } from '@lumet/shared/sessions/fold-event'
+import { buildNote, isLastingNote } from '@lumet/shared/sessions/fold-event'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { serverNow } from '@lumet/ui/lib/server-clock'
@@ -57,9 +57,8 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
       return [...messages, { id, role: 'status', content: message, timestamp, statusType }]
     }
     case 'info':
-      return event.statusType === 'compaction_complete'
-        ? dropStatus(messages, isCompacting)
-        : [...messages, buildNote(event)]
+      if (event.statusType === 'compaction_complete') return dropStatus(messages, isCompacting)
+      return isLastingNote(event) ? messages : [...messages, buildNote(event)]
     case 'interrupted':
       return endStreaming(dropStatus(messages))
     case 'complete':

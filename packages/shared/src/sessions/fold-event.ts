@@ -60,7 +60,7 @@ export function foldEvent(messages: Message[], event: SessionEventBody): Message
       return event.message ? appendMessage(ended, event.message) : ended
     }
     case 'info':
-      return event.statusType === 'compaction_complete' ? appendMessage(messages, buildNote(event)) : messages
+      return isLastingNote(event) ? appendMessage(messages, buildNote(event)) : messages
 
     default:
       return messages
@@ -154,7 +154,14 @@ function buildErrorMessage(event: EventOf<'error' | 'typed_error'>): Message {
   }
 }
 
-/** Only the note of a compaction stays in the conversation; the others are for the pages that are open. */
+/**
+ * What a compaction left out, or what the answers come from now, is to be seen by whoever reads the conversation later.
+ * The other notes are for the pages that are open.
+ */
+export function isLastingNote({ statusType, level }: EventOf<'info'>): boolean {
+  return statusType === 'compaction_complete' || level === 'warning'
+}
+
 export function buildNote(event: EventOf<'info'>): Message {
   const { message, statusType, level, messageId = generateMessageId(), timestamp = Date.now() } = event
   return { id: messageId, role: 'info', content: message, timestamp, statusType, infoLevel: level }

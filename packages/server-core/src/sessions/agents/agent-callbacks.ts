@@ -63,7 +63,7 @@ export function buildAgentCallbacks(
       managed.turnDataSource = dataSourceOf(managed)
       try {
         const moved = findMovedSource(managed)
-        if (moved) pushEvents(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
+        if (moved) applyEvent(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
       } catch (error) {
         // The agent can answer all the same.
         log.warn(`Whether the data source of session ${managed.id} was changed is unknown:`, error)
@@ -104,7 +104,7 @@ export function buildAgentCallbacks(
       const isChosen = models.some(({ id }) => id === managed.model)
       if (!model || isChosen) return
       if (managed.model) {
-        pushEvents(context, managed, toOtherModelEvent(managed.model, model))
+        applyEvent(context, managed, toOtherModelEvent(managed.model, model))
         managed.model = model
         managed.tokenUsage = withoutContextWindow(managed.tokenUsage)
       }

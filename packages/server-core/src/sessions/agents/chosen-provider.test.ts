@@ -7,15 +7,20 @@ import { createNodeRpcClient } from '../../transport/node-rpc-client'
 
 let chosen: ModelEndpoint
 let other: ModelEndpoint
+let running: Awaited<ReturnType<typeof startServerWithEngine>>
 let client: ReturnType<typeof createNodeRpcClient>
 let workspaceId: string
 
+function openLine(): void {
+  client = createNodeRpcClient(running.server.url, { token: running.server.token, workspaceId })
+}
+
 beforeAll(async () => {
-  const running = await startServerWithEngine()
+  running = await startServerWithEngine()
   chosen = running.model
   other = await startModelEndpoint()
   workspaceId = await createWorkspace(running.server, 'Sales')
-  client = createNodeRpcClient(running.server.url, { token: running.server.token, workspaceId })
+  openLine()
   return async () => {
     await running.end()
     await other.close()
@@ -74,6 +79,14 @@ test('only the provider that was chosen for a chat reads of it, also when it is 
   // Who speaks now, sees which model answers.
   await waiting.say('Then you')
   await vi.waitFor(async () => expect((await waiting.read()).at(-1)).toBe('assistant: Done.'))
+  const note = 'info: chosen is no longer connected. From here on, other-flash answers.'
+  expect(await waiting.read()).toContain(note)
+  client.destroy()
+  await running.server.end('SIGTERM')
+  running.server = await running.restart()
+  openLine()
+  const after = await waiting.read()
+  expect([after.filter((text) => text === note).length, after.at(-1)]).toEqual([1, 'assistant: Done.'])
 })
 
 test('an automation whose model is gone asks no other', async () => {

@@ -8,7 +8,7 @@ import { renewCitations } from '../../warehouse/renew-citations'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
 import { changeFields, saveAndTell } from '../edits/session-metadata'
-import { pushEvents } from '../event-push'
+import { applyEvent } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { timeAfter } from '../message-clock'
 import type { SessionContext } from '../session-context'
@@ -126,7 +126,7 @@ export function tellOfMovedData(
     const asked = managed.turnDataSource ?? dataSourceOf(managed)
     if (!managed.isProcessing || asked.dataSourceId !== now.id) continue
     if (placeOf(former, asked.database) !== placeOf(now, asked.database))
-      pushEvents(context, managed, toMovedDataEvent(now.name))
+      applyEvent(context, managed, toMovedDataEvent(now.name))
   }
 }
 

@@ -15,8 +15,9 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
     (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
-      // The engine tells of it only when it happens.
+      // The engine tells of it only when it happens, or not at all.
       message.statusType === 'compaction_complete' ||
+      message.infoLevel === 'warning' ||
       (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
         (!ENGINE_ROLES.includes(message.role) || stops.has(message) || !isRecorded(managed, message))),
   )
