@@ -25,6 +25,15 @@ OWN_NAMES = "SET LOCAL role TO DEFAULT; SET LOCAL search_path TO DEFAULT"
 NO_COLUMNS = "Only statements that return rows can run here; this connection is read-only."
 
 
+def _limit(setting: str, seconds: float) -> str:
+    """A shorter limit of the user's own stays."""
+    limit = int(seconds * 1000)
+    return (
+        f"SELECT set_config('{setting}', '{limit}', true)"
+        f" WHERE current_setting('{setting}')::interval NOT BETWEEN '1 ms' AND '{limit} ms';"
+    )
+
+
 @contextmanager
 def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end: str) -> Iterator[None]:
     """A transaction with the limits of a call; nothing outlives it, also where connections share a session."""
@@ -33,9 +42,8 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     run_script(
         connection,
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
-        # A shorter limit of the user's own stays.
-        f"SELECT set_config('statement_timeout', '{int(seconds * 1000)}', true)"
-        f" WHERE current_setting('statement_timeout')::interval NOT BETWEEN '1 ms' AND '{int(seconds * 1000)} ms';"
+        # With one limit for both, a query that only waits for others would pass for a slow one.
+        f"{_limit('statement_timeout', seconds)} {_limit('lock_timeout', seconds / 2)}"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog', 'pg_temp'), true)",
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
