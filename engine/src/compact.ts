@@ -34,7 +34,8 @@ export async function compactSession(
   })
   return untilStopped(turn, async () => {
     let text = 'There is nothing to sum up yet.'
-    if (messages.length > 0) {
+    const isSummedUp = messages.length > 0
+    if (isSummedUp) {
       await putSummaryInPlace(turn, messages, {}, rawCommand.replace(/^\s*\/compact\s*/, ''))
       text = 'The conversation was summed up. The agent goes on from the summary.'
     }
@@ -47,7 +48,8 @@ export async function compactSession(
     sendUpdate({
       sessionUpdate: 'dadud_message_chunk',
       content: { type: 'text', text },
-      _meta: { source: 'slash_command' },
+      // How full the context is now, only the next answer tells.
+      _meta: { source: 'slash_command', ...(isSummedUp && { usage: { totalTokens: 0 } }) },
     })
     return 'end_turn'
   })

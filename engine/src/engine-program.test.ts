@@ -558,6 +558,10 @@ test('a chat goes on also where the model takes far less than the settings say',
   while (model.answers.length > 0) await say(engine, sessionId, 'Tell me more')
   await say(engine, sessionId, 'Enough')
   expect(textOf(engine.updates)).toMatch(/Fine\.$/)
+
+  // The former count would still call the context full.
+  await say(engine, sessionId, '/compact')
+  expect(engine.updates.at(-1)).toMatchObject({ _meta: { usage: { totalTokens: 0 } } })
 })
 
 test('a summary that its endpoint cuts is asked for to its end, and hides nothing that the model has not read', async () => {

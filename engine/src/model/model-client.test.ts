@@ -82,6 +82,8 @@ test('an answer counts also as a whole and in parts, and half of one does not', 
   const parts = [{ thinking: [{ text: 'Hm' }] }, { text: 'Yes' }]
   answers = [{ body: JSON.stringify({ choices: [{ message: { content: parts }, finish_reason: 'stop' }] }) }]
   expect((await ask()).parts).toEqual([{ text: 'Hm', thought: true }, { text: 'Yes' }])
+  answers = [stream({ refusal: 'No' })]
+  expect((await ask()).parts).toEqual([{ text: 'No' }])
   answers = [{ body: 'data: {"choices":[{"delta":{"content":"Ye"},"finish_reason":"error"}]}' }]
   await expect(ask()).rejects.toThrow('broke off')
 })

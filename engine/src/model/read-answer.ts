@@ -14,6 +14,8 @@ interface CallPiece {
 interface Delta {
   /** Some endpoints give a list, the reasoning among it. */
   content?: string | { text?: string; thinking?: { text?: string }[] }[] | null
+  /** In place of the content. */
+  refusal?: string | null
   reasoning_content?: string | null
   reasoning?: string | null
   tool_calls?: CallPiece[] | null
@@ -113,7 +115,7 @@ function addChunk(
   const isFirst = answer.parts.length + answer.toolCalls.length === 0
   // Some endpoints repeat the whole answer after its last piece.
   const whole = isFirst ? choice?.message : undefined
-  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? whole ?? {}
+  const { content, refusal, reasoning_content, reasoning, tool_calls } = choice?.delta ?? whole ?? {}
   const thought = reasoning_content || reasoning
   if (thought) onThought(thought)
   for (const { text, thinking } of typeof content === 'string' ? [{ text: content }] : (content ?? [])) {
@@ -121,6 +123,7 @@ function addChunk(
     if (thoughts) onThought(thoughts)
     if (text) onContent(text)
   }
+  if (refusal) onContent(refusal)
   for (const piece of tool_calls ?? []) addCallPiece(answer.toolCalls, piece)
   if (choice?.finish_reason) answer.finishReason = choice.finish_reason
   if (chunk.usage) {

@@ -58,7 +58,9 @@ function recordUpdates(record: EngineRecord): SessionUpdate[] {
  * transcript's, and each update has a moment of its own. Slash commands they take from the transcript alone.
  */
 export function buildHistoryUpdates(records: EngineRecord[]): SessionUpdate[] {
-  return records.flatMap((record) => {
+  // What was counted before says nothing of the context as it is.
+  const compaction = records.findLastIndex(({ subtype }) => subtype === 'compaction')
+  return records.flatMap((record, place) => {
     const start = Date.parse(record.timestamp)
     const updates = recordUpdates(record)
     return updates.map((update, index) => ({
@@ -67,7 +69,7 @@ export function buildHistoryUpdates(records: EngineRecord[]): SessionUpdate[] {
         ...update._meta,
         timestamp: start + index,
         messageId: getMessageId(record, index),
-        ...(record.usage && index === updates.length - 1 && { usage: record.usage }),
+        ...(record.usage && place > compaction && index === updates.length - 1 && { usage: record.usage }),
       },
     }))
   })

@@ -24,7 +24,7 @@ function readContextStatus(session: Session | null): ContextStatus | undefined {
   // While an answer streams it is no report yet, and long to read.
   const report = messages.at(-1)?.isStreaming ? undefined : getLatestContextUsageReport(messages)
   const usedTokens = report?.inputTokens ?? tokenUsage?.inputTokens
-  if (usedTokens === undefined) return undefined
+  if (!usedTokens) return undefined
   return {
     isCompacting: currentStatus?.statusType === 'compacting',
     usedTokens,
