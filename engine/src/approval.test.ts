@@ -72,6 +72,25 @@ test('while nobody can tell what the rules forbid, the user is asked in every mo
   rmSync(file)
 })
 
+test.each<[string, Tool, ToolArguments]>([
+  ['ask', runShellCommandTool, { command: 'cat private/a' }],
+  ['ask', runShellCommandTool, { command: 'cd "$HOME/private" && grep -r key .' }],
+  ['ask', runShellCommandTool, { command: 'cat a', directory: 'private' }],
+  ['ask', runShellCommandTool, { command: 'date > docs/a' }],
+  ['ask', runShellCommandTool, { command: 'sudo rm -r docs' }],
+  ['ask', runShellCommandTool, { command: 'rm ../docs/a', directory: 'other' }],
+  ['allow', runShellCommandTool, { command: 'cat docs/a' }],
+  ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
+  ['allow', ownTool('call_llm'), { prompt: 'private' }],
+])('what no tool may read or change is asked about in every mode: %s', (decision, tool, args) => {
+  const file = getSettingsPath('user', '')
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, '{ "permissions": { "deny": ["Read(~/private/*)", "Edit(docs/*)"] } }')
+  const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode: 'yolo' })
+  expect(decideApproval(tool, args, session, true)).toMatchObject({ decision })
+  rmSync(file)
+})
+
 test('"always" for a command holds in the folder where it was to run', () => {
   const session = createSession({ cwd: '/b', mcpServers: [] })
   const keys = ['.', 'a', '../a'].map((directory) =>

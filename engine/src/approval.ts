@@ -3,12 +3,19 @@ import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-se
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
+import { listStartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
-import { readsKeys } from './reads-keys'
+import { listTexts, readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
-import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
+import {
+  findRule,
+  mayReachForbiddenFile,
+  readRulesInForce,
+  type NamedFiles,
+  type RuleSubject,
+} from './settings/permission-rules'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
@@ -47,12 +54,32 @@ function isJudgedByApp(path: string, cwd: string): boolean {
 }
 
 /** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */
-function judgeByRules(subject: RuleSubject): { rule?: OrvanPermissionRuleType; problem?: string } {
+function judgeByRules(
+  subject: RuleSubject,
+  getFiles: (() => NamedFiles) | undefined,
+): { rule?: OrvanPermissionRuleType; problem?: string } {
   try {
-    return { rule: findRule(readRulesInForce(subject.cwd), subject) }
+    const rules = readRulesInForce(subject.cwd)
+    const rule = findRule(rules, subject)
+    if (rule !== 'deny' && getFiles && mayReachForbiddenFile(rules, subject.cwd, getFiles))
+      return { rule: 'ask' }
+    return { rule }
   } catch (error) {
     return { rule: 'ask', problem: `The permission rules can't be read: ${errorText(error)}` }
   }
+}
+
+/** A server's tool may take any text for a file; without a slash, too many are words. */
+function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => NamedFiles) | undefined {
+  if (isFromServer(tool)) {
+    return () => {
+      const words = listTexts(args).filter((text) => /[\\/]/.test(text))
+      return { words, changed: tool.isReadOnly ? [] : words, folder: cwd }
+    }
+  }
+  if (tool.kind !== 'execute') return undefined
+  const { command, directory = '.' } = args
+  return () => ({ ...listStartedCommands(String(command)), folder: expandPath(String(directory), cwd) })
 }
 
 /** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */
@@ -67,12 +94,8 @@ export function decideApproval(
   const isSecret = ['read', 'search'].includes(tool.kind) && target && showsProcesses(followLinks(target))
   if (isSecret && mode === 'plan')
     return { decision: 'refuse', reason: 'What other programs were given is not shown in plan mode.' }
-  const { rule, problem } = judgeByRules({
-    names: [tool.name, ...tool.ruleNames],
-    target,
-    isCommand: tool.kind === 'execute',
-    cwd,
-  })
+  const subject = { names: [tool.name, ...tool.ruleNames], target, isCommand: tool.kind === 'execute', cwd }
+  const { rule, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
   const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
   if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
   const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined

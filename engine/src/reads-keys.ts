@@ -5,7 +5,8 @@ import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 const MAX_PATH_LENGTH = 4096
 
-function listTexts(value: unknown): string[] {
+/** All texts of a call's arguments that are short enough for a path. */
+export function listTexts(value: unknown): string[] {
   if (typeof value === 'string') return value.length > MAX_PATH_LENGTH ? [] : [value]
   return value !== null && typeof value === 'object' ? Object.values(value).flatMap(listTexts) : []
 }

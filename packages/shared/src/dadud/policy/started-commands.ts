@@ -7,6 +7,10 @@ export interface StartedCommands {
   possible: Set<string>
   /** Whether it also starts what only the shell knows, such as `$TOOL`. */
   hasUnknown: boolean
+  /** Every word, any of which may name a file. */
+  words: Set<string>
+  /** Those that name what the line surely changes. */
+  changed: Set<string>
 }
 
 type Kind = 'certain' | 'possible'
@@ -20,6 +24,10 @@ const STARTERS =
 /** Programs that take something else first, such as a host, a user or a folder. */
 const LATE_STARTERS =
   /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
+
+/** Programs that change the files which they are given. */
+const CHANGING =
+  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch|sed|perl)$/
 
 /** They join their words to a line of the shell. */
 const JOINING = /^(eval|watch)$/
@@ -60,7 +68,13 @@ function countOptions(words: readonly string[], withValue: RegExp, option = /^-/
 const isText = (word: string) => /[\s;&|]/.test(word)
 
 export function listStartedCommands(line: string): StartedCommands {
-  const found: StartedCommands = { certain: new Set(), possible: new Set(), hasUnknown: false }
+  const found: StartedCommands = {
+    certain: new Set(),
+    possible: new Set(),
+    hasUnknown: false,
+    words: new Set(),
+    changed: new Set(),
+  }
   const known = new Set<string>()
 
   const addPossible = (words: readonly string[]) => {
@@ -75,6 +89,7 @@ export function listStartedCommands(line: string): StartedCommands {
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
+    if (CHANGING.test(name)) for (const word of words) found.changed.add(word)
     if (name === 'git')
       found[kind].add(['git', ...words.slice(countOptions(words, GIT_VALUE_OPTION))].join(' '))
     for (const [i, word] of words.entries())
@@ -119,6 +134,9 @@ export function listStartedCommands(line: string): StartedCommands {
       }
     }
     const visit = (node: SyntaxNode) => {
+      if (node.type === 'Word') found.words.add(node.value)
+      if (node.type === 'Redirect' && node.target && node.operator.includes('>'))
+        found.changed.add(node.target.value)
       if (node.type === 'Word' && isText(node.value)) texts.push(node.value)
       if (node.type === 'HereDocBody') texts.push(node.text)
       if (node.type === 'Command' && node.name) visitCommand(node, node.name)
