@@ -54,6 +54,7 @@ export class SchedulerService {
 
   /** Never fails. */
   async tick(): Promise<void> {
+    followTimeZone()
     const now = new Date()
     const minute = Math.floor(now.getTime() / MINUTE_MS)
     const gap = minute - (this.#lastMinute ?? minute - 1)
@@ -69,6 +70,11 @@ export class SchedulerService {
       log.error('[SchedulerService] Tick failed:', error)
     }
   }
+}
+
+/** Node stays in the zone of its start, though a laptop travels. What looks like nothing makes it ask the machine again. */
+function followTimeZone(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ
 }
 
 function describe(time: Date): SchedulerTickInfo {
