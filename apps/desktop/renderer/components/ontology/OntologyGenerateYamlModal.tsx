@@ -4,11 +4,8 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { CircleAlert, CircleCheck } from 'lucide-react'
-import { useStore } from 'jotai'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useSessionRun } from '@/hooks/use-session-run'
-import { keepSession, readKeptSession } from '@/lib/sessions/kept-sessions'
 import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import { addToLog } from './agent-log'
 import { BusinessKnowledgeTab } from './generate/BusinessKnowledgeTab'
@@ -16,30 +13,29 @@ import { tableKey } from '@/lib/warehouse/db-tables'
 import { TablePicker } from './generate/TablePicker'
 import { useBusinessKnowledge } from './generate/use-business-knowledge'
 import { useDbTables } from './generate/use-db-tables'
+import { useRunningWorkflow } from './use-running-workflow'
 
 export interface OntologyGenerateYamlModalProps {
+  workspaceId: string
   dataSourceId: string
   host: string
   database: string
-  /** The run has ended, so that there may be new files: well, or not. */
-  onDone: () => void
+  /** The run has ended, so that there may be new files: all of them, or not. */
+  onDone: (isWhole: boolean) => void
 }
-
-const KEPT = 'ontologyYamlSid'
 
 const TAB =
   'flex items-center gap-1.5 border-b-2 border-transparent px-2 py-2 text-sm text-muted-foreground hover:text-foreground aria-selected:border-accent aria-selected:text-foreground'
 
 /** Where the user has the agent describe tables as semantic models. */
 export function OntologyGenerateYamlModal({
+  workspaceId,
   dataSourceId,
   host,
   database,
   onDone,
 }: OntologyGenerateYamlModalProps) {
   const { t } = useTranslation()
-  const purpose = JSON.stringify([host, database])
-  const store = useStore()
   const list = useDbTables(database)
   const [tab, setTab] = useState<'tables' | 'business'>('tables')
   const [filter, setFilter] = useState('')
@@ -62,19 +58,22 @@ export function OntologyGenerateYamlModal({
       run.leave()
       setIsRunning(false)
       setError(failure)
-      setHasSucceeded(!failure && !wasInterrupted)
-      onDone()
+      const isWhole = !failure && !wasInterrupted
+      setHasSucceeded(isWhole)
+      onDone(isWhole)
     },
   })
 
   // The agent goes on while the page shows something else.
-  const resume = useEffectEvent(() => {
-    const kept = readKeptSession(KEPT, purpose)
-    if (!kept || !store.get(sessionMetaMapAtom).get(kept)?.isProcessing) return
-    run.follow(kept)
+  const running = useRunningWorkflow('ontology-generate-yaml', { workspaceId, dataSourceId, database })
+  const resume = useEffectEvent((sessionId: string) => {
+    if (isRunning) return
+    run.follow(sessionId)
     setIsRunning(true)
   })
-  useEffect(() => resume(), [])
+  useEffect(() => {
+    if (running) resume(running)
+  }, [running])
 
   const generate = async () => {
     setIsRunning(true)
@@ -93,7 +92,6 @@ export function OntologyGenerateYamlModal({
       })
       if (!answer.success) throw new Error(answer.error)
       run.follow(answer.sessionId)
-      keepSession(KEPT, purpose, answer.sessionId)
     } catch (failure) {
       setError(errorText(failure))
       setIsRunning(false)

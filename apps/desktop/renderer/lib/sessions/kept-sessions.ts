@@ -1,5 +1,5 @@
 /** What pages remember in the window's storage of the sessions that work for them. */
-const NAMES = ['ontologyWorkflowSid', 'ontologyYamlSid'] as const
+const NAMES = ['ontologyWorkflowSid'] as const
 
 type KeptName = (typeof NAMES)[number]
 

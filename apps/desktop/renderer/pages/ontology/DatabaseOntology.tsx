@@ -6,6 +6,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { OntologyGenerateYamlModal } from '@/components/ontology/OntologyGenerateYamlModal'
 import { OntologyGraph } from '@/components/ontology/OntologyGraph'
 import { OntologySyncYamlPanel } from '@/components/ontology/OntologySyncYamlPanel'
+import { useRunningWorkflow } from '@/components/ontology/use-running-workflow'
 import { OntologyStrip, type DisplayMode } from './OntologyStrip'
 import { ProgressPanel } from './ProgressPanel'
 import { StepCard } from './StepCard'
@@ -67,7 +68,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const onChange = () => setChanges((count) => count + 1)
   const graphKey = refresh + changes
   const { tell, ...progress } = useProgress()
-  const state = useOntologyState(database, graphKey, tell.clear)
+  const state = useOntologyState(database, graphKey, tell.seeState)
   const { counts, check } = useCompleteness(workspaceId, dataSourceId, database)
   const building = useBuild({ workspaceId, dataSourceId, database, tell, check, onChange })
   const { isPreparing, prepare } = usePreparation({ dataSourceId, database, tell, onEnd: onChange })
@@ -80,11 +81,15 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       check().catch((error: unknown) => console.warn('Failed to count the built tables:', error))
   }, [isComplete, graphKey, check])
 
-  const step = stepOf(state)
+  const folder = { workspaceId, dataSourceId, host: source?.modelFolder ?? '', database }
+  const isGenerating = useRunningWorkflow('ontology-generate-yaml', folder) !== undefined
+  const [failedAt, setFailedAt] = useState<number>()
+  // The first files are no reason to go on: who synced them would have a part of the tables only.
+  const isHalfDone = state.state === 'needs_yaml' && (isGenerating || failedAt === refresh)
+  const step = isHalfDone ? 2 : stepOf(state)
   const panel = useNextStepFocus(step, changes > 0 && state.state !== 'loading')
   const isBusy = building.isWorking || isPreparing
   const hasProgress = progress.rows.length > 0 || progress.log.length > 0 || progress.error
-  const folder = { dataSourceId, host: source?.modelFolder ?? '', database }
   return (
     <div ref={panel} className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />
@@ -130,7 +135,13 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       {hasProgress && <ProgressPanel {...progress} isBusy={isBusy} />}
       {step === 2 && (
         <Step title={t('ontology.generateTitle')} about={t('ontology.generateAbout')}>
-          <OntologyGenerateYamlModal {...folder} onDone={onChange} />
+          <OntologyGenerateYamlModal
+            {...folder}
+            onDone={(isWhole) => {
+              setFailedAt(isWhole ? undefined : refresh)
+              onChange()
+            }}
+          />
         </Step>
       )}
       {step === 3 && (

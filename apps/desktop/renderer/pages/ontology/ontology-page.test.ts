@@ -9,6 +9,7 @@ import { shopAnalyst } from '../../../../../tests/trial/shop-analyst'
 import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
 
 let running: Running
+let isCreditUsedUp = false
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let workspaceId: string
 let otherId: string
@@ -16,7 +17,12 @@ let client: ReturnType<typeof createNodeRpcClient>
 
 beforeAll(async () => {
   ;[running, shop] = await Promise.all([
-    startServerWithEngine({ fallback: shopAnalyst }),
+    startServerWithEngine({
+      fallback: (request) =>
+        isCreditUsedUp && JSON.stringify(request.messages.slice(-4)).includes('Customers.yaml')
+          ? { status: 400, text: 'Your credit is used up' }
+          : shopAnalyst(request),
+    }),
     startShopDatabase(),
   ])
   const { server } = running
@@ -57,6 +63,12 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('checkbox', { name: 'public' }).check()
   await page.getByText('Tables selected: 4').waitFor()
   await shoot('generate')
+  // Some files are there, and still it is no time to sync them.
+  isCreditUsedUp = true
+  await button('Generate (4)').click()
+  await page.getByText('Your credit is used up').waitFor()
+  await button('Generate (4)').waitFor()
+  isCreditUsedUp = false
   await button('Generate (4)').click()
 
   await page.locator('section:focus').getByText('Step 3: Sync YAML').waitFor()

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { useStore } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { useRunningWorkflow } from '@/components/ontology/use-running-workflow'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useSessionRun, type RunEnd } from '@/hooks/use-session-run'
 import { forgetKeptSession, keepSession, readKeptSession } from '@/lib/sessions/kept-sessions'
@@ -158,16 +159,17 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
     }
   }
 
+  const running = useRunningWorkflow('ontology-build', { workspaceId, dataSourceId, database })
   const resume = useEffectEvent(() => {
     const kept = readKeptSession(KEPT, purpose)
-    if (!kept || !store.get(sessionMetaMapAtom).get(kept)?.isProcessing) return
-    run.follow(kept)
+    const isKeptAtWork = kept && store.get(sessionMetaMapAtom).get(kept)?.isProcessing
+    const sessionId = isKeptAtWork ? kept : running
+    if (!sessionId || isWorking) return
+    run.follow(sessionId)
     setIsWorking(true)
   })
-  useEffect(() => {
-    resume()
-    return () => clearTimeout(timer.current)
-  }, [])
+  useEffect(() => resume(), [running])
+  useEffect(() => () => clearTimeout(timer.current), [])
 
   return { isWorking, build, buildRemaining }
 }

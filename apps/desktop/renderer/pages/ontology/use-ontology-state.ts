@@ -9,12 +9,15 @@ export type OntologyState = OntologyStatsResult | { state: 'loading' }
 const stepOf = (state: OntologyState) => `${state.state} ${'yamlExists' in state && state.yamlExists}`
 
 /** How far the ontology of a database has come, asked for again with each refresh. */
-export function useOntologyState(database: string, refresh: number, onNextStep: () => void): OntologyState {
+export function useOntologyState(
+  database: string,
+  refresh: number,
+  onAnswer: (isNextStep: boolean) => void,
+): OntologyState {
   const changes = useAtomValue(dataSourceRefreshAtom)
   const [state, setState] = useState<OntologyState>({ state: 'loading' })
   const take = useEffectEvent((next: OntologyState) => {
-    // What an earlier step has said goes with it.
-    if (stepOf(next) !== stepOf(state)) onNextStep()
+    onAnswer(stepOf(next) !== stepOf(state))
     setState(next)
   })
   useEffect(() => {

@@ -13,6 +13,8 @@ export interface Progress {
   rows: BuildPhase[]
   log: string[]
   error?: string
+  /** The state of the database was read since. */
+  isErrorOld?: boolean
 }
 
 const NOTHING: Progress = { rows: [], log: [] }
@@ -31,8 +33,14 @@ export function useProgress() {
       row: (name: string, status: BuildPhase['status'], label?: string, count?: number) =>
         setProgress((known) => ({ ...known, rows: upsertPhase(known.rows, { name, status, label, count }) })),
       text: (text: string) => setProgress((known) => ({ ...known, log: addToLog(known.log, text) })),
-      fail: (error: string) => setProgress((known) => ({ ...known, error })),
+      fail: (error: string) => setProgress((known) => ({ ...known, error, isErrorOld: false })),
       clear: () => setProgress(NOTHING),
+      /** What an earlier step has said goes with it, but for why it has just ended. */
+      seeState: (isNextStep: boolean) =>
+        setProgress((known) => {
+          if (!isNextStep) return { ...known, isErrorOld: true }
+          return { ...NOTHING, error: known.isErrorOld ? undefined : known.error, isErrorOld: true }
+        }),
     }),
     [],
   )
