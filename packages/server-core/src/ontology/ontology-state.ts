@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import type { OntologyStats, OntologyStatsResult } from '@lumet/shared/protocol/contracts/ontology'
+import { IS_UNPREPARED } from './semantic-schema'
 import { askWarehouse, callSqlRows, type WarehouseTarget } from './warehouse-queries'
 import { hasSemanticModels } from './yaml-folder'
 
@@ -47,10 +48,7 @@ function describeFailure(answer: unknown): string {
 
 /** What has to be done before there can be a graph. */
 async function findMissingStep(target: WarehouseTarget) {
-  const [schema] = await callSqlRows(
-    target,
-    "SELECT to_regclass('semantic.list_tables') IS NULL AS needs_init",
-  )
+  const [schema] = await callSqlRows(target, `SELECT ${IS_UNPREPARED} AS needs_init`)
   if (schema?.needs_init === true) return { state: 'needs_init', message: NOT_INITIALIZED } as const
   const [models] = await callSqlRows(target, 'SELECT count(*) AS view_count FROM semantic.views')
   if (Number(models?.view_count ?? 0) > 0) return undefined

@@ -168,6 +168,10 @@ export const SEMANTIC_INIT_SQL: readonly string[] = [
   'GRANT SELECT ON semantic.table_profiles TO PUBLIC',
 ]
 
+/** Whether some of it is missing, as when the preparation was broken off: its last statement grants something for the first time. */
+export const IS_UNPREPARED = `(${VIEW_NAMES.map((name) => `to_regclass('semantic.${name}') IS NULL`).join(' OR ')}
+OR EXISTS (SELECT FROM pg_class WHERE oid = to_regclass('semantic.table_profiles') AND relacl IS NULL))`
+
 export const VERTEX_LABELS = ['Domain', 'Table', 'Column', 'Concept', 'Metric', 'BusinessLogic', 'Query']
 
 export const EDGE_LABELS = [

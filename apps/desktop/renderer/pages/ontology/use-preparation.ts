@@ -23,6 +23,7 @@ export function usePreparation({ dataSourceId, database, tell, onEnd }: Preparat
     try {
       const answer = await run
       if ('error' in answer) error = answer.error
+      else if (!answer.success) error = `${answer.errors} statements failed`
     } catch (failure) {
       error = errorText(failure)
     }

@@ -104,6 +104,10 @@ test('a database is prepared, described and built, and each step tells what come
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   expect(progress.at(-1)).toMatchObject({ done: true, label: 'Init complete' })
   expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: false })
+  // Broken off in its middle, it has to be done again: without all views, nobody is told of the models.
+  await shop.db.exec('ALTER VIEW semantic.list_filters RENAME TO later')
+  expect(await readState()).toMatchObject({ state: 'needs_init' })
+  await shop.db.exec('ALTER VIEW semantic.later RENAME TO list_filters')
 
   mkdirSync(findYamlFolder(), { recursive: true })
   writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL)
