@@ -1,6 +1,7 @@
 import type { ClipboardEvent } from 'react'
 import { toSheetText } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
+import { cleanCopy } from './copied-part'
 
 /** What of an element's text the selection holds. */
 function getSelectedText(selected: Range, element: Element): string {
@@ -14,6 +15,12 @@ function getSelectedText(selected: Range, element: Element): string {
     part.setEnd(selected.endContainer, selected.endOffset)
   }
   return part.toString().trim()
+}
+
+function readCell(cell: Element): string | undefined {
+  const copy = cell.cloneNode(true) as Element
+  cleanCopy(copy)
+  return copy.textContent || undefined
 }
 
 /** From the first to the last that the selection reaches. */
@@ -37,7 +44,7 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   const rows = pickSelected(selected, table.rows)
   const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
   if (cells.flat().length < 2) return
-  const texts = cells.map((row) => ({ ...row.map((cell) => cell.innerText || undefined) }))
+  const texts = cells.map((row) => ({ ...row.map(readCell) }))
   const columns = cells[0]!.map((_, i) => ({ key: String(i), label: '', type: 'text' as const }))
   event.preventDefault()
   event.clipboardData.setData('text/plain', toText(columns, texts, { hasHeader: false }))

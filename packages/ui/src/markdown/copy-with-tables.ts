@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react'
 import { readWrittenCells, wrapSheet } from '../tables/sheet-cells'
+import { cleanCopy } from './copied-part'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -38,8 +39,7 @@ export function copyWithTables(event: ClipboardEvent<HTMLElement>): void {
   copy.append(getWholeRows(selected).cloneContents())
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
   if (tables.length === 0) return
-  // What only a page can use, and formulas a second time.
-  copy.querySelectorAll('button, svg, [role=img], .select-none, .katex-html').forEach((part) => part.remove())
+  cleanCopy(copy)
   tables.forEach(markCells)
   event.preventDefault()
   event.clipboardData.setData('text/plain', selection.toString())

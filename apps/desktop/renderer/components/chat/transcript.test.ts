@@ -390,12 +390,13 @@ async function copy(kind: string): Promise<string> {
 }
 
 test('of several rows of a table all cells are copied, each under its column', async () => {
-  await say('| code | amount |\n|---|---|\n| 007 | 1.50 |\n| 008 | 2.50 |\n')
+  await say('| code | amount |\n|---|---|\n| 007<br>$$a^2$$ | 1.50 |\n| 008 | 2.50 |\n')
+  await page.locator('td .katex').waitFor()
   const sourcePosition = { x: 2, y: 10 }
   await page
     .getByRole('cell', { name: '1.50' })
     .dragTo(page.getByRole('cell', { name: '008' }), { sourcePosition })
-  expect(await copy('text/plain')).toBe('007\t1.50\n008\t2.50')
+  expect(await copy('text/plain')).toBe('"007\na^2"\t1.50\n008\t2.50')
 })
 
 test('a table keeps its codes also when it is copied with the text around it', async () => {

@@ -1,0 +1,10 @@
+/** What only a page can use. */
+const OF_PAGE = 'button, svg, [role=img], .select-none'
+
+/** Makes a copy of what a page shows fit for other programs: each formula as it was written, which else comes several times. */
+export function cleanCopy(copy: Element | DocumentFragment): void {
+  for (const formula of copy.querySelectorAll('.katex')) {
+    formula.replaceWith(formula.querySelector('annotation')?.textContent ?? '')
+  }
+  copy.querySelectorAll(OF_PAGE).forEach((part) => part.remove())
+}
