@@ -5,6 +5,7 @@ import { writeAxis, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime } from './chart-times'
 import { scaleHeat } from './heat-scale'
+import { showLonePoints } from './lone-points'
 import { getSeriesColors } from './series-colors'
 
 type Part = Record<string, unknown>
@@ -51,7 +52,11 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
-    series: makeRoomForNames(alignStacks({ ...option, series: alongTime(option) }, language), beside, width),
+    series: makeRoomForNames(
+      alignStacks({ ...option, series: showLonePoints(alongTime(option)) }, language),
+      beside,
+      width,
+    ),
     backgroundColor: 'transparent',
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
     ...(legend !== undefined && {
