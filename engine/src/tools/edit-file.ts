@@ -17,10 +17,12 @@ export interface EditRequest {
   cwd: string
   /** Only says whether it could be done. */
   isTrial?: boolean
+  /** Shared with who asked, and no longer 0 once the change isn't wanted any more. */
+  stop?: Int32Array
 }
 
 /** Gives the number of places that it changed. */
-export function editFile({ edit, cwd, isTrial }: EditRequest): number {
+export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   const { path, old_text, new_text, replace_all } = edit
   const fullPath = expandPath(path, cwd)
   const stamp = stampOf(fullPath)
@@ -34,6 +36,7 @@ export function editFile({ edit, cwd, isTrial }: EditRequest): number {
     )
   if (isTrial) return count
   const after = pieces.join(fitLineEnds(new_text, before))
-  writeText(fullPath, after, cwd, stamp)
+  const isWanted = () => !stop || Atomics.load(stop, 0) === 0
+  writeText(fullPath, after, cwd, { stamp, isWanted })
   return count
 }

@@ -7,10 +7,18 @@ import { isAsSeen, isKnownWhole, noteFile } from './seen-files'
 import { ALL_LINES, NO_LINES } from './show-passage'
 import { defineTool } from './tool'
 
-async function changeFile(request: EditRequest): Promise<number> {
+async function changeFile(request: EditRequest, signal?: AbortSignal): Promise<number> {
   const fullPath = expandPath(request.edit.path, request.cwd)
   if (!isLargeFile(fullPath)) return editFile(request)
-  return (await workAside<EditAnswer>('edit-worker', fullPath, request)).count
+  const stop = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT))
+  const onAbort = () => Atomics.store(stop, 0, 1)
+  signal?.throwIfAborted()
+  signal?.addEventListener('abort', onAbort)
+  try {
+    return (await workAside<EditAnswer>('edit-worker', fullPath, { ...request, stop })).count
+  } finally {
+    signal?.removeEventListener('abort', onAbort)
+  }
 }
 
 export const editTool = defineTool({
@@ -33,10 +41,10 @@ export const editTool = defineTool({
     const { path, old_text, new_text } = edit
     return [{ type: 'diff', path: expandPath(path, cwd), oldText: old_text, newText: new_text }]
   },
-  async run(edit, { session }) {
+  async run(edit, { session, signal }) {
     const fullPath = expandPath(edit.path, session.cwd)
     const wasAsSeen = isAsSeen(session, fullPath)
-    const count = await changeFile({ edit, cwd: session.cwd })
+    const count = await changeFile({ edit, cwd: session.cwd }, signal)
     // Of a file that was read in part, the lines may have moved.
     const lines = isKnownWhole(session, fullPath) ? ALL_LINES : NO_LINES
     if (wasAsSeen) noteFile(session, fullPath, { lines })

@@ -46,11 +46,15 @@ export const grepTool = defineTool({
     ])
     const first = found.trimEnd().split('\n')
     const known = new Set(first.map(findPlace))
+    const isNew = (line: string) => {
+      const place = findPlace(line)
+      const isKnown = known.has(place)
+      known.add(place)
+      return !isKnown
+    }
     // Of a list that is cut, nobody can tell what it had.
     const isCut = first.some((line) => CUT_NOTICE.test(line))
-    const added = isCut
-      ? []
-      : older.flatMap((text) => text.split('\n')).filter((line) => !known.has(findPlace(line)))
+    const added = isCut ? [] : older.flatMap((text) => text.trimEnd().split('\n')).filter(isNew)
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = [...first, ...added].flatMap((line) => {
       const end = line.indexOf('\0')

@@ -60,6 +60,7 @@ test('a word that is no English one is found in older files, too, whatever they 
     const found = await search(grepTool, { pattern, path: folder })
     expect(found.toSorted()).toEqual([`${newer}:1:a,中文`, `${older}:1:a,中文`])
   }
+  expect(await search(grepTool, { pattern: '中|Ö', path: older })).toEqual([`${older}:1:a,中文`])
   expect(await search(readFileTool, { path: older })).toEqual(['a,中文'])
   setPermissionRules('user', cwd, 'deny', [`Read(${older})`])
   expect(await search(grepTool, { pattern: 'a', path: folder })).toEqual([`${newer}:1:a,中文`])

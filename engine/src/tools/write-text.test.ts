@@ -1,11 +1,20 @@
 import iconv from 'iconv-lite'
 import { execFileSync } from 'node:child_process'
-import { existsSync, linkSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  linkSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { updateSettings } from '../settings/settings-file'
 import { editTool } from './edit'
+import { editFile } from './edit-file'
 import type { ToolContext } from './tool'
 import { readFileTool } from './read-file'
 import { stampOf } from './seen-files'
@@ -35,9 +44,20 @@ test('a change that took long replaces nothing that was written meanwhile, in on
     if (isLinked) linkSync(path, join(cwd, 'b.txt'))
     const stamp = stampOf(path)
     writeFileSync(path, 'theirs')
-    expect(() => writeText(path, 'mine', cwd, stamp)).toThrow('changed just now')
+    expect(() => writeText(path, 'mine', cwd, { stamp })).toThrow('changed just now')
     expect(readFileSync(path, 'utf8')).toBe('theirs')
   }
+})
+
+test('a change that was stopped while it was made leaves the file, and what a killed engine left beside it goes', () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const leftovers = ['a.txt', 'b.txt'].map((name) => `${name}.99999999-0123abcd.tmp`)
+  for (const name of ['a.txt', ...leftovers]) writeFileSync(join(cwd, name), 'old')
+  const stop = new Int32Array([1])
+  const edit = { path: 'a.txt', old_text: 'old', new_text: 'new' }
+  expect(() => editFile({ edit, cwd, stop })).toThrow('Stopped')
+  expect(readFileSync(join(cwd, 'a.txt'), 'utf8')).toBe('old')
+  expect(readdirSync(cwd)).toEqual(['a.txt', leftovers[1]])
 })
 
 test('a working folder that was moved is not begun anew in its old place', () => {

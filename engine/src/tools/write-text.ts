@@ -10,8 +10,8 @@ import {
   writeFileSync,
   type Stats,
 } from 'node:fs'
-import { dirname } from 'node:path'
-import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { basename, dirname } from 'node:path'
+import { atomicWriteFileSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
 import { stampOf } from './seen-files'
@@ -31,6 +31,15 @@ function encode(text: string, path: string, cwd: string): string | Uint8Array {
     : asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
   const marked = isMarked && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
   return before ? encodeLike(path, before, marked) : marked
+}
+
+/** An engine that was killed while it wrote a large file leaves as large a one beside it. */
+function removeLeftoversOf(path: string): void {
+  try {
+    removeLeftoversSync(dirname(path), `${basename(path)}.`)
+  } catch {
+    // Whoever may not list or change the folder may still write the file.
+  }
 }
 
 /** With another file in its place, its owner could not change it any more, or its other names would keep the old text. */
@@ -57,12 +66,24 @@ function writeInPlace(path: string, data: string | Uint8Array): void {
   }
 }
 
+interface WriteOptions {
+  stamp?: string
+  /** Asked before anything is changed. */
+  isWanted?: () => boolean
+}
+
 /**
  * Replaces the file in one step where that can be done, the one behind a link included. Fails when it no longer is as it
  * was at the given stamp: a large one takes seconds, in which others may write to it.
  */
-export function writeText(path: string, text: string, cwd: string, stamp = stampOf(path)): void {
+export function writeText(
+  path: string,
+  text: string,
+  cwd: string,
+  { stamp = stampOf(path), isWanted = () => true }: WriteOptions = {},
+): void {
   const beforeReplace = () => {
+    if (!isWanted()) throw new Error('Stopped')
     if (stampOf(path) !== stamp) throw new Error(`${path} was changed just now. Try again.`)
   }
   // Who moved it looks for nothing where it was.
@@ -77,6 +98,7 @@ export function writeText(path: string, text: string, cwd: string, stamp = stamp
   const stats = statSync(target, { throwIfNoEntry: false })
   // A new file could take its place all the same.
   if (stats && (stats.mode & 0o222) === 0) throw new Error(`${path} is read-only`)
+  removeLeftoversOf(target)
   try {
     if (!stats || !isShared(stats)) return atomicWriteFileSync(target, data, { beforeReplace })
   } catch (error) {

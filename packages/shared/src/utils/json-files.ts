@@ -66,9 +66,10 @@ export function atomicWriteFileSync(
   }
 }
 
-/** Deletes the temporary files of processes that were killed in the middle of a write. */
-export function removeLeftoversSync(folder: string): void {
+/** Deletes the temporary files of processes that were killed in the middle of a write: all, or those that begin so. */
+export function removeLeftoversSync(folder: string, start = ''): void {
   for (const name of readdirSync(folder)) {
+    if (!name.startsWith(start)) continue
     const pid = /\.(\d+)-[0-9a-f]{8}\.tmp$/.exec(name)?.[1]
     if (pid && !isProcessRunning(Number(pid))) rmSync(join(folder, name), { force: true })
   }
