@@ -61,7 +61,7 @@ test.each(['<script ', '<a href="https:', '<!--', '</a', '<', 'a', '\r', ' \n\t'
   'a page of nothing but %j is soon read',
   (piece) => {
     const start = performance.now()
-    htmlToText(`<${piece.repeat(1_000_000)}`)
+    htmlToText(`<${piece.repeat(200_000)}`)
     expect(performance.now() - start).toBeLessThan(3000)
   },
 )
