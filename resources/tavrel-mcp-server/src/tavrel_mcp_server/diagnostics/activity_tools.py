@@ -100,6 +100,7 @@ def find_statement_statistics(context: CallContext) -> str | None:
 
 NO_STATEMENT_STATISTICS = (
     "The extension pg_stat_statements is not installed in this database, so past statements are not known."
+    " Another database of the server that has it tells those of all: get_slow_sql_records with that database."
     " Running queries are: get_running_queries."
 )
 
