@@ -68,8 +68,8 @@ def _local_time(text: str, name: str) -> float:
     key={**TEXT, "description": f"指标名，逗号分隔：{', '.join(METRICS)}"},
     instance_id=TEXT,
     minutes={**INTEGER, "description": "最近多少分钟，默认 30"},
-    start_time=TEXT,
-    end_time=TEXT,
+    start_time={**TEXT, "description": "时段开始，写明用户时区的偏移：2026-08-31T19:30+08:00"},
+    end_time={**TEXT, "description": "时段结束，写法相同"},
 )
 def get_instance_metrics(
     context: CallContext, key: str, instance_id: str = "", minutes: float = 30, start_time: str = "", end_time: str = ""
