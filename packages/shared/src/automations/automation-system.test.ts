@@ -157,19 +157,30 @@ test('a schedule that was due while no server ran is made up for once, if that w
   }
   expect(readAutomationHistory(root, 'd')).toEqual([])
 
-  // After a long time away, the history tells of the last one that was missed.
   const weekdays = [{ condition: 'time', weekday: ['mon', 'tue', 'wed', 'thu', 'fri'] }]
+  // Made up for on Saturday by the conditions of Friday, when it was due.
+  const late = { id: 'l', cron: '58 23 * * *', timezone: 'UTC', conditions: weekdays, actions: [say('Late')] }
+  write({ SchedulerTick: [late] })
+  for (const now of ['2026-07-03T23:56:30Z', '2026-07-04T00:02:30Z', '2026-07-04T00:03:30Z']) {
+    vi.setSystemTime(now)
+    start()
+    await vi.advanceTimersByTimeAsync(31_000)
+    void system!.dispose()
+  }
+  expect(prompts.slice(2)).toMatchObject([{ prompt: 'Late' }])
+
+  // After a long time away, the history tells of the last one that was missed.
   write({
     SchedulerTick: [
       { ...daily, conditions: weekdays },
       { ...daily, id: 'off', enabled: false },
     ],
   })
-  vi.setSystemTime('2026-07-05T12:00:30Z')
+  vi.setSystemTime('2026-07-12T12:00:30Z')
   start()
   await vi.advanceTimersByTimeAsync(91_000)
-  expect(prompts).toHaveLength(2)
-  expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 3, 9) }])
+  expect(prompts).toHaveLength(3)
+  expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 10, 9) }])
   expect(readAutomationHistory(root, 'off')).toEqual([])
 })
 

@@ -18,7 +18,7 @@ import { createPromptHistoryEntry } from './history/history-entry'
 import { appendAutomationHistoryEntry, compactAutomationHistory } from './history/history-store'
 import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
-import { findMissedRun } from './matching/missed-run'
+import { findDueRun } from './matching/due-run'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
 import { startRetryScheduler } from './webhooks/retry-scheduler'
 import { keepCopyOfHandWritten, mendHandWritten } from '../utils/hand-written-json'
@@ -187,7 +187,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   #noteMissed(since: number, until: number): void {
     const error = 'Not run: at this time, the app was closed or the machine was asleep'
     for (const matcher of this.getMatchersForEvent('SchedulerTick')) {
-      const ts = findMissedRun(matcher, since, until)
+      const ts = findDueRun(matcher, since, until)
       if (!matcher.id || ts === undefined) continue
       const entry = { ...createPromptHistoryEntry(matcher.id, { error }), ts }
       appendAutomationHistoryEntry(this.options.workspaceRootPath, entry)

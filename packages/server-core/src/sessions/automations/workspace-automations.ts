@@ -87,7 +87,8 @@ function record(
   startedId: string | undefined,
 ): void {
   appendAutomationHistoryEntry(workspaceRoot, createPromptHistoryEntry(matcherId, { ...outcome, prompt }))
-  if (startedId) runsAtWork.remove(startedId)
+  // While the workspace's drive is away, only the memory has it.
+  if (startedId && existsSync(workspaceRoot)) runsAtWork.remove(startedId)
 }
 
 /** Called at the start: writes down the runs whose end the last server did not see, once those that go on have ended. */

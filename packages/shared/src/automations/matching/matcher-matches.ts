@@ -1,10 +1,12 @@
-import type { AppEvent, AutomationEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
+import type { AppEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
 import { matchesAny } from '../../utils/match-patterns'
 import type { AutomationMatcher } from '../automations-schema'
 import { evaluateConditions } from './conditions'
+import { findDueRun } from './due-run'
 import type { DadudEventInput } from './dadud-event-input'
 import { getMatchValue, getMatchValueForSdkInput } from './match-value'
-import { matchesCron } from './matches-cron'
+
+const MINUTE_MS = 60_000
 
 /** Whether an automation does its work on this event of the app. */
 export function matcherMatches(
@@ -12,7 +14,11 @@ export function matcherMatches(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): boolean {
-  return matcherMatchesWithContext(matcher, event, getMatchValue(event, payload), payload)
+  if (event === 'SchedulerTick') {
+    const minute = Math.floor(Date.now() / MINUTE_MS) * MINUTE_MS
+    return findDueRun(matcher, payload.since ?? minute, minute + MINUTE_MS, payload) !== undefined
+  }
+  return matcherMatchesWithContext(matcher, getMatchValue(event, payload), payload)
 }
 
 export function matcherMatchesSdk(
@@ -20,16 +26,15 @@ export function matcherMatchesSdk(
   event: DadudEvent,
   input: DadudEventInput,
 ): boolean {
-  return matcherMatchesWithContext(matcher, event, getMatchValueForSdkInput(event, input), input)
+  return matcherMatchesWithContext(matcher, getMatchValueForSdkInput(event, input), input)
 }
 
 export function matcherMatchesWithContext(
   matcher: AutomationMatcher,
-  event: AutomationEvent,
   matchValue: string,
   payload: object,
 ): boolean {
-  if (!matchesBasePredicate(matcher, event, matchValue, payload)) return false
+  if (!matchesBasePredicate(matcher, matchValue)) return false
   return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
 }
 
@@ -48,13 +53,10 @@ function compile(expression: string): RegExp {
 }
 
 export function matchesBasePredicate(
-  { enabled, cron, timezone, matcher: expression }: AutomationMatcher,
-  event: AutomationEvent,
+  { enabled, matcher: expression }: AutomationMatcher,
   matchValue: string,
-  { since }: { since?: number } = {},
 ): boolean {
   if (enabled === false) return false
-  if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone, since)
   if (!expression) return true
   try {
     return matchesAny([compile(expression)], matchValue)
