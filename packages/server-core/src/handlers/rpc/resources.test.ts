@@ -33,7 +33,15 @@ beforeAll(() => {
   saveConfig(createEmptyConfig())
   for (const name of ['from', 'to']) addWorkspace({ name, rootPath: join(workspaces, name) })
   const args = [
-    ...['-y', '--api-key', 'secret', '--no-token', '--token=secret', 'postgres://u:secret@db:5432/x'],
+    ...[
+      '-y',
+      '--api-key',
+      'secret',
+      '--no-token',
+      '--max-tokens=100',
+      '--token=secret',
+      'postgres://u:secret@db:5432/x',
+    ],
     ...['--header', 'Authorization: Bearer secret', '--header', 'X-Api-Key:${CRM_KEY}'],
   ]
   const server = { transport: 'stdio', command: 'crm', args, authType: 'oauth', env: { KEY: 'secret' } }
@@ -92,6 +100,7 @@ test('resources move to another workspace without their secrets', async () => {
     '--api-key',
     '***',
     '--no-token',
+    '--max-tokens=100',
     '--token=***',
     'postgres://u:***@db:5432/x',
     '--header',
