@@ -1,6 +1,7 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
+import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
 import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import { expandPath } from '@lumet/shared/utils/paths'
@@ -75,8 +76,8 @@ function textOf(blocks: Record<string, unknown>[], structured: unknown): string 
       ? text
       : `[${String(block.type)}${typeof uri === 'string' ? ` ${uri}` : ''}]`
   })
-  if (texts.length > 0) return texts.join('\n\n')
-  return structured === undefined ? 'Done.' : JSON.stringify(structured)
+  const more = tellStructuredContent(texts, structured)
+  return [...texts, ...(more === undefined ? [] : [more])].join('\n\n') || 'Done.'
 }
 
 /**

@@ -240,7 +240,8 @@ test('a server that lies about its tools or dies in a call costs that call only'
   for (const _time of [1, 2]) {
     expect(await pool.callTool('mcp__liar__die', {})).toMatchObject({
       isError: true,
-      content: 'MCP tool "die" (source: liar) failed: MCP error -32000: Connection closed',
+      content:
+        'MCP tool "die" (source: liar) failed: MCP error -32000: Connection closed. It may have been done all the same: look before you call it again',
     })
   }
 })

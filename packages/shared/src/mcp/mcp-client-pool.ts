@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { waitAtMost } from '@lumet/core/time-limit'
+import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js'
 import { createHash } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
@@ -54,6 +55,10 @@ function markServer(config: McpClientConfig): string {
   const server = transport === 'stdio' ? config : transport === 'memory' ? (config.baseUrl ?? '') : config.url
   return createHash('sha256').update(JSON.stringify(server)).digest('hex')
 }
+
+/** The server got the call, and nobody knows what became of it. */
+const isUnanswered = (error: unknown): boolean =>
+  error instanceof McpError && [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
 
 /** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
 export class McpClientPool implements ToolPool {
@@ -229,7 +234,12 @@ export class McpClientPool implements ToolPool {
     } catch (error) {
       // Servers mostly refuse without a word.
       const status = httpStatusOf(error)
-      const advice = status === 401 ? '. The user has to sign in to this source again' : ''
+      const advice =
+        status === 401
+          ? '. The user has to sign in to this source again'
+          : isUnanswered(error)
+            ? '. It may have been done all the same: look before you call it again'
+            : ''
       const reason = `failed${status ? ` (${status})` : ''}: ${errorText(error)}${advice}`
       const text = `MCP tool "${originalName}" (source: ${slug}) ${reason}`
       return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true, sourceSlug: slug }

@@ -3,6 +3,7 @@ import { detectExtensionFromMagic, getMimeExtension } from '../tool-results/bina
 import { fileTimestamp, sanitizeFilename, saveBinaryResponse } from '../tool-results/result-files'
 import { IMAGE_LIMITS } from '../utils/image-limits'
 import type { McpToolResult } from './mcp-requests'
+import { tellStructuredContent } from './structured-content'
 
 /** What the agent reads of a tool's result, with the pictures that it can look at. Files go to the session's folder. */
 export function readToolResult(
@@ -11,7 +12,11 @@ export function readToolResult(
   sessionPath: string,
 ): { text: string; images: ImageContent[] } {
   const blocks = result.content ?? []
-  const pieces = blocks.map((block) => describeBlock(block, toolName, sessionPath))
+  const texts = blocks.flatMap((block) => (block.type === 'text' ? block.text : []))
+  const pieces = [
+    ...blocks.map((block) => describeBlock(block, toolName, sessionPath)),
+    tellStructuredContent(texts, result.structuredContent),
+  ]
   const text = pieces.filter((piece) => piece !== undefined).join('\n')
   return { text: text || JSON.stringify(result), images: blocks.filter(isShowable) }
 }
