@@ -50,7 +50,8 @@ async function postOnce(url: string, init: RequestInit): Promise<Response> {
 }
 
 /** Some endpoints repeat the key in their error texts, which reach logs and screens, and so does a refused header. */
-const withoutKey = (text: string, { apiKey }: ModelEntry) => hideSecrets(text, apiKey ? [apiKey] : [])
+const withoutKey = (text: string, { apiKey = '', baseUrl }: ModelEntry) =>
+  hideSecrets(text, [apiKey, URL.parse(baseUrl)?.password ?? ''])
 
 async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
   const { model, tools, signal } = request
@@ -79,8 +80,8 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
     })
   } catch (error) {
     signal.throwIfAborted()
-    const reason = withoutKey(describeFetchError(error), model)
-    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${reason}`)
+    const text = `The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`
+    throw new Error(withoutKey(text, model))
   }
   return response.ok ? response : readRefusal(response, signal)
 }
