@@ -155,7 +155,13 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
     onPlanSubmitted: (path) => submitPlan(context, managed, agent, path),
     onAuthRequest: (request) => requestAuth(context, managed, agent, request),
     queryFn: (request) => agent.queryLlm(request),
-    listModelsFn: () => listConnectionModels(context, managed.llmConnection ?? ''),
+    // Nobody is asked before a question to a model, so that it may tell no other provider what this one knows.
+    listModelsFn() {
+      const ofProvider = listModelsOfSameProvider(getAnsweringModel(managed))
+      return listConnectionModels(context, managed.llmConnection ?? '').filter(({ id }) =>
+        ofProvider.some((model) => model.id === id),
+      )
+    },
     getSmallModelFn: () => findSmallModel({ models: listModelsOfSameProvider(getAnsweringModel(managed)) }),
     spawnSessionFn: async ({ help, ...request }) =>
       help ? describeSpawnChoices(context, agent) : spawnSession(context, managed, request),

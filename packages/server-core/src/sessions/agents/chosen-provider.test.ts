@@ -45,14 +45,17 @@ async function begin(): Promise<{ say: (text: string) => Promise<unknown>; read:
   }
 }
 
-const question = { toolCalls: [{ name: 'mcp__session__call_llm', arguments: { prompt: 'Sum up' } }] }
+const ask = (model?: string) => ({
+  toolCalls: [{ name: 'mcp__session__call_llm', arguments: { prompt: 'Sum up', ...(model && { model }) } }],
+})
+const question = ask()
 
 test('only the provider that was chosen for a chat reads of it, also when it is taken away', async () => {
   const asked = await begin()
-  chosen.answers = [question, { text: 'A sum' }, { text: 'Ready' }]
+  chosen.answers = [question, { text: 'A sum' }, ask('other-flash'), { text: 'Ready' }]
   await asked.say('Look')
   await vi.waitFor(async () => expect(await asked.read()).toContain('assistant: Ready'))
-  expect(chosen.requests).toHaveLength(3)
+  expect(chosen.requests).toHaveLength(4)
 
   const { say, read } = await begin()
   chosen.fallback = () => {
