@@ -24,8 +24,5 @@ test('a text that depends on a number has all plural forms', () => {
     const [, base, form] = /^(.*)_(\w+)$/.exec(key) ?? []
     if (base && form) groups.set(base, [...(groups.get(base) ?? []), form])
   }
-  // The table shows its count only in languages with two forms.
-  expect(groups.get('datatable.rowCount')).toEqual(['one', 'other'])
-  groups.delete('datatable.rowCount')
   expect([...groups].filter(([, forms]) => `${forms}` !== `${PLURAL_FORMS}`)).toEqual([])
 })

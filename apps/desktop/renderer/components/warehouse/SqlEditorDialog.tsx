@@ -82,7 +82,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           )}
           {schema && (
             <span className="text-xs text-muted-foreground">
-              · {countTables(schema)} tables loaded for autocomplete
+              · {countTables(schema)} {countTables(schema) === 1 ? 'table' : 'tables'} loaded for autocomplete
             </span>
           )}
           <IconButton icon={X} label={t('common.close')} onClick={close} className="ml-auto" />

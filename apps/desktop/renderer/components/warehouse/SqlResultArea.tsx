@@ -17,9 +17,10 @@ function Centered({ children }: { children: React.ReactNode }) {
 }
 
 function Duration({ ms, rows, note }: { ms?: number; rows?: number; note?: string }) {
+  const { t } = useTranslation()
   return (
     <p className="text-xs text-muted-foreground tabular-nums">
-      ⏱ {ms ?? 0}ms{rows !== undefined && ` · ${rows} rows`}
+      ⏱ {ms ?? 0}ms{rows !== undefined && ` · ${t('datatable.rowCount', { count: rows })}`}
       {note && <span className="text-warning-text"> · {note}</span>}
     </p>
   )
