@@ -5,9 +5,9 @@ import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
 
 /** A pattern with a slash counts from the folder in which the search begins, one without fits anywhere. */
-function patternBelow(folder: string, pattern: string): string {
+export function patternBelow(folder: string, pattern: string): string {
   if (!pattern.includes('/')) return pattern
-  const plain = normalizePath(folder).replace(/[*?{[]/g, '[$&]')
+  const plain = normalizePath(folder).replace(/[*?{}[]/g, '[$&]')
   return `/${plain}/${pattern.replace(/^\//, '')}`
 }
 

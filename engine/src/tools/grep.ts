@@ -1,6 +1,8 @@
-import { expandPath } from '@lumet/shared/utils/paths'
+import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { relative } from 'node:path'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
+import { patternBelow } from './glob'
 import { hideLogins, isGitConfig } from './git-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
@@ -8,6 +10,14 @@ import { defineTool } from './tool'
 
 // Whoever may not read a file may not search it either.
 const RULE_NAMES = ['Grep', 'Read']
+
+/** A pattern with a folder in it may be meant from the working folder on, or from where the search begins. */
+function globOptions(glob: string, path: string, cwd: string): string[] {
+  const folder = expandPath(path, cwd)
+  const base = isPathInsideOrEqual(cwd, folder) ? relative(cwd, folder) : folder
+  const isAmbiguous = base !== '' && glob.includes('/') && !glob.startsWith('!')
+  return [glob, ...(isAmbiguous ? [patternBelow(base, glob)] : [])].map((each) => `--glob=${each}`)
+}
 
 export const grepTool = defineTool({
   name: 'grep',
@@ -31,7 +41,9 @@ export const grepTool = defineTool({
       '--sort=path',
       '--max-columns=500',
       '--max-columns-preview',
-      ...(glob ? [`--glob=${glob}`] : []),
+      ...(glob ? globOptions(glob, path, session.cwd) : []),
+      // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
+      ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
       `--regexp=${pattern}`,
     ]
@@ -44,7 +56,7 @@ export const grepTool = defineTool({
       searchFor(),
       ...otherEncodings.map((encoding) => searchFor([`--encoding=${encoding}`]).catch(() => '')),
     ])
-    const first = found.trimEnd().split('\n')
+    const first = splitLines(found)
     const known = new Set(first.map(findPlace))
     const isNew = (line: string) => {
       const place = findPlace(line)
@@ -54,7 +66,7 @@ export const grepTool = defineTool({
     }
     // Of a list that is cut, nobody can tell what it had.
     const isCut = first.some((line) => CUT_NOTICE.test(line))
-    const added = isCut ? [] : older.flatMap((text) => text.trimEnd().split('\n')).filter(isNew)
+    const added = isCut ? [] : older.flatMap(splitLines).filter(isNew)
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = [...first, ...added].flatMap((line) => {
       const end = line.indexOf('\0')
@@ -67,6 +79,8 @@ export const grepTool = defineTool({
     return lines.join('\n').trim() || 'Nothing found.'
   },
 })
+
+const splitLines = (text: string) => text.trimEnd().split(/\r?\n/)
 
 /** The file and the number of a line that was found. */
 const findPlace = (line: string) => /^[^\0]*\0\d+:/.exec(line)?.[0] ?? line

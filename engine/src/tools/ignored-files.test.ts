@@ -39,6 +39,19 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
 })
 
+test('a search knows where lines of Windows files end, and folders by every name', async () => {
+  for (const folder of [join(cwd, '{1a-2b}'), mkdtempSync(join(homedir(), 'away-'))]) {
+    mkdirSync(join(folder, 'sub'), { recursive: true })
+    const [path, file] = [folder, join(folder, 'sub', 'a.txt')]
+    writeFileSync(file, 'sum\r\nsums\r\n')
+    for (const pattern of ['sum$', '^sum\\r']) {
+      const found = await search(grepTool, { pattern, path, glob: 'sub/*.txt' })
+      expect(found).toEqual([`${file}:1:sum`])
+    }
+    expect(await search(globTool, { pattern: 'sub/*.txt', path })).toEqual([expect.stringMatching(/a\.txt$/)])
+  }
+})
+
 test('a search that can not be done is not said to have found nothing', async () => {
   await expect(search(grepTool, { pattern: 'sum(', path: '.' })).rejects.toThrow('unclosed group')
   await expect(search(grepTool, { pattern: 'sum', path: 'gone' })).rejects.toThrow('gone does not exist')
