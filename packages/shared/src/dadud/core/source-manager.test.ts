@@ -54,8 +54,9 @@ test('the model is told when a source leads elsewhere, or is described otherwise
 
 test('the model learns names that a slug does not tell', () => {
   const manager = new SourceManager(() => {})
-  manager.setAllSources([source('source', { name: '仓库' }), source('crm', { name: 'CRM' })])
-  expect(manager.formatSourceState()).toMatch('- source: 仓库, Acme\n- crm: Acme\n')
+  const names = { source: '仓库', crm: 'CRM', old: 'Billing' }
+  manager.setAllSources(Object.entries(names).map(([slug, name]) => source(slug, { name })))
+  expect(manager.formatSourceState()).toMatch('- source: 仓库, Acme\n- crm: Acme\n- old: Billing, Acme\n')
 })
 
 test('a source in trouble names the tool that mends it', () => {

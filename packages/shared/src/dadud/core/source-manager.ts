@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { getAuthToolName, sourceNeedsAuthentication } from '../../sources/source-auth'
 import type { LoadedSource } from '../../sources/source-types'
+import { slugFromName } from '../../utils/name-slug'
 
 /** The app's own servers need no guide. */
 const GUIDE_EXEMPT_SLUGS = ['session', 'lumet-agents-docs']
@@ -138,8 +139,9 @@ function hasGuide({ config, guide }: LoadedSource): boolean {
 
 function introduce(source: LoadedSource): string[] {
   const { slug, name, tagline, provider, mcp } = source.config
-  // Slugs are in ASCII, and say nothing of a Chinese name.
-  const ownName = /[^\0-\x7F]/.test(name) ? `${name}, ` : ''
+  // Slugs are in ASCII, and say nothing of a Chinese name, nor of one that was given later.
+  const isTold = !/[^\0-\x7F]/.test(name) && slug.startsWith(slugFromName(name))
+  const ownName = isTold ? '' : `${name}, `
   const lines = [`- ${slug}: ${ownName}${tagline || provider}`]
   if (hasGuide(source)) lines.push(`${GUIDE}${join(source.folderPath, 'guide.md')}`)
   // Such a program names the files that it writes by their place in the folder where it runs.
