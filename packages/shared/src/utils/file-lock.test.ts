@@ -66,3 +66,13 @@ test('neither a folder in the lock’s place nor a clock that was put back holds
   expect(withFileLockSync(path, () => 'done')).toBe('done')
   expect(readdirSync(folder).filter((name) => name.startsWith('odd'))).toEqual([])
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a left lock that can’t be taken away is an error, not a wait for ever',
+  () => {
+    // With what the lock is renamed to, the name is too long.
+    const path = join(folder, 'x'.repeat(240))
+    writeFileSync(`${path}.lock`, '999999999 left')
+    expect(() => withFileLockSync(path, () => 'done')).toThrow('ENAMETOOLONG')
+  },
+)

@@ -78,11 +78,19 @@ function removeAbandoned(lock: string): boolean {
   const aside = `${lock}.${randomUUID()}`
   try {
     renameSync(lock, aside)
+  } catch (error) {
+    // Somebody else removed it.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return true
+    // Windows refuses while another process has it open. Elsewhere it is refused for good, as in a read-only folder.
+    if (process.platform === 'win32') return false
+    throw error
+  }
+  try {
     // Another waiting process may have been faster, and this is its new lock.
     if (readOwner(aside) === owner) rmSync(aside, { force: true, recursive: true })
     else renameSync(aside, lock)
   } catch {
-    // Somebody else removed it.
+    // Under its new name it holds nobody up.
   }
   return true
 }
