@@ -77,14 +77,16 @@ export function mergeLocalMessages(
   const nameless = history.filter((message) => !overlays.has(message))
   const unplaced = local.filter((overlay) => !placed.has(overlay))
   const normalized = new Map([...normalizeAll(history), ...normalizeAll(local)])
-  const pairs = nameless
-    .flatMap((message) =>
-      unplaced
-        .filter((overlay) => !isNamed(message) || !isNamed(overlay))
-        .map((overlay) => ({ message, overlay, score: scoreMatch(message, overlay, normalized) })),
-    )
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score)
+  const unplacedNameless = unplaced.filter((overlay) => !isNamed(overlay))
+  const pairs: { message: Message; overlay: Message; score: number }[] = []
+  // Of two long histories there are millions, and hardly any of them match.
+  for (const message of nameless) {
+    for (const overlay of isNamed(message) ? unplacedNameless : unplaced) {
+      const score = scoreMatch(message, overlay, normalized)
+      if (score > 0) pairs.push({ message, overlay, score })
+    }
+  }
+  pairs.sort((a, b) => b.score - a.score)
   for (const { message, overlay } of pairs) {
     if (overlays.has(message) || placed.has(overlay)) continue
     overlays.set(message, overlay)
