@@ -39,8 +39,9 @@ def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
     try:
         version = read_rows(_on(context, source.id), "SELECT current_setting('server_version') AS version")
         return answer | {"EngineVersion": version[0]["version"]}
-    except ToolError:
-        return answer | {"DBInstanceStatus": "Unreachable"}
+    except ToolError as error:
+        # A renamed database, a full pool or a changed password is no server that is down.
+        return answer | {"DBInstanceStatus": "Unreachable", "Reason": str(error)}
 
 
 @tool("列出实例")
@@ -97,7 +98,6 @@ def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
         read_rows(instance, "SELECT 1 AS alive")
         status = {"NodeStatus": "UP"}
     except ToolError as error:
-        # A full pool or a changed password looks the same from here.
         status = {"NodeStatus": "DOWN", "Reason": str(error)}
     return {"Items": [{"NodeType": "master", **status}]}
 
