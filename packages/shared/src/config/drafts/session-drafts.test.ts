@@ -55,6 +55,7 @@ test('everybody finds what they wrote in a chat, and nobody what a colleague did
   const shared = { s2: { text: 'Given back' }, s3: { text: 'Unsigned' } }
   expect(getAllSessionDrafts('ana')).toEqual({ s1: { text: 'Of ana' }, ...shared })
   expect(getAllSessionDrafts('bo')).toEqual({ s1: { text: 'Of bo' }, ...shared })
+  setSessionDraft('s1', { text: 'Of an earlier version', writer: 'dee' } as SessionDraft)
   expect(getAllSessionDrafts('cy')).toEqual(shared)
 
   setSessionDraft('s2', { text: 'Given back, and on' }, 'ana')

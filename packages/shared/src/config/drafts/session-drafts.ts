@@ -110,12 +110,13 @@ export function setSessionDraft(
   draft: SessionDraft,
   writer?: string,
 ): DraftAttachmentRef[] | undefined {
-  const normalized = normalizeDraft({ ...draft, writer })
+  // A page of an earlier version signs the draft itself.
+  const normalized = normalizeDraft({ ...draft, ...(writer && { writer }), isReturned: undefined })
   if (!normalized) throw new Error('Invalid draft')
   const attachments = normalized.attachments?.map(putContentAside)
   changeDrafts((drafts) => {
     const stored = drafts.get(sessionId) ?? []
-    const earlier = findDraft(stored, writer)
+    const earlier = findDraft(stored, normalized.writer)
     const others = stored.filter((each) => each !== earlier)
     const isEmpty = !normalized.text && !attachments
     drafts.set(
