@@ -221,7 +221,8 @@ export class AutomationSystem implements AutomationsConfigProvider {
     const { workspaceId } = this.options
     const session = { sessionId, sessionName, workspaceId, timestamp: Date.now(), labels }
     const changes = listChanges(before, next)
-    for (const [event, change] of changes) await this.emit(event, { ...session, ...change })
+    // Side by side: the webhooks of one may take long, and the app end before the next.
+    await Promise.all(changes.map(([event, change]) => this.emit(event, { ...session, ...change })))
     return changes.map(([event]) => event)
   }
 
