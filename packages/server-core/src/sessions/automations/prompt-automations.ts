@@ -14,7 +14,10 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** What is to be run; without an automation's name, the session is called after the prompt. */
-export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName' | 'changedSessionId'> & {
+export type PromptAutomation = Omit<
+  PendingPrompt,
+  'matcherId' | 'automationName' | 'event' | 'changedSessionId'
+> & {
   automationName?: string
   automationIds?: string[]
   /** Called with the new session's id before anything of it is stored: a server that is killed then leaves a trace. */

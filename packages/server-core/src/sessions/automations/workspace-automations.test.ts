@@ -83,3 +83,22 @@ test('an automation of which a hundred runs wait for an answer begins no further
   expect(executePromptAutomation).not.toHaveBeenCalled()
   void system.dispose()
 })
+
+test('an automation that edits the labels at their change does not set itself off', async () => {
+  const executePromptAutomation = vi.fn()
+  const context = createTestContext({ executePromptAutomation })
+  const triggeredBy = { timestamp: 1, automationIds: ['tidy'] }
+  const { workspace } = context.addSession('run', { triggeredBy, isProcessing: true })
+  const automations = {
+    LabelConfigChange: [{ id: 'tidy', actions: [{ type: 'prompt', prompt: 'Tidy up' }] }],
+  }
+  writeFileSync(join(workspace.rootPath, 'automations.json'), JSON.stringify({ automations }))
+  startAutomations(context, workspace.rootPath, workspace.id)
+  const system = context.automationSystems.get(workspace.rootPath)!
+  await system.emitLabelConfigChange()
+  expect(executePromptAutomation).not.toHaveBeenCalled()
+  context.sessions.get('run')!.isProcessing = false
+  await system.emitLabelConfigChange()
+  expect(executePromptAutomation).toHaveBeenCalledOnce()
+  void system.dispose()
+})

@@ -9,6 +9,7 @@ import {
 import { lacksEnd, ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { findTurnError } from './prompt-automations'
 import type { RunAtWork } from './runs-at-work'
@@ -39,9 +40,8 @@ async function runPrompt(
   workspaceId: string,
   pending: PendingPrompt,
 ): Promise<void> {
-  const { matcherId, automationName, prompt, changedSessionId = '' } = pending
-  const { triggeredBy, changedByAutomations = [] } = context.sessions.get(changedSessionId) ?? {}
-  const causes = [...new Set([...(triggeredBy?.automationIds ?? []), ...changedByAutomations])]
+  const { matcherId, automationName, prompt } = pending
+  const causes = findCauses(context, workspaceRoot, pending)
   if (matcherId && causes.includes(matcherId)) {
     // It would go on for ever, and each run costs.
     context.log.warn(`Automation "${automationName}" was set off by its own work, and does not run again`)
@@ -72,6 +72,25 @@ async function runPrompt(
   if (outcome.error) context.log.error(`Automation "${automationName}" failed:`, outcome.error)
   // What the stop of the server cuts short is told by the next one, which knows whether it went on.
   if (run && !(startedId && context.isStopping)) record(context, run, outcome, startedId)
+}
+
+/** The automations that may have set this one off. */
+function findCauses(
+  { sessions }: SessionContext,
+  workspaceRoot: string,
+  { event, changedSessionId = '' }: PendingPrompt,
+): string[] {
+  // Nobody knows who has edited the list of labels: any that is at work may have.
+  const isCause = ({ isProcessing, workspace }: ManagedSession): boolean =>
+    isProcessing && workspace.rootPath === workspaceRoot
+  const changed = sessions.get(changedSessionId)
+  const causing =
+    event === 'LabelConfigChange' ? [...sessions.values()].filter(isCause) : changed ? [changed] : []
+  const ids = causing.flatMap(({ triggeredBy, changedByAutomations = [] }) => [
+    ...(triggeredBy?.automationIds ?? []),
+    ...changedByAutomations,
+  ])
+  return [...new Set(ids)]
 }
 
 function countRunsAtWork({ runsAtWork }: SessionContext, { workspaceRoot, matcherId }: RunAtWork): number {

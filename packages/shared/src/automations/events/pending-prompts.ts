@@ -17,6 +17,7 @@ export interface PendingPrompt {
   llmConnection?: string
   model?: string
   timezone?: string
+  event: AppEvent
   /** Whose change it was. */
   changedSessionId?: string
 }
@@ -41,6 +42,7 @@ export function collectPrompts(
         llmConnection: action.llmConnection,
         model: action.model,
         timezone: matcher.timezone,
+        event,
         changedSessionId: payload.sessionId,
       }
     })
