@@ -753,6 +753,11 @@ test('a call that the greatest length of an answer cut says so', async () => {
   model.answers = [{ toolCalls }, { text: 'In pieces, then.' }]
   await say(engine, sessionId, 'Write a novel')
   expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('write less at once')
+  // One that learns nothing from it would go on for ever.
+  model.requests.length = 0
+  model.fallback = () => ({ toolCalls, finishReason: 'length' })
+  expect(await say(engine, sessionId, 'Write another')).toEqual({ stopReason: 'max_tokens' })
+  expect(model.requests).toHaveLength(5)
 })
 
 test('a number that would change on its way to a tool is refused', async () => {

@@ -22,6 +22,9 @@ import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
 const MAX_DIRECT_TOOLS = 30
 
+/** So many answers in a row that their endpoint cut within a call: the model doesn't learn to say less, and each costs. */
+const MAX_CUT_ANSWERS = 5
+
 /** Of the servers' tools, those that the model has from the start on, and those that it loads. */
 function splitTools({ mcpTools }: EngineSession): { first: Tool[]; further: Tool[] } {
   if (mcpTools.length <= MAX_DIRECT_TOOLS) return { first: mcpTools, further: [] }
@@ -73,6 +76,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
     missingServers = loaded.failures
   }
   let mayMakeRoom = true
+  let cutAnswers = 0
   for (;;) {
     const tools = offeredTools(session, client.isDesktop)
     const furtherTools = splitTools(session).further.map(labelTool)
@@ -104,9 +108,12 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
       if (error instanceof ChatTooLong && (await makeRoom(turn, messageUuid))) return ask()
       throw error
     })
-    if (answer.toolCalls.length === 0) return toStopReason(answer.finishReason)
+    const reason = toStopReason(answer.finishReason)
+    if (answer.toolCalls.length === 0) return reason
     await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
+    cutAnswers = reason === 'max_tokens' ? cutAnswers + 1 : 0
+    if (cutAnswers === MAX_CUT_ANSWERS) return reason
   }
 }
 
