@@ -36,3 +36,10 @@ export function alongTime({ xAxis, series }: Part): unknown {
     return { ...each, data: each.type === 'line' ? sortLine(points) : points }
   })
 }
+
+/** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
+export function nameDays(axis: unknown): unknown {
+  if (Array.isArray(axis)) return axis.map(nameDays)
+  if (!isRecord(axis) || axis.type !== 'time') return axis
+  return { ...axis, axisLabel: { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) } }
+}

@@ -3,7 +3,7 @@ import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 import { writeAxis, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
-import { alongTime } from './chart-times'
+import { alongTime, nameDays } from './chart-times'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
 import { getSeriesColors } from './series-colors'
@@ -89,7 +89,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(writeAxis(option.xAxis ?? {}, language), axis),
+        under(nameDays(writeAxis(option.xAxis ?? {}, language)), axis),
         width - widthOfSides(option, beside),
       ),
       yAxis: withAllNames(under(writeAxis(option.yAxis ?? {}, language), axis)),
