@@ -153,7 +153,7 @@ export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: Ontolog
         <p
           role={error ? 'alert' : 'status'}
           className={cn(
-            'shrink-0 border-t border-border px-4 py-2 text-xs break-words',
+            'max-h-40 shrink-0 overflow-y-auto border-t border-border px-4 py-2 text-xs break-words',
             error ? 'text-destructive-text' : 'text-success-text',
           )}
         >

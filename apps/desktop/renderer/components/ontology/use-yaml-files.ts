@@ -58,11 +58,10 @@ export function describeSync(result: unknown): { error?: string; note?: string }
   const list = (action: string, reason: string) =>
     entries
       .filter((entry) => entry.action === action)
-      .map((entry) => `${textOr(entry.view, '?')} — ${textOr(entry[reason], 'unknown')}`)
+      .map((entry) => `${textOr(entry.view, '?')} — ${textOr(entry[reason], 'unknown').slice(0, 200)}`)
   const failed = list('error', 'error')
-  if (failed.length > 0) {
-    return { error: `${failed.length} view(s) failed: ${failed.join('; ').slice(0, 200)}` }
-  }
+  // Each by its name: the next sync puts all of them in place of what a colleague has changed.
+  if (failed.length > 0) return { error: `${failed.length} view(s) failed: ${failed.join('; ')}` }
   const skipped = list('skipped', 'reason')
   const setAside = entries.flatMap(({ former_text: file }) => (typeof file === 'string' ? [file] : []))
   const notes = [
