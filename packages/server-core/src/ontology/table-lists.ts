@@ -29,6 +29,10 @@ const TABLE_NAMES = `SELECT DISTINCT table_name AS name ${USER_TABLES}`
 const BUILT_TABLES = `SELECT count(*) AS amount FROM (${TABLE_NAMES}) t
 WHERE t.name IN (SELECT name FROM ${graphTable('MATCH (t:Table) RETURN t.name', ['name'])})`
 
+/** Each build ranks what it has written at its end; one that was broken off has its tables, and not yet their joins and metrics. */
+const RANKED_TABLES = `SELECT count(*) AS amount
+FROM ${graphTable('MATCH (t:Table) WHERE t.authority_score IS NOT NULL RETURN t.name', ['name'])}`
+
 /** How many of the user's tables the graph has. */
 export async function checkCompleteness(target: WarehouseTarget): Promise<OntologyCompletenessResult> {
   const count = async (query: string) => {
@@ -38,5 +42,7 @@ export async function checkCompleteness(target: WarehouseTarget): Promise<Ontolo
   const total = await count(`SELECT count(*) AS amount FROM (${TABLE_NAMES}) t`)
   const semanticTotal = await count('SELECT count(*) AS amount FROM semantic.list_tables')
   const done = await count(BUILT_TABLES)
-  return { total, done, semanticTotal, semanticDone: Math.min(done, semanticTotal), missing: [] }
+  const isUnfinished = done > 0 && (await count(RANKED_TABLES)) === 0
+  const semanticDone = Math.min(done, semanticTotal)
+  return { total, done, semanticTotal, semanticDone, missing: [], ...(isUnfinished && { isUnfinished }) }
 }

@@ -27,7 +27,7 @@ function OverviewItem({ value, label, color }: { value: number; label: string; c
 
 interface OntologyStripProps {
   stats: OntologyStats
-  completeness: { total: number; done: number } | undefined
+  completeness: { total: number; done: number; isUnfinished?: boolean } | undefined
   isBuilding: boolean
   onBuildRemaining: () => void
   mode: DisplayMode
@@ -38,7 +38,7 @@ interface OntologyStripProps {
 export function OntologyStrip(props: OntologyStripProps) {
   const { t } = useTranslation()
   const { stats, completeness, isBuilding, onBuildRemaining, mode, onModeChange } = props
-  const isIncomplete = completeness && completeness.done < completeness.total
+  const isIncomplete = completeness && (completeness.isUnfinished || completeness.done < completeness.total)
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2 text-xs">
       {ITEMS.map(([name, text, color]) => (

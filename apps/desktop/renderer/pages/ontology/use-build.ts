@@ -143,7 +143,8 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
     setIsWorking(true)
     tell.clear()
     try {
-      const { total, done } = await check()
+      const { total, done, isUnfinished } = await check()
+      if (isUnfinished) return await build()
       if (done >= total) {
         stop()
         return tell.fail('没有剩余表需要构建')

@@ -1,7 +1,7 @@
 import type { OntologyCompletenessResult } from '@lumet/shared/protocol/contracts/ontology'
 import { useCallback, useState } from 'react'
 
-type Completeness = Pick<OntologyCompletenessResult, 'total' | 'done'>
+type Completeness = Pick<OntologyCompletenessResult, 'total' | 'done' | 'isUnfinished'>
 
 interface CompletenessCache extends OntologyCompletenessResult {
   dataSourceId: string

@@ -122,6 +122,13 @@ test('a database is prepared, described and built, and each step tells what come
   expect(await readState()).toMatchObject({ state: 'ok', stats: { tables: 2 } })
   const counts = { total: 4, done: 2, semanticTotal: 2, semanticDone: 2, missing: [] }
   expect(await invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).toEqual(counts)
+  // One that was broken off has not come to the ranks; all its tables may be there, without their joins and metrics.
+  const forget = 'MATCH (t:Table) SET t.authority_score = NULL'
+  await shop.db.exec(
+    `SELECT * FROM ag_catalog.cypher('ontology_graph', $q$ ${forget} $q$) AS (done ag_catalog.agtype)`,
+  )
+  const unfinished = { ...counts, isUnfinished: true }
+  expect(await invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).toEqual(unfinished)
 
   // Preparing it again keeps the models. Another window may just have given the workspace another data source.
   await useDatabase(1)

@@ -75,6 +75,8 @@ export interface OntologyCompletenessResult {
   semanticTotal: number
   semanticDone: number
   missing: DbTable[]
+  /** The build never came to its end. */
+  isUnfinished?: true
 }
 
 export type OntologyInitResult =
