@@ -82,7 +82,10 @@ export function readAutomationHistory(
     .toReversed()
 }
 
-/** By automation: when it last ran. */
+/** By automation: when it last ran. What only says that it did not run would make a missed report look like a new one. */
 export function readLastExecuted(workspaceRoot: string): Record<string, number> {
-  return Object.fromEntries(readEntries(workspaceRoot).flatMap(({ id, ts }) => (id && ts ? [[id, ts]] : [])))
+  const runs = readEntries(workspaceRoot).filter(
+    ({ id, ts, ok, prompt, webhook }) => id && ts && (ok || prompt || webhook),
+  )
+  return Object.fromEntries(runs.map(({ id, ts }) => [id, ts]))
 }

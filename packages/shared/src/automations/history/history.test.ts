@@ -75,7 +75,7 @@ test('a run is found again, also behind a line that was cut off', () => {
   expect(first).toMatchObject({ ok: true, sessionId: 's', prompt: 'x'.repeat(2000) })
   expect(second).toEqual({ id: 'a', ts: expect.any(Number), ok: false, error: 'No model' })
   expect(readAutomationHistory(root, 'a', 0)).toEqual([second])
-  expect(readLastExecuted(root)).toEqual({ a: second!.ts })
+  expect(readLastExecuted(root)).toEqual({ a: first!.ts })
   expect(readFileSync(path, 'utf8').split('\n')).toHaveLength(4)
 })
 
