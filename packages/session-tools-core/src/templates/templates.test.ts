@@ -22,7 +22,7 @@ test.each([
 test('a template that multiplies itself is given up', () => {
   const list = Array.from({ length: 100 }, () => 'x')
   const nested = (text: string) => `${'{{#list}}'.repeat(6)}${text}${'{{/list}}'.repeat(6)}`
-  expect(() => renderMustache(nested('long text'.repeat(100)), { list })).toThrow('The page is too large')
+  expect(() => renderMustache(nested('long text'.repeat(100_000)), { list })).toThrow('The page is too large')
   expect(() => renderMustache(nested(''), { list })).toThrow('The page takes too long')
 })
 
