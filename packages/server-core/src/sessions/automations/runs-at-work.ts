@@ -2,6 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { HeldJson } from '@lumet/shared/utils/held-json'
+import { expandPath, toPortablePath } from '@lumet/shared/utils/paths'
 import { join } from 'node:path'
 
 const log = createLogger('runs-at-work')
@@ -27,11 +28,15 @@ export class RunsAtWork {
   })
 
   list(): [sessionId: string, run: RunAtWork][] {
-    return Object.entries(this.file.get())
+    return Object.entries(this.file.get()).map(([sessionId, run]) => [
+      sessionId,
+      { ...run, workspaceRoot: expandPath(run.workspaceRoot) },
+    ])
   }
 
   add(sessionId: string, run: RunAtWork): void {
-    this.change((runs) => ({ ...runs, [sessionId]: run }))
+    const workspaceRoot = toPortablePath(run.workspaceRoot)
+    this.change((runs) => ({ ...runs, [sessionId]: { ...run, workspaceRoot } }))
   }
 
   remove(sessionId: string): void {

@@ -1,28 +1,26 @@
-import { expect, test } from 'vitest'
-import { beginStop } from '../clean-up'
-import { createTestContext } from '../fixtures/test-context'
+import { renameSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { ManagedSession } from '../managed-session'
+import { UnfinishedMessages } from './unfinished-messages'
 
-test('a message whose turn runs again stays noted, though the end of the last one is stored only then', async () => {
-  const context = createTestContext()
-  const { unfinished } = context
-  const managed = context.addSession('chat')
-  for (const id of ['retried', 'answered']) unfinished.note(managed, id)
-  const removal = unfinished.removeAfter(Promise.resolve(), unfinished.listSaid(managed))
-  unfinished.note(managed, 'retried')
-  await removal
-  expect(unfinished.listSaid(managed)).toEqual(['retried'])
+const home = homedir()
+const moved = `${home} 2`
+afterAll(() => {
+  renameSync(moved, home)
+  vi.unstubAllEnvs()
 })
 
-test('a stop ends what a turn has said, and not what a killed server left, of which it has not read yet', () => {
-  const context = createTestContext()
-  const { unfinished } = context
-  const [starting, running] = ['starting', 'running'].map((id) => {
-    const managed = Object.assign(context.addSession(id), { isProcessing: true })
-    unfinished.note(managed, `${id}-message`)
-    return managed
-  })
-  starting!.isTurnStarting = true
-  beginStop(context)
-  expect(unfinished.listSaid(starting!)).toEqual(['starting-message'])
-  expect(unfinished.listSaid(running!)).toEqual([])
+const chatIn = (folder: string) =>
+  ({ id: 'chat', workspace: { rootPath: join(folder, 'work') } }) as unknown as ManagedSession
+
+test('a message that waits for its answer is known in a home folder that has moved', () => {
+  new UnfinishedMessages().note(chatIn(home), 'message')
+  renameSync(home, moved)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, moved)
+  const unfinished = new UnfinishedMessages()
+  expect(unfinished.isNoted(chatIn(moved), 'message')).toBe(true)
+  unfinished.endTurn({ ...chatIn(moved), messageQueue: [], messagesInTransit: new Set() })
+  expect(unfinished.isNoted(chatIn(moved), 'message')).toBe(false)
 })

@@ -5,6 +5,7 @@ import { isContentHeldBack } from '@lumet/shared/config/workspaces/brought-conte
 import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { HeldJson } from '@lumet/shared/utils/held-json'
+import { toPortablePath } from '@lumet/shared/utils/paths'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ManagedSession } from '../managed-session'
@@ -16,6 +17,7 @@ const log = createLogger('unfinished-messages')
 const MAX_TRIES = 3
 
 interface UnfinishedMessage {
+  /** As it is stored: the home folder may have moved before the next server starts. */
   workspaceRoot: string
   sessionId: string
   /** How often a server has begun its turn. */
@@ -47,7 +49,7 @@ export class UnfinishedMessages {
 
   /** Raises when that can't be stored: then the message was not taken. */
   note({ id, workspace }: ManagedSession, messageId: string): void {
-    const note = { workspaceRoot: workspace.rootPath, sessionId: id, tries: 0 }
+    const note = { workspaceRoot: toPortablePath(workspace.rootPath), sessionId: id, tries: 0 }
     this.file.change((notes) => ({ ...notes, [messageId]: note }))
     this.order.set(messageId, ++this.count)
   }
@@ -63,7 +65,7 @@ export class UnfinishedMessages {
         ? []
         : findWaiting(workspaceRoot, id).map((messageId) => [
             messageId,
-            { workspaceRoot, sessionId: id, tries: 0 },
+            { workspaceRoot: toPortablePath(workspaceRoot), sessionId: id, tries: 0 },
           ]),
     )
     this.tryToChange((notes) => ({ ...(Object.fromEntries(found) as Notes), ...notes }))
@@ -72,7 +74,7 @@ export class UnfinishedMessages {
   /** Whether it may go on by itself after the server was killed. */
   isNoted({ workspace }: ManagedSession, messageId: string): boolean {
     const note = this.file.get()[messageId]
-    return note?.workspaceRoot === workspace.rootPath && note.tries < MAX_TRIES
+    return note !== undefined && liesIn(note, workspace) && note.tries < MAX_TRIES
   }
 
   noteTry(messageId: string): void {
@@ -92,7 +94,7 @@ export class UnfinishedMessages {
       ...[...messagesInTransit].map((message) => message.id),
     ])
     const isOver = ([messageId, note]: [string, UnfinishedMessage]): boolean =>
-      note.sessionId === id && note.workspaceRoot === workspace.rootPath && !waiting.has(messageId)
+      note.sessionId === id && liesIn(note, workspace) && !waiting.has(messageId)
     return Object.entries(this.file.get())
       .filter(isOver)
       .map(([messageId]) => messageId)
@@ -114,8 +116,7 @@ export class UnfinishedMessages {
   }
 
   renameSession(oldId: string, { id, workspace }: ManagedSession): void {
-    const isMeant = (note: UnfinishedMessage): boolean =>
-      note.sessionId === oldId && note.workspaceRoot === workspace.rootPath
+    const isMeant = (note: UnfinishedMessage): boolean => note.sessionId === oldId && liesIn(note, workspace)
     if (!Object.values(this.file.get()).some(isMeant)) return
     this.tryToChange((notes) =>
       Object.fromEntries(
@@ -136,6 +137,10 @@ export class UnfinishedMessages {
       log.warn('The unfinished messages could not be stored:', error)
     }
   }
+}
+
+function liesIn(note: UnfinishedMessage, { rootPath }: ManagedSession['workspace']): boolean {
+  return toPortablePath(note.workspaceRoot) === toPortablePath(rootPath)
 }
 
 function findWaiting(workspaceRoot: string, sessionId: string): string[] {
