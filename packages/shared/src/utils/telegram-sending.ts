@@ -6,8 +6,8 @@ const FIRST_PAUSE_S = 1
 const LONGEST_PAUSE_S = 30
 /** So do the answers begin that say that Telegram itself is in trouble. */
 const UNREACHABLE = 500
-/** In all, for one message. */
-const MAX_WAIT_S = 15 * 60
+/** In all, for one message: a line may be cut for hours, and whoever asked still waits. */
+const MAX_WAIT_S = 24 * 60 * 60
 
 /**
  * For each call. Telegram else visits every address in a message by itself: what an agent was made to write into one
