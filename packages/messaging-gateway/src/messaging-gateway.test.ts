@@ -1,5 +1,5 @@
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
-import { existsSync, mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -311,6 +311,27 @@ test('an answer waits for a line that is cut, and for a platform that wants to b
   tell({ type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 })
   tell({ type: 'complete' })
   await expect.poll(() => [...telegram.shown.values()], { timeout: 10_000 }).toEqual(['It is done.'])
+})
+
+test('a chat that was disconnected while its line was cut gets nothing that waited for it', async () => {
+  const { id } = bind()
+  let tries = 0
+  telegram.intercept = (method, response) => {
+    if (method !== 'sendMessage' || gateway.bindings.getAll().length === 0) return false
+    tries++
+    response.destroy()
+    return true
+  }
+  for (const text of ['On its way', 'Waiting behind it']) {
+    tell({ type: 'text_complete', text, messageId: text, timestamp: 0 })
+    tell({ type: 'complete' })
+  }
+  await expect.poll(() => tries).toBe(1)
+  gateway.bindings.unbindById(id)
+  telegram.write({ text: 'hello?' })
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(texts()).toEqual([expect.stringMatching(/^No session bound/)])
+  expect(readFileSync(join(storageDir, 'unsent-answers.json'), 'utf8')).toBe('[]')
 })
 
 test('a bubble whose last edit is refused goes, and so does one that a plan has followed', async () => {

@@ -61,6 +61,7 @@ export class MessagingGateway {
     this.bindings = new BindingStore(storageDir, legacyStorageDir, logOf('binding-store'))
     this.bindings.onChange(() => {
       this.renderer.keepOnly(this.bindings.getAll())
+      this.unsentAnswers.keepOnly(this.bindings.getAll())
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
@@ -191,7 +192,7 @@ export class MessagingGateway {
   releaseEvents(platform: MessagingPlatform): void {
     this.sendOldAnswers(platform)
     for (const { event, binding, forget } of this.heldEvents.take(platform)) {
-      this.render(event, binding)
+      if (this.bindings.findByChannel(platform, binding.channelId)) this.render(event, binding)
       // From here on the renderer knows whether it has arrived.
       forget?.()
     }

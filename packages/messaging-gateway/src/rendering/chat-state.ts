@@ -24,6 +24,7 @@ export interface Bubble {
 }
 
 export interface ChatState {
+  channelId: string
   outbox: Outbox
   live: LiveMessage
   bubble: Bubble
@@ -48,8 +49,9 @@ export interface Chat {
   unsentAnswers?: UnsentAnswers
 }
 
-export function createChatState(): ChatState {
+export function createChatState({ channelId }: StoredBinding): ChatState {
   return {
+    channelId,
     outbox: new Outbox(),
     live: { text: '' },
     bubble: {},

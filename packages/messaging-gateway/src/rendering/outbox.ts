@@ -8,6 +8,12 @@ interface Job {
 /** Sends to one chat strictly in order, however slow the chat is. What is outdated before its turn comes is never sent. */
 export class Outbox {
   private last: Job | undefined
+  private isEnded = false
+
+  /** Whatever still waits is never sent. */
+  end(): void {
+    this.isEnded = true
+  }
 
   /** Completes when all that was added so far has been sent, or has failed. */
   async settled(): Promise<void> {
@@ -25,7 +31,7 @@ export class Outbox {
     const sent = (async () => {
       await before
       job.kind = undefined
-      await job.send()
+      if (!this.isEnded) await job.send()
     })()
     job.settled = sent
       .catch(() => {})

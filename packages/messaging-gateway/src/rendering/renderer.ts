@@ -30,7 +30,7 @@ export class Renderer {
   /** Completes when the chat has what came of the event, or fails when the chat refused it. */
   async handle(event: SessionEvent, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
     const { openBubbles, unsentAnswers } = this
-    const chat: Chat = { binding, adapter, state: this.getState(binding.id), openBubbles, unsentAnswers }
+    const chat: Chat = { binding, adapter, state: this.getState(binding), openBubbles, unsentAnswers }
     const { outbox } = chat.state
     switch (event.type) {
       case 'permission_request': {
@@ -85,7 +85,7 @@ export class Renderer {
 
   /** An answer that the app could not send before it ended. */
   async sendLate(text: string, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
-    const state = this.getState(binding.id)
+    const state = this.getState(binding)
     await all(
       this.openBubbles?.removeOld(adapter, binding.channelId) ?? Promise.resolve(),
       state.outbox.add(() => sendText({ binding, adapter, state }, text)),
@@ -104,19 +104,20 @@ export class Renderer {
     await Promise.all([...this.states.values()].map(({ outbox }) => outbox.settled()))
   }
 
-  /** Forgets the chats of all other bindings. */
+  /** Forgets the chats of all other bindings. Those that were disconnected also get nothing of what waits for them. */
   keepOnly(bindings: StoredBinding[]): void {
-    for (const [bindingId, { live, forgetAnswer }] of this.states) {
+    for (const [bindingId, { channelId, outbox, live, forgetAnswer }] of this.states) {
       if (bindings.some(({ id }) => id === bindingId)) continue
+      if (!bindings.some((other) => other.channelId === channelId)) outbox.end()
       stopEdits(live)
       for (const forget of forgetAnswer) forget()
       this.states.delete(bindingId)
     }
   }
 
-  private getState(bindingId: string): ChatState {
-    const state = this.states.get(bindingId) ?? createChatState()
-    this.states.set(bindingId, state)
+  private getState(binding: StoredBinding): ChatState {
+    const state = this.states.get(binding.id) ?? createChatState(binding)
+    this.states.set(binding.id, state)
     return state
   }
 }

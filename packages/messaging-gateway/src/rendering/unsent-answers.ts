@@ -37,6 +37,16 @@ export class UnsentAnswers {
     return () => this.forget(answer)
   }
 
+  /** Forgets those for chats that were disconnected. */
+  keepOnly(bindings: StoredBinding[]): void {
+    const isLost = ({ platform, channelId }: UnsentAnswer) =>
+      !bindings.some((binding) => binding.platform === platform && binding.channelId === channelId)
+    for (let lost = this.stored.find(isLost); lost; lost = this.stored.find(isLost)) {
+      this.old.delete(lost)
+      this.stored.remove(lost)
+    }
+  }
+
   /** Each with the way to forget it, the oldest first. */
   takeOld(platform: MessagingPlatform): { channelId: string; text: string; forget: () => void }[] {
     const answers = [...this.old].filter((answer) => answer.platform === platform)

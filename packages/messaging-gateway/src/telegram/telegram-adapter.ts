@@ -29,6 +29,7 @@ const START_TIMEOUT_MS = 10_000
 const CALL_TIMEOUT_S = 60
 const POLL_AGAIN_MS = 3000
 const TAKEN_OVER = 'Another program uses this bot. Connect again to take it back.'
+const DISCONNECTED = { ok: false, error_code: 403, description: 'The chat was disconnected' } as const
 const STOP = /^\s*\/stop\b/i
 
 export interface TelegramOptions {
@@ -76,9 +77,16 @@ export class TelegramAdapter implements MessagingAdapter {
       client: { apiRoot: this.apiRoot, fetch: botApiFetch as never, timeoutSeconds: CALL_TIMEOUT_S },
     })
     this.bot = bot
-    bot.api.config.use((call, method, payload, signal) =>
-      sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal), this.end.signal),
-    )
+    bot.api.config.use((call, method, payload, signal) => {
+      const chatId = 'chat_id' in payload ? String(payload.chat_id) : ''
+      const wasKnown = this.isKnown(chatId)
+      const send = async () =>
+        // The app may have disconnected the chat while Telegram was out of reach.
+        wasKnown && !this.isKnown(chatId)
+          ? DISCONNECTED
+          : call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal)
+      return sendPatiently(method, send, this.end.signal)
+    })
     const openUpdates = new OpenMessages<Update>(openUpdatesPath)
     this.listen(bot, openUpdates)
     this.log.info('[telegram] initializing')
