@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -214,6 +215,30 @@ test('a run that its client stops ends in the database too, or never gets there'
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
   const tooLate = runOneShot({ ...options, signal: AbortSignal.abort() }, () => Promise.resolve())
   await expect(tooLate).rejects.toThrow('stopped')
+})
+
+test('of many changes, none begins after the stop', async () => {
+  postgres.sql(`CREATE SCHEMA semantic;
+    CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[], definition jsonb,
+      yaml_source text, yaml_hash text, updated_at timestamptz DEFAULT now());
+    CREATE FUNCTION wait() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN PERFORM pg_sleep(60); RETURN NEW; END';
+    CREATE TRIGGER wait BEFORE INSERT ON semantic.views FOR EACH ROW WHEN (NEW.view_name = 'a') EXECUTE FUNCTION wait()`)
+  const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${postgres.port}/postgres`)
+  mkdirSync(folder, { recursive: true })
+  for (const name of ['a', 'b']) writeFileSync(join(folder, `${name}.yaml`), `name: ${name}`)
+  const stop = new AbortController()
+  const limits = { timeoutMs: 60_000, timeoutText: '', signal: stop.signal }
+  const options = { clientName: 'test', env: await buildTavrelMcpEnv(), ...limits }
+  const args = { data_source_id: sourceId, direction: 'push' }
+  const given = runOneShot(options, (request) =>
+    request('tools/call', { name: 'sync_semantic_models', arguments: args }),
+  )
+  given.catch(() => {})
+  await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  stop.abort()
+  await expect(given).rejects.toThrow('stopped')
+  await sleep(1500)
+  expect(postgres.sql('SELECT count(*) FROM semantic.views')).toBe('0')
 })
 
 test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either, not even a kill', async () => {

@@ -20,7 +20,7 @@ CANCEL_SECONDS = 2
 def _stop(call: threading.Thread) -> None:
     """Until it ends: while it connects, and between two statements, the database has nothing to cancel."""
     while call.is_alive():
-        cancel_query(call.ident)
+        cancel_query(call)
         call.join(0.5)
 
 

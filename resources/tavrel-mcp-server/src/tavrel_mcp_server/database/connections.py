@@ -5,6 +5,7 @@ import re
 import threading
 from contextlib import contextmanager, suppress
 from typing import Iterator
+from weakref import WeakSet
 
 import psycopg
 from psycopg import pq
@@ -23,11 +24,13 @@ KNOWN_WORDS = {"42P01": "relation does not exist", "3F000": "schema does not exi
 
 # By the thread that works with it.
 _in_use: dict[int, psycopg.Connection] = {}
+_stopped: WeakSet[threading.Thread] = WeakSet()
 
 
-def cancel_query(thread: int | None) -> None:
-    """Ends what the database does for a call that nobody waits for any more."""
-    connection = _in_use.get(thread) if thread is not None else None
+def cancel_query(call: threading.Thread) -> None:
+    """Ends what the database does for a call that nobody waits for any more. Of many changes, the next ones don't begin."""
+    _stopped.add(call)
+    connection = _in_use.get(call.ident or 0)
     if connection is not None:
         with suppress(psycopg.Error):
             connection.cancel()
@@ -35,6 +38,8 @@ def cancel_query(thread: int | None) -> None:
 
 @contextmanager
 def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
+    if threading.current_thread() in _stopped:
+        raise ToolError("This was stopped before it began.")
     try:
         connection = psycopg.connect(
             host=source.host,
