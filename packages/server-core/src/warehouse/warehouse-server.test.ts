@@ -417,6 +417,8 @@ test('an edited semantic model is saved to the rows with its text, with all that
     VALUES ('one', '{}', 'note: 1'), ('two', '{}', 'note: 1')`)
   const edit = { loaded_text: 'note: 1', text: 'note: 2', file_name: 'two.yaml' }
   expect(await save(edit)).toMatchObject({ matched: 1 })
+  // Again, as after a lost answer.
+  expect(await save(edit)).toMatchObject({ matched: 1 })
   expect(await select("SELECT view_name AS name FROM semantic.views WHERE yaml_source = 'note: 2'")).toEqual([
     { name: 'two' },
   ])

@@ -11,11 +11,13 @@ from ..tool_registry import TEXT, WRITES, ToolError, tool
 from .model_files import model_folder, read_model, read_synced
 from .model_rows import PAST, described
 
+TEXT_THERE = "replace(yaml_source, chr(13) || chr(10), chr(10))"
+# Saved again after a lost answer, it holds the edited text already; a copy of the model must not get it then.
+IS_MEANT = f"view_name = $6 AND {TEXT_THERE} IN ($1, $2)"
 UPDATE = f"""
 UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],
   definition = jsonb_build_object('name', view_name) || $5::jsonb || {PAST}, updated_at = now()
-WHERE replace(yaml_source, chr(13) || chr(10), chr(10)) = $2 AND ($6 = '' OR view_name = $6 OR NOT EXISTS (
-  SELECT FROM semantic.views WHERE view_name = $6 AND replace(yaml_source, chr(13) || chr(10), chr(10)) = $2))
+WHERE {IS_MEANT} OR {TEXT_THERE} = $2 AND NOT EXISTS (SELECT FROM semantic.views WHERE {IS_MEANT})
 """.encode()
 
 
