@@ -34,6 +34,8 @@ export interface SendMessageOptions {
   textElements?: MessageTextElement[]
   /** Sent by the system: not shown, no title, no automatic labels. */
   hidden?: boolean
+  /** Another session's agent says it, so that it is no answer of the user's to a plan. */
+  isFromAgent?: boolean
   optimisticMessageId?: string
   /** The plan that the message approves. Once it has another answer, the message is refused. */
   planId?: string

@@ -86,7 +86,7 @@ export async function sendDadudMessage(
   attachments?: NamedFile[],
 ): Promise<void> {
   const files = await readAttachments(context, managed, attachments)
-  await context.operations.deliverMessage(sessionId, message, files)
+  await context.operations.deliverMessage(sessionId, message, files, undefined, { isFromAgent: true })
 }
 
 /** Whatever may not be read, or isn't there, is left out. */

@@ -142,8 +142,8 @@ async function acceptMessage(
       return undefined
     }
     checkPlanIsOpen(managed, entry.options?.planId)
-    // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
-    if (!isCompactCommand(entry.message)) {
+    // Whoever accepts a plan may have the conversation compacted first; anything else they say drops the plan.
+    if (!isCompactCommand(entry.message) && !entry.options?.isFromAgent) {
       await replacePendingPlan(context, managed, entry.eventClientId)
     }
     isKnown = managed.messages.some((message) => message.id === entry.messageId)

@@ -6,6 +6,7 @@ import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
 import { createDataSource, updateDataSource } from '../../warehouse/data-source-store'
+import { sendDadudMessage } from '../agents/session-spawning'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
@@ -463,6 +464,9 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   await isOver()
   expect(tell('typed_error')).toHaveLength(1)
   await manager.retryMessage(managed.id, managed.messages.findLast(({ role }) => role === 'user')!.id)
+  await isOver()
+  const sender = await open()
+  await sendDadudMessage(manager.context, sender, managed.id, 'My part is done')
   await isOver()
   await vi.waitFor(async () =>
     expect(await manager.getPendingPlanExecution(managed.id)).toMatchObject({ awaitingCompaction: false }),
