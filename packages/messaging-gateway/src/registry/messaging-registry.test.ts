@@ -92,7 +92,12 @@ test('a bot comes back after a restart, and its token stays secret and goes with
   ])
 })
 
-test('a bot works for one workspace at a time', async () => {
+test('a bot works for one workspace at a time, and an answer waits until it is taken back', async () => {
+  mkdirSync(join(folder, 'v'))
+  writeFileSync(
+    join(folder, 'v', 'bindings.json'),
+    JSON.stringify([{ sessionId: 's', platform: 'telegram', channelId: '7' }]),
+  )
   await registry.saveTelegramToken('w', '1:token')
   await expect(registry.saveTelegramToken('v', '1:token')).rejects.toThrow('"w" uses this bot already')
   await registry.saveTelegramToken('w', '1:token')
@@ -107,6 +112,12 @@ test('a bot works for one workspace at a time', async () => {
   }
   const readError = () => registry.getConfig('v').runtime.telegram.lastError
   await expect.poll(readError, { timeout: 5000 }).toMatch(/^Another program uses this bot/)
+  const said = { type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 } as const
+  for (const event of [said, { type: 'complete' } as const])
+    registry.onSessionEvent({ to: 'workspace', workspaceId: 'v' }, { ...event, sessionId: 's' })
+  telegram.intercept = () => false
+  await registry.saveTelegramToken('v', '1:token')
+  await expect.poll(() => [...telegram.shown.values()]).toEqual(['It is done.'])
 })
 
 test('a message that no session had yet when the app ended comes with the next start', async () => {

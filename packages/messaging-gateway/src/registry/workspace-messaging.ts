@@ -114,7 +114,6 @@ export class WorkspaceMessaging {
     log.info('gateway started for workspace', { event: 'gateway_started', workspaceId })
     if (isPlatformConfigured(config, 'telegram')) {
       this.setRuntime('telegram', CONNECTING)
-      this.gateway.holdEvents('telegram')
       void this.resumeTelegram()
     }
     if (!isPlatformConfigured(config, 'whatsapp')) return
@@ -123,7 +122,6 @@ export class WorkspaceMessaging {
       this.setRuntime('whatsapp', { ...CONNECTING, state: 'reconnect_required', lastError })
       return
     }
-    this.gateway.holdEvents('whatsapp')
     this.connectWhatsApp('restore').catch((error: unknown) => {
       const meta = { event: 'whatsapp_restore_failed', workspaceId, error }
       log.error('background WhatsApp restore failed', meta)
@@ -302,8 +300,6 @@ export class WorkspaceMessaging {
 
   private takeWhatsAppEvent(event: WhatsAppUiEvent, isConnected: boolean): void {
     this.options.onWhatsAppEvent(event)
-    // The worker connects again by itself; what sessions say meanwhile is still to come.
-    if (event.type === 'disconnected' && !event.loggedOut) this.gateway.holdEvents('whatsapp')
     const patch = toRuntimePatch(event, isConnected)
     if (patch) this.setRuntime('whatsapp', { configured: true, connected: false, ...patch })
   }
@@ -311,6 +307,8 @@ export class WorkspaceMessaging {
   private setRuntime(platform: MessagingPlatform, patch: RuntimePatch): void {
     this.runtime[platform] = { ...this.runtime[platform], ...patch, platform, updatedAt: Date.now() }
     if (patch.connected) this.gateway.releaseEvents(platform)
+    // Whoever asked waits for the answer until the line is back. Another account may be linked anew.
+    else if (patch.configured && patch.state !== 'reconnect_required') this.gateway.holdEvents(platform)
     this.options.onStatus(platform, { ...this.runtime[platform] })
   }
 
