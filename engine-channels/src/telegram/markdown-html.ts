@@ -89,7 +89,7 @@ function list({ items, ordered, start }: Tokens.List): string {
 /** In letters of one width, for there are no tables. */
 function drawTable({ header, rows }: Tokens.Table): string {
   const lines = [header, ...rows].map((cells) =>
-    cells.map(({ tokens }) => htmlToPlainText(inline(tokens)).replaceAll(PARTING, '')),
+    cells.map(({ tokens }) => htmlToPlainText(inline(tokens)).replaceAll(PARTING, '').replaceAll('\n', ' ')),
   )
   const widths = header.map((_, column) => Math.max(...lines.map((cells) => measure(cells[column] ?? ''))))
   const draw = (cells: string[]) =>
@@ -112,7 +112,7 @@ function inline(tokens: Token[]): string {
 function inlineOne(token: Token): string {
   const tag = INLINE_TAGS[token.type]
   if (tag) return `<${tag}>${inline(childrenOf(token))}</${tag}>`
-  if (token.type === 'br') return '\n'
+  if (token.type === 'br' || /^<br\s*\/?>$/i.test(token.raw)) return '\n'
   if (token.type === 'codespan') return `<code>${escapeHtml((token as Tokens.Codespan).text)}</code>`
   if (token.type === 'link' || token.type === 'image') {
     const { href, text } = token as Tokens.Link

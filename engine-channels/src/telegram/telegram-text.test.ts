@@ -15,7 +15,7 @@ test.each([
   ['<script>x</script>', '&lt;script&gt;x&lt;/script&gt;'],
   ['> a\n>> b', '<blockquote>a\n\nb</blockquote>'],
   ['|名称|n|\n|-|-|\n|**a**|1|', '<pre>名称 | n\n-----|--\na    | 1</pre>'],
-  ['|n|sum|\n|-|-|\n|a|10|', '<pre>n | sum\n--|----\na | 10</pre>'],
+  ['|n|sum|\n|-|-|\n|a<br>b|10|', '<pre>n   | sum\n----|----\na b | 10</pre>'],
 ])('%j', (markdown, html) => {
   expect(markdownToTelegramHtml(markdown)).toBe(html)
 })
