@@ -25,13 +25,14 @@ export function buildEnvelope(
   text: string,
   entities: MessageEntity[] = [],
 ): ChannelEnvelope {
-  const { chat, from, reply_to_message: answered } = message
+  const { chat, from, sender_chat: channel, reply_to_message: answered } = message
   const threadId = topicOf(message)
   const hasMention = isMentioned(text, entities, bot.username)
   return {
     channelName: bot.channelName,
-    senderId: String(from?.id ?? ''),
-    senderName: [from?.first_name, from?.last_name].filter(Boolean).join(' '),
+    // Who writes in the name of a channel or of the group has one account with all others who do.
+    senderId: String((channel ?? from)?.id ?? ''),
+    senderName: channel?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
     chatId: String(chat.id),
     ...(threadId && { threadId }),
     text: hasMention ? removeName(text, bot.username) : text,

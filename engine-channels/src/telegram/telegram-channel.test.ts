@@ -95,6 +95,34 @@ test('a question of the agent is answered by a reply to it, and a forum hears al
   bridge.answer = ({ text }) => `Answer to ${text}`
 })
 
+test('those who write in the name of a channel are told apart, though Telegram gives them one account', async () => {
+  for (const [i, title] of ['News', 'Gossip'].entries())
+    telegram.write({
+      chat: { id: -5, type: 'supergroup' },
+      from: { id: 136817688, first_name: 'Channel' },
+      sender_chat: { id: -100 - i, type: 'channel', title },
+      text: '@Helper_Bot hi',
+      entities: [{ type: 'mention', offset: 0, length: 11 }],
+    })
+  const [one, other] = await prompted(2)
+  expect([one!.text, other!.text]).toEqual(['[News] hi', '[Gossip] hi'])
+  expect(one!.sessionId).not.toBe(other!.sessionId)
+})
+
+test('a group that has become a supergroup still hears what is sent to its old id', async () => {
+  telegram.intercept = (method, response) => {
+    if (method !== 'sendMessage') return false
+    telegram.intercept = () => false
+    const parameters = { migrate_to_chat_id: -1005 }
+    response
+      .writeHead(400)
+      .end(JSON.stringify({ ok: false, error_code: 400, description: 'moved', parameters }))
+    return true
+  }
+  await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-5' }, '*hi*')
+  expect(telegram.sent).toMatchObject([{ chat_id: -1005, text: '<i>hi</i>' }])
+})
+
 test('photos and files come with their message, and a file that does not come is told of', async () => {
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })

@@ -111,9 +111,14 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
       return this.fetch(url, { ...options, signal: abort.signal })
     }
     const bot = new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
-    bot.api.config.use((call, method, payload, signal) =>
-      sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal)),
-    )
+    bot.api.config.use(async (call, method, payload, signal) => {
+      const send = (more?: object) =>
+        sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload, ...more }, signal))
+      const answer = await send()
+      // A group that has grown into a supergroup has another id, which the settings and schedules don't know.
+      const movedTo = answer.ok ? undefined : answer.parameters?.migrate_to_chat_id
+      return movedTo ? send({ chat_id: movedTo }) : answer
+    })
     return bot
   }
 
