@@ -1,30 +1,45 @@
 import type { SendMessageKey } from '@lumet/shared/config/config-types'
-import { useEffect, useState } from 'react'
+import { atom, useAtom } from 'jotai'
+import { useEffect } from 'react'
 import { onSettingsChange } from '@/lib/settings-changes'
 
-interface InputPreferences {
+export interface InputPreferences {
   sendKey: SendMessageKey
   spellCheck: boolean
   autoCapitalisation: boolean
 }
 
-/** As last read: the next composer must not send on Enter until it has asked again. */
-let lastRead: InputPreferences = { sendKey: 'enter', spellCheck: false, autoCapitalisation: false }
+/** One for all composers of the page: none may send on Enter because it has not asked yet. */
+export const inputPreferencesAtom = atom<InputPreferences>({
+  sendKey: 'enter',
+  spellCheck: false,
+  autoCapitalisation: false,
+})
+
+export async function readInputPreferences(): Promise<InputPreferences> {
+  const api = window.desktopApi
+  const [sendKey, spellCheck, autoCapitalisation] = await Promise.all([
+    api.getSendMessageKey(),
+    api.getSpellCheck(),
+    api.getAutoCapitalisation(),
+  ])
+  return { sendKey, spellCheck, autoCapitalisation }
+}
 
 /** Follows the settings while the component is shown. */
 export function useInputPreferences(): InputPreferences {
-  const [preferences, setPreferences] = useState(lastRead)
+  const [preferences, setPreferences] = useAtom(inputPreferencesAtom)
   useEffect(() => {
-    const api = window.desktopApi
-    if (!api) return
+    if (!window.desktopApi) return
+    // Where nothing has changed, nothing is drawn anew.
+    const take = (read: InputPreferences) =>
+      setPreferences((known) => (JSON.stringify(known) === JSON.stringify(read) ? known : read))
     const read = () =>
-      Promise.all([api.getSendMessageKey(), api.getSpellCheck(), api.getAutoCapitalisation()])
-        .then(([sendKey, spellCheck, autoCapitalisation]) =>
-          setPreferences((lastRead = { sendKey, spellCheck, autoCapitalisation })),
-        )
+      void readInputPreferences()
+        .then(take)
         .catch((error: unknown) => console.warn('[FreeFormInput] Failed to read preferences:', error))
-    void read()
-    return onSettingsChange('input', () => void read())
-  }, [])
+    read()
+    return onSettingsChange('input', read)
+  }, [setPreferences])
   return preferences
 }

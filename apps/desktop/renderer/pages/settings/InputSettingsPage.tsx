@@ -1,5 +1,11 @@
 import type { SendMessageKey } from '@lumet/shared/config/config-types'
+import { useSetAtom } from 'jotai'
 import { useTranslation } from 'react-i18next'
+import {
+  inputPreferencesAtom,
+  readInputPreferences,
+  type InputPreferences,
+} from '@/components/composer/use-input-preferences'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
 import { SettingsMenuSelectRow } from '@/components/settings/SettingsMenuSelect'
@@ -10,34 +16,27 @@ import { useStoredSettings } from '@/components/settings/use-stored-settings'
 import { isMac } from '@/lib/platform'
 import { announceSettingsChange } from '@/lib/settings-changes'
 
-interface InputSettings {
-  autoCapitalisation: boolean
-  spellCheck: boolean
-  sendMessageKey: SendMessageKey
-}
-
-async function loadInputSettings(): Promise<InputSettings> {
+async function savePreference<Key extends keyof InputPreferences>(key: Key, value: InputPreferences[Key]) {
   const api = window.desktopApi
-  const [autoCapitalisation, spellCheck, sendMessageKey] = await Promise.all([
-    api.getAutoCapitalisation(),
-    api.getSpellCheck(),
-    api.getSendMessageKey(),
-  ])
-  return { autoCapitalisation, spellCheck, sendMessageKey }
-}
-
-async function saveInputSetting<Key extends keyof InputSettings>(key: Key, value: InputSettings[Key]) {
-  const api = window.desktopApi
-  if (key === 'sendMessageKey') await api.setSendMessageKey(value as SendMessageKey)
-  else if (key === 'spellCheck') await api.setSpellCheck(value as boolean)
-  else await api.setAutoCapitalisation(value as boolean)
-  announceSettingsChange('input')
+  try {
+    if (key === 'sendKey') await api.setSendMessageKey(value as SendMessageKey)
+    else if (key === 'spellCheck') await api.setSpellCheck(value as boolean)
+    else await api.setAutoCapitalisation(value as boolean)
+  } finally {
+    // Also after a failure: the composers of this page follow a choice before it is stored.
+    announceSettingsChange('input')
+  }
 }
 
 /** How the message field behaves. */
 export function InputSettingsPage() {
   const { t } = useTranslation()
-  const { values, error, reload, change } = useStoredSettings(loadInputSettings, saveInputSetting)
+  const { values, error, reload, change } = useStoredSettings(readInputPreferences, savePreference)
+  const follow = useSetAtom(inputPreferencesAtom)
+  const choose = <Key extends keyof InputPreferences>(key: Key, value: InputPreferences[Key]) => {
+    follow((known) => ({ ...known, [key]: value }))
+    void change(key, value)
+  }
   return (
     <SettingsPageFrame page="input">
       {!values && <SettingsLoading error={error} onRetry={reload} />}
@@ -49,13 +48,13 @@ export function InputSettingsPage() {
                 label={t('settings.input.autoCapitalisation')}
                 description={t('settings.input.autoCapitalisationDesc')}
                 checked={values.autoCapitalisation}
-                onCheckedChange={(on) => void change('autoCapitalisation', on)}
+                onCheckedChange={(on) => choose('autoCapitalisation', on)}
               />
               <SettingsToggle
                 label={t('settings.input.spellCheck')}
                 description={t('settings.input.spellCheckDesc')}
                 checked={values.spellCheck}
-                onCheckedChange={(on) => void change('spellCheck', on)}
+                onCheckedChange={(on) => choose('spellCheck', on)}
               />
             </SettingsCard>
           </SettingsSection>
@@ -64,8 +63,8 @@ export function InputSettingsPage() {
               <SettingsMenuSelectRow
                 label={t('settings.input.sendMessageKey')}
                 description={t('settings.input.sendMessageKeyDesc')}
-                value={values.sendMessageKey}
-                onValueChange={(key) => void change('sendMessageKey', key as SendMessageKey)}
+                value={values.sendKey}
+                onValueChange={(key) => choose('sendKey', key as SendMessageKey)}
                 options={[
                   { value: 'enter', label: isMac ? 'Enter ↵' : 'Enter' },
                   { value: 'cmd-enter', label: isMac ? '⌘ + Enter' : 'Ctrl + Enter' },

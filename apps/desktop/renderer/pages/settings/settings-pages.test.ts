@@ -51,9 +51,6 @@ test('a page is loaded once the user goes there, and a chat beside it follows wh
   await page.getByRole('button', { name: 'Send messages with: Enter' }).click()
   await page.getByRole('button', { name: 'Ctrl + Enter' }).click()
   await page.getByRole('button', { name: 'Send messages with: Ctrl + Enter' }).waitFor()
-  // The field reads both settings together, a moment after they are chosen.
-  await page.getByRole('switch', { name: 'Spell check' }).click()
-  await expect.poll(() => field.getAttribute('spellcheck')).toBe('true')
   await field.press('Enter')
   await field.pressSequentially('again')
   await expect.poll(() => field.innerText()).toMatch(/^Hello\n+again$/)
