@@ -1,3 +1,4 @@
+import type { WAMessageKey } from 'baileys'
 import { expect, test } from 'vitest'
 import { readIncoming } from './incoming-messages'
 import { createMessageId } from './own-message-id'
@@ -24,6 +25,13 @@ test.each([
   if (expected) expect(event).toMatchObject(expected)
   else expect(event).toBeUndefined()
   if ('fromMe' in key) expect(readIncoming(message, OWN, false)).toBeUndefined()
+})
+
+test('a chat is known by both of its names', () => {
+  const read = (key: WAMessageKey) =>
+    readIncoming({ key: { id: 'm', ...key }, message: { conversation: 'hi' } }, OWN, true)?.otherChannelId
+  expect(read({ remoteJid: '333@lid', remoteJidAlt: ANN })).toBe(ANN)
+  expect(read({ remoteJid: '999@lid', fromMe: true })).toBe('111@s.whatsapp.net')
 })
 
 test('a caption counts as text, also in a message that vanishes', () => {

@@ -1,5 +1,12 @@
 import type { WhatsAppWorkerEvent } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
-import { areJidsSameUser, isLidUser, isPnUser, normalizeMessageContent, type WAMessage } from 'baileys'
+import {
+  areJidsSameUser,
+  isLidUser,
+  isPnUser,
+  jidNormalizedUser,
+  normalizeMessageContent,
+  type WAMessage,
+} from 'baileys'
 import { isFromApp } from './own-message-id'
 
 export type IncomingEvent = Extract<WhatsAppWorkerEvent, { type: 'incoming' }>
@@ -23,7 +30,8 @@ export function readIncoming(
 ): IncomingEvent | undefined {
   const { remoteJid, id, fromMe } = key
   if (!remoteJid || !id || !isOneToOne(remoteJid)) return undefined
-  const isSelfChat = [own.id, own.lid].some((jid) => jid !== undefined && areJidsSameUser(jid, remoteJid))
+  const ownNames = [own.id, own.lid].filter((jid) => jid !== undefined)
+  const isSelfChat = ownNames.some((jid) => areJidsSameUser(jid, remoteJid))
   // What the user writes to others is none of the agent's business, and two workspaces must not answer each other.
   if (fromMe && (!selfChatMode || !isSelfChat || isFromApp(id))) return undefined
   const content = normalizeMessageContent(message)
@@ -34,9 +42,11 @@ export function readIncoming(
     content?.videoMessage?.caption ||
     content?.documentMessage?.caption
   if (!text) return undefined
+  const otherName = isSelfChat ? ownNames.find((jid) => !areJidsSameUser(jid, remoteJid)) : key.remoteJidAlt
   return {
     type: 'incoming',
     channelId: remoteJid,
+    ...(otherName && { otherChannelId: jidNormalizedUser(otherName) }),
     messageId: id,
     senderId: remoteJid,
     senderName: pushName ?? '',

@@ -19,7 +19,10 @@ beforeEach(async () => {
     throw new Error('a broken subscriber')
   })
   adapter.onEvent((event) => void events.push(event))
-  adapter.onMessage(async (message) => void messages.push(message))
+  adapter.onMessage(
+    async (message) => void messages.push(message),
+    (channelId) => channelId === 'ann',
+  )
   const networkProxy = { enabled: true, httpsProxy: 'http://proxy.test:8080' }
   saveConfig({ ...createEmptyConfig(), networkProxy })
   await adapter.initialize({
@@ -57,10 +60,18 @@ test('broken and endless lines are dropped, and their neighbours arrive', async 
   ])
 })
 
+test('a chat keeps its session when WhatsApp gives it another id', async () => {
+  await adapter.sendText('ann', 'write under another id')
+  await expect.poll(() => messages).toMatchObject([{ channelId: 'ann', text: 'moved' }])
+})
+
 test('the worker hears that a message was taken once its session has it', async () => {
   const taken = { type: 'pairing_code', code: 'taken: 1' }
   let finish: (() => void) | undefined
-  adapter.onMessage(() => new Promise((resolve) => (finish = resolve)))
+  adapter.onMessage(
+    () => new Promise((resolve) => (finish = resolve)),
+    () => true,
+  )
   await adapter.sendText('ann', 'say it back')
   await expect.poll(() => finish).toBeDefined()
   await adapter.sendText('ann', 'hi')

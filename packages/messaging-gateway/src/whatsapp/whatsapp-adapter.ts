@@ -69,6 +69,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
   private log: MessagingLogger = SILENT_LOGGER
   private sendTimeoutMs = DEFAULT_SEND_TIMEOUT_MS
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
+  private isKnown: (channelId: string) => boolean = () => false
   private readonly subscribers = new Set<(event: WhatsAppUiEvent) => void>()
   /** By command id. */
   private readonly pendingSends = new Map<string, (result: SendResult) => void>()
@@ -130,8 +131,12 @@ export class WhatsAppAdapter implements MessagingAdapter {
     return this.connected
   }
 
-  onMessage(handler: (message: IncomingMessage) => Promise<void>): void {
+  onMessage(
+    handler: (message: IncomingMessage) => Promise<void>,
+    isKnown: (channelId: string) => boolean,
+  ): void {
     this.messageHandler = handler
+    this.isKnown = isKnown
   }
 
   /** Never called: WhatsApp has no buttons. */
@@ -277,12 +282,17 @@ export class WhatsAppAdapter implements MessagingAdapter {
 
   private async takeMessage({
     type: _type,
+    otherChannelId,
     ...message
   }: Extract<WhatsAppWorkerEvent, { type: 'incoming' }>): Promise<void> {
-    const { channelId, messageId, text } = message
-    if (typeof channelId !== 'string' || typeof text !== 'string') return
+    const { messageId, text } = message
+    if (typeof message.channelId !== 'string' || typeof text !== 'string') return
+    const channelId =
+      otherChannelId && !this.isKnown(message.channelId) && this.isKnown(otherChannelId)
+        ? otherChannelId
+        : message.channelId
     try {
-      await this.messageHandler?.({ platform: 'whatsapp', ...message })
+      await this.messageHandler?.({ platform: 'whatsapp', ...message, channelId })
     } catch (error) {
       const meta = { event: 'whatsapp_message_failed', channelId, error }
       this.log.error('failed to handle WhatsApp message', meta)

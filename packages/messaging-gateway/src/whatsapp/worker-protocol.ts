@@ -39,6 +39,8 @@ export type WhatsAppWorkerEvent =
   | {
       type: 'incoming'
       channelId: string
+      /** WhatsApp has two ids for a chat, and changes from one to the other at some moment. */
+      otherChannelId?: string
       messageId: string
       senderId: string
       senderName: string
