@@ -13,14 +13,16 @@ export async function refreshLlmConnections(root: Root): Promise<void> {
 
 /** Another window may connect a model too, and the engine may learn of one. Gives back the undo. */
 export function followLlmConnections(root: Root): () => void {
-  const read = () => {
-    listConnections(root).catch((error: unknown) =>
-      console.warn('[App] Failed to follow the connections:', error),
-    )
-  }
+  const warn = (error: unknown) => console.warn('[App] Failed to follow the connections:', error)
+  const read = () => void listConnections(root).catch(warn)
   const undos = [
     root.api.onLlmConnectionsChanged(read),
-    root.api.onReconnected((isStale) => isStale && read()),
+    root.api.onReconnected((isStale) => {
+      if (!isStale) return
+      // A server that was started again has looked up none.
+      refreshed.clear()
+      refreshLlmConnections(root).catch(warn)
+    }),
   ]
   return () => undos.forEach((undo) => undo())
 }

@@ -134,6 +134,7 @@ function playServer() {
       return () => reconnected.delete(callback)
     },
     listLlmConnectionsWithStatus: vi.fn(async () => [] as LlmConnectionWithStatus[]),
+    refreshLlmConnectionModels: vi.fn(async () => ({ success: true })),
     onStorageProblem: silent,
     takeStorageProblems: async () => [],
     onGlobalPermissionModeChanged: (callback: typeof tellOfMode) => {
@@ -915,6 +916,12 @@ test('a window follows the list of workspaces, and leaves one that was removed e
   for (const tell of reconnected) tell(true)
   await vi.waitFor(() => expect(root.store.get(workspacesAtom)).toHaveLength(1))
   await vi.waitFor(() => expect(root.store.get(llmConnectionsAtom)).toHaveLength(1))
+  // Each time the server may be a new one, which has not looked for models yet.
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(api.refreshLlmConnectionModels).toHaveBeenCalledTimes(count))
+    await vi.waitFor(() => expect(api.listLlmConnectionsWithStatus).toHaveBeenCalledTimes(2 * count))
+    for (const tell of reconnected) tell(true)
+  }
 })
 
 test('back in a workspace, the sessions at work are read anew', async () => {
