@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { connect, createServer, type AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -217,8 +219,33 @@ test('a run that its client stops ends in the database too, or never gets there'
   await expect(tooLate).rejects.toThrow('stopped')
 })
 
+test('a change whose confirmation is lost is not told as one that failed', async () => {
+  const line = createServer((client) => {
+    const database = connect(postgres.port, '127.0.0.1')
+    for (const socket of [client, database]) socket.on('error', () => {})
+    client.on('data', (data) => {
+      database.write(data)
+      if (data.includes('COMMIT\0'))
+        database
+          .unpipe(client)
+          .once('data', () => client.destroy())
+          .resume()
+    })
+    database.pipe(client)
+  })
+  await once(line.listen(0, '127.0.0.1'), 'listening')
+  const { port } = line.address() as AddressInfo
+  const connection = { host: '127.0.0.1', port, user: 'postgres', database: 'postgres' }
+  const { id } = await createDataSource({ name: 'Cut', ...connection })
+  postgres.sql('CREATE SCHEMA IF NOT EXISTS semantic; CREATE TABLE semantic.notes (id int)')
+  const query = 'INSERT INTO semantic.notes VALUES (1)'
+  expect(await call('execute_ontology_ddl', { data_source_id: id, query })).toContain('It may be done')
+  expect(postgres.sql('SELECT count(*) FROM semantic.notes')).toBe('1')
+  line.close()
+})
+
 test('of many changes, none begins after the stop', async () => {
-  postgres.sql(`CREATE SCHEMA semantic;
+  postgres.sql(`CREATE SCHEMA IF NOT EXISTS semantic;
     CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[], definition jsonb,
       yaml_source text, yaml_hash text, updated_at timestamptz DEFAULT now());
     CREATE FUNCTION wait() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN PERFORM pg_sleep(60); RETURN NEW; END';
