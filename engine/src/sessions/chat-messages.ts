@@ -137,6 +137,10 @@ function listOpenSteps(records: EngineRecord[]): string {
   return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
 }
 
+/** Nobody else would keep the model from inserting the same rows once more. */
+const NO_RESULT =
+  'No result was recorded. What this call changes may be done, in part or whole: look before you repeat it.'
+
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
 export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
   const messages: ChatMessage[] = []
@@ -151,7 +155,7 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
     for (const id of openCalls) {
       // Another engine went on with the session meanwhile, or this one ended while they ran.
       const late = recent.slice(place).find((record) => responseOf(record)?.id === id)
-      const content = late ? textOfResult(late) : 'No result was recorded.'
+      const content = late ? textOfResult(late) : NO_RESULT
       messages.push({ role: 'tool', tool_call_id: id, content })
     }
     openCalls.clear()
