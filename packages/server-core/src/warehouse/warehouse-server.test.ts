@@ -234,6 +234,9 @@ test('only statements on the semantic layer run with the right to write', async 
     expect((await run(query)).error, query).toMatch(/Only statements/)
   }
   await run('CREATE TABLE semantic.notes (id int)')
+  expect(await run('CREATE TABLE IF NOT EXISTS semantic.notes (other int)')).toMatchObject({
+    notices: [expect.stringContaining('already exists')],
+  })
   await run('CREATE VIEW semantic.buyers AS SELECT * FROM customers')
   expect((await run('DELETE FROM semantic.buyers')).error).toContain('is no table')
   const setting = "INSERT INTO semantic.notes SELECT setval('orders_seq', 1)"

@@ -4,7 +4,7 @@ import json
 from typing import Any, Callable
 
 from ..call_context import CallContext
-from ..database.connections import check, connect
+from ..database.connections import check, connect, error_text
 from ..database.outside_writes import runs_text
 from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
@@ -15,6 +15,7 @@ from .graph_writes import column, find_table, link, put_columns, put_in_domain, 
 from .ontology_rank import rank
 
 DONE = {"success": True}
+MOST_NOTICES = 20
 
 
 # These are marked as changing, but only give another value each time.
@@ -70,10 +71,14 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
             load_graph_support(connection, "cypher")
             run = GraphQuery(connection)
             _refuse_detours(run, allowed)
+            # What was there already, went along, or could not be granted is no error to the database.
+            notices: list[str] = []
+            connection.notice_handler = lambda notice: notices.append(error_text(notice))
             done = check(connection.exec_params(query.encode(), []), query)
             if not allowed.cascades:
                 _refuse_side_effects(run, allowed)
-            return DONE if done.command_tuples is None else {**DONE, "rows": done.command_tuples}
+            rows = {} if done.command_tuples is None else {"rows": done.command_tuples}
+            return {**DONE, **rows, **({"notices": notices[:MOST_NOTICES]} if notices else {})}
 
 
 def _columns(run: GraphQuery, oid: str) -> list[dict[str, Any]]:
