@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { textOf } from '../text/read-fields'
 import { buildCardContent, type CardOptions, type Folding } from './card-content'
-import { extractTitle, splitChunks } from './card-text'
+import { extractTitle, splitChunks, tablesAsCode } from './card-text'
 import { isSafeId, type FeishuOpenApi } from './open-api'
 import { FEISHU_RUNNING_STATUS_LABEL } from './status-labels'
 
@@ -33,8 +33,14 @@ export class CardMessages {
     { mustArrive = false, title = extractTitle(text) } = {},
   ): Promise<void> {
     for (const [index, chunk] of splitChunks(text).entries()) {
+      const post = (content: string) =>
+        this.post('sendMessage', chatId, content, { title: index === 0 ? title : `${title} (cont.)` })
       try {
-        await this.post('sendMessage', chatId, chunk, { title: index === 0 ? title : `${title} (cont.)` })
+        const plain = tablesAsCode(chunk)
+        await post(chunk).catch((error: unknown) => {
+          if (plain === chunk) throw error
+          return post(plain)
+        })
       } catch (error) {
         this.api.logFailure('sendMessage', error)
         if (mustArrive) throw new Error(`Feishu sendMessage failed: ${errorText(error)}`, { cause: error })

@@ -73,8 +73,13 @@ export function splitByTables(text: string): string[] {
     .filter((segment) => segment.trim() !== '')
 }
 
-export function stripTables(text: string, replacement: string): string {
+function replaceTables(text: string, replace: (table: string) => string): string {
   return runsOf(text)
-    .map(({ isTable, lines }) => (isTable ? replacement : lines.join('\n')))
+    .map(({ isTable, lines }) => (isTable ? replace(lines.join('\n')) : lines.join('\n')))
     .join('\n')
 }
+
+export const stripTables = (text: string, replacement: string) => replaceTables(text, () => replacement)
+
+/** A card with more than a few tables is refused. As code, their figures stay readable. */
+export const tablesAsCode = (text: string) => replaceTables(text, (table) => `${FENCE}\n${table}\n${FENCE}`)

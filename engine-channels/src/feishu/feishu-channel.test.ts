@@ -132,28 +132,28 @@ test('only who asked can stop the answer', async () => {
   expect(shown()).toHaveLength(1)
 })
 
-test('a failed turn says so on its card, and a refused answer comes without its tables or in plain cards', async () => {
+test('a failed turn says so on its card, and a refused answer comes with its tables as code or in plain cards', async () => {
   bridge.answer = () => {
     throw new Error('no model')
   }
   feishu.write(text('@_user_1 one'))
   await expect.poll(() => shown()[0]?.at(-1)).toBe(`green one: ${MENTION}\n\n---\n*已失败，请重试*`)
   bridge.answer = () => 'See\n|a|\n|-|\nend'
-  feishu.refuses = (content) => content.includes('|-|')
+  feishu.refuses = (content) => content.includes('|-|') && !content.includes('```')
   feishu.write(text('@_user_1 two'))
-  await expect.poll(() => shown()[1]?.at(-1)).toContain('See\n(表格内容请查看原文)\nend')
+  await expect.poll(() => shown()[1]?.at(-1)).toContain('See\n```\n|a|\n|-|\n```\nend')
   feishu.refuses = (content) => content.includes('*')
   feishu.write(text('@_user_1 three'))
   await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
 })
 
-test('of an answer that is too long for a card, the end is shown with its code whole', async () => {
-  bridge.answer = () => `Start\n\`\`\`\n${'line of code\n'.repeat(2000)}\`\`\`\nEnd`
+test('an answer that is too long for a card comes whole, in several', async () => {
+  const lines = Array.from({ length: 900 }, (_, i) => `第 ${i} 行：华东地区销售额`)
+  bridge.answer = () => lines.join('\n')
   feishu.write(text('@_user_1 long'))
-  await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
-  const card = shown()[0]!.at(-1)!
-  expect(card.length).toBeLessThan(20_100)
-  expect(card).toMatch(/<\/at>\n\n```\n[^`]*\n```\nEnd\n\n_\(内容过长，已截断早期内容\)_\n\n---/)
+  await expect.poll(() => shown().at(-1)?.at(-1)).toContain(lines.at(-1))
+  const answer = shown().flat().join('\n')
+  expect(lines.filter((line) => !answer.includes(line))).toEqual([])
 })
 
 test('whoever writes while no session can be opened is told that it failed', async () => {

@@ -1,14 +1,13 @@
 import type { TaskLifecycleEvent } from '../base/task-lifecycle'
 import { errorLine } from '../text/channel-log'
-import { cutText, wholeCharacters } from '@lumet/core/cut-text'
+import { wholeCharacters } from '@lumet/core/cut-text'
 import { waitAtMost } from '@lumet/core/time-limit'
 import type { CardMessages } from './card-messages'
-import { endsInCode, FENCE, stripTables } from './card-text'
+import { endsInCode, FENCE, stripTables, tablesAsCode } from './card-text'
 import {
   FEISHU_STOP_FAILED_STATUS_LABEL,
   FEISHU_STOPPED_STATUS_LABEL,
   FEISHU_TERMINAL_STATUS_LABELS,
-  FEISHU_TRUNCATED_STATUS_LABEL,
   statusBlock,
 } from './status-labels'
 
@@ -16,7 +15,6 @@ const CARD_UPDATE_INTERVAL_MS = 1500
 const LONGEST_CREATION_MS = 10_000
 const KEPT_TEXT = 25_000
 const LONGEST_CARD_TEXT = 20_000
-const EXCERPT = 2000
 const TRUNCATION = '\n\n_(内容过长，已截断早期内容)_'
 
 type TerminalStatus = keyof typeof FEISHU_TERMINAL_STATUS_LABELS
@@ -112,9 +110,14 @@ export class ReplyCard {
     return this.cards.updateCard(this.cardId, text, { title: this.context.question, statusLabel })
   }
 
-  /** With the mention. Of a text that is too long for a card, the end is shown. */
+  private withMention(text: string): string {
+    const { mention } = this.context
+    return (mention && `${mention}\n\n`) + text
+  }
+
+  /** While it grows. Of a text that is too long for a card, the end is shown. */
   private display(text: string): string {
-    const start = this.context.mention && `${this.context.mention}\n\n`
+    const start = this.withMention('')
     const room = LONGEST_CARD_TEXT - start.length - statusBlock('').length - 20
     if (text.length <= room) return (start + text).trimEnd()
     const cut = text.length - room + TRUNCATION.length + FENCE.length + 1
@@ -174,26 +177,21 @@ export class ReplyCard {
       return this.cards.send(chatId, text || `*${label}*`, { title: question })
     }
     await this.queue
-    const shown = this.display(text)
+    const shown = this.withMention(text).trimEnd()
     if (!this.cardId) this.cardId = await this.cards.createStreamingCard(chatId, shown, question)
     if (this.cardId && (await this.showFinished(shown, label))) return
+    // Nothing of the answer may be missing: it comes in several cards instead.
     if (this.cardId) await this.cards.api.deleteMessage(this.cardId)
-    const answer = `${this.context.mention}\n\n${text || `*${label}*`}`
-    await this.cards.send(chatId, answer, { title: question })
+    await this.cards.send(chatId, this.withMention(text || `*${label}*`), { title: question })
   }
 
-  /** What the platform refuses is tried again without its tables, then as an excerpt. */
+  /** False when a card can't hold it. */
   private async showFinished(text: string, statusLabel: string): Promise<boolean> {
-    const excerpt = cutText(text, EXCERPT)
-    const variants = [
-      text,
-      stripTables(text, '(表格内容请查看原文)'),
-      excerpt + (endsInCode(excerpt) ? `\n${FENCE}` : '') + statusBlock(FEISHU_TRUNCATED_STATUS_LABEL),
-    ]
-    for (const variant of variants) {
-      const options = { title: this.context.question, finished: true, statusLabel }
-      if (await this.cards.updateCard(this.cardId, variant, options)) return true
-    }
-    return false
+    const options = { title: this.context.question, finished: true, statusLabel }
+    const plain = tablesAsCode(text)
+    return (
+      (await this.cards.updateCard(this.cardId, text, options)) ||
+      (plain !== text && (await this.cards.updateCard(this.cardId, plain, options)))
+    )
   }
 }

@@ -4,6 +4,9 @@ import { WebSocketServer, type WebSocket } from 'ws'
 
 export const APP = { clientId: 'cli_0123456789abcdef', clientSecret: 'app-secret' }
 
+/** As the platform has it. */
+const LONGEST_CARD_BYTES = 30 * 1024
+
 interface Card {
   header?: { title: { content: string }; template: string }
   body: { elements: { tag: string; content?: string }[] }
@@ -71,7 +74,7 @@ export async function startScriptedFeishu(): Promise<ScriptedFeishu> {
   function showCard(id: string, content: string): boolean {
     const { header, body } = JSON.parse(content) as Card
     const text = body.elements.map((element) => element.content ?? `<${element.tag}>`).join('|')
-    if (feishu.refuses(text)) return false
+    if (feishu.refuses(text) || Buffer.byteLength(content) > LONGEST_CARD_BYTES) return false
     feishu.cards[id] ??= []
     feishu.cards[id].push(`${header?.template} ${header?.title.content}: ${text}`)
     return true

@@ -2,7 +2,8 @@
 export const FEISHU_RUNNING_STATUS_LABEL = '运行中...'
 export const FEISHU_STOPPED_STATUS_LABEL = '已停止生成'
 export const FEISHU_STOP_FAILED_STATUS_LABEL = '停止失败，请重试'
-export const FEISHU_TRUNCATED_STATUS_LABEL = '内容过长，已截断'
+/** Of cards from before; the whole answer is sent now. */
+const TRUNCATED_STATUS_LABEL = '内容过长，已截断'
 export const FEISHU_TERMINAL_STATUS_LABELS = {
   completed: '已完成',
   cancelled: '已取消',
@@ -14,7 +15,7 @@ export const FEISHU_STATUS_STRINGS = [
   ...Object.values(FEISHU_TERMINAL_STATUS_LABELS),
   FEISHU_STOPPED_STATUS_LABEL,
   FEISHU_STOP_FAILED_STATUS_LABEL,
-  FEISHU_TRUNCATED_STATUS_LABEL,
+  TRUNCATED_STATUS_LABEL,
 ]
 
 /** Sets a label off from the text above it. */
