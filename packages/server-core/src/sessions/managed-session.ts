@@ -19,17 +19,20 @@ import type { SessionDataSource } from '../warehouse/describe-data-source'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
 import type { OutsideEdit } from './edits/outside-metadata'
 
-/** A message that waits for the running turn. */
-export interface QueuedMessageEntry {
+export interface SentMessage {
   message: string
   attachments?: FileAttachment[]
   storedAttachments?: StoredAttachment[]
   options?: SendMessageOptions
-  messageId?: string
-  optimisticMessageId?: string
   eventClientId?: string
   /** Whose client that is. */
   writer?: string
+}
+
+/** A message that has its turn, or waits for it. */
+export interface QueuedMessageEntry extends SentMessage {
+  /** Under which it stands in the conversation. */
+  messageId: string
   /** Handed to the agent for injection into the running turn. */
   midTurnPending?: boolean
   /** A server that is gone left it without an answer. */

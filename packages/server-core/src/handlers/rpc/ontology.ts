@@ -55,7 +55,7 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
 
   const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
     sessions
-      .sendMessage(sessionId, message, undefined, undefined, undefined, undefined, ctx.clientId)
+      .sendMessage(sessionId, message, undefined, undefined, undefined, ctx.clientId)
       .catch((failure: unknown) => {
         logger.error('Failed to start a workflow:', failure)
         tellFailedTurn(server, ctx, sessionId, failure)

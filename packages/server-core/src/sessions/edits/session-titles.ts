@@ -6,7 +6,7 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import { removeAllMentions } from '@lumet/shared/mentions/bracket-mentions'
 import type { RefreshTitleResult } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from '../event-push'
-import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import type { ManagedSession, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** What the app put before the user's words, when they were said on the page of a source, say. */
@@ -19,7 +19,7 @@ export function sanitizeForTitle(text: string): string {
 }
 
 /** The message's mentions by their names, as far as they have one. */
-function nameMentions({ message, options }: QueuedMessageEntry): string {
+function nameMentions({ message, options }: SentMessage): string {
   const badges = textElementsToContentBadges(message, options?.textElements) ?? []
   return badges.reduce(
     (text, { rawText, label }) => (rawText && label ? text.replace(rawText, () => label) : text),
@@ -43,7 +43,7 @@ async function storeTitle(context: SessionContext, managed: ManagedSession, titl
 export async function setInitialTitle(
   context: SessionContext,
   managed: ManagedSession,
-  entry: QueuedMessageEntry,
+  entry: SentMessage,
 ): Promise<void> {
   const visible = managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)
   if (visible.length !== 1 || managed.name || entry.options?.hidden) return

@@ -1,5 +1,6 @@
 import type { DadudBackendEvent, TurnUsage } from '@lumet/shared/dadud/backend-events'
 import { markCompactionComplete } from '@lumet/shared/sessions/pending-plan'
+import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
@@ -86,7 +87,7 @@ export async function processEvent(
       return applyAvailableCommandsSnapshot(context, managed, event, 'dadud event')
     case 'steer_undelivered':
       context.log.info(`Steer message undelivered, re-queuing for session ${managed.id}`)
-      managed.messageQueue.push({ message: event.message })
+      managed.messageQueue.push({ message: event.message, messageId: generateMessageId() })
       managed.wasInterrupted = true
   }
 }

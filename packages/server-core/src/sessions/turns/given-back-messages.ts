@@ -1,7 +1,7 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getTypedTexts, returnToDraft } from '@lumet/shared/config/drafts/session-drafts'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import type { ManagedSession, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 const log = createLogger('given-back-messages')
@@ -39,7 +39,7 @@ export async function keepWhileGivenBack(
 export function findWindowOf(
   { pickClient, getWriter, originClients }: SessionContext,
   { id, workspace }: ManagedSession,
-  { eventClientId, writer }: Pick<QueuedMessageEntry, 'eventClientId' | 'writer'>,
+  { eventClientId, writer }: Pick<SentMessage, 'eventClientId' | 'writer'>,
   clientId: string | undefined,
 ): string | undefined {
   const present = pickClient(workspace.id, eventClientId ?? originClients.get(id), writer)

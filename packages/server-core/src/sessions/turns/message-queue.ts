@@ -1,32 +1,33 @@
-import { changeMessages } from '@lumet/shared/sessions/change-messages'
+import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isDeepStrictEqual } from 'node:util'
 import { dataSourceOf } from '../agents/warehouse-context'
 import { applyEvent } from '../event-push'
-import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { buildUserMessage } from './user-messages'
 
-export type WaitingMessage = QueuedMessageEntry & { messageId: string }
-
-export function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
-  const { messageId, message, storedAttachments, options } = entry
-  return buildUserMessage({
-    id: messageId ?? getSentId(entry),
+export function buildMessageOfEntry(
+  { messageId, message, storedAttachments, options }: QueuedMessageEntry,
+  isQueued?: boolean,
+): Message {
+  return {
+    id: messageId,
+    role: 'user',
     content: message,
     timestamp: monotonic(),
     attachments: storedAttachments,
     textElements: options?.textElements,
     isQueued,
     isHidden: options?.hidden,
-  })
+  }
 }
 
 /** The client's own id for the message is its id everywhere, so that sending it once more doesn't double it. */
-export function getSentId({ optimisticMessageId }: QueuedMessageEntry): string | undefined {
-  return /^[\w-]{8,100}$/.test(optimisticMessageId ?? '') ? optimisticMessageId : undefined
+export function getSentId({ options }: SentMessage): string | undefined {
+  const { optimisticMessageId = '' } = options ?? {}
+  return /^[\w-]{8,100}$/.test(optimisticMessageId) ? optimisticMessageId : undefined
 }
 
 /**
@@ -36,12 +37,10 @@ export function getSentId({ optimisticMessageId }: QueuedMessageEntry): string |
 export async function writeAhead(
   context: SessionContext,
   managed: ManagedSession,
-  messages: Message[],
+  message: Message,
 ): Promise<void> {
-  const forget = (): void => {
-    for (const message of messages) managed.messagesInTransit.delete(message)
-  }
-  for (const message of messages) managed.messagesInTransit.add(message)
+  const forget = (): void => void managed.messagesInTransit.delete(message)
+  managed.messagesInTransit.add(message)
   await context.operations.saveSession(managed, forget)
   forget()
 }
@@ -52,13 +51,12 @@ export function addMessageOfEntry(
   managed: ManagedSession,
   entry: QueuedMessageEntry,
   isQueued?: boolean,
-): WaitingMessage {
-  const { optimisticMessageId, options } = entry
+): void {
+  const { optimisticMessageId, hidden } = entry.options ?? {}
   const message = buildMessageOfEntry(entry, isQueued)
   const status = isQueued ? 'queued' : 'accepted'
   applyEvent(context, managed, { type: 'user_message', message, status, optimisticMessageId })
-  if (!isQueued && !options?.hidden) managed.lastMessageRole = 'user'
-  return { ...entry, messageId: message.id }
+  if (!isQueued && !hidden) managed.lastMessageRole = 'user'
 }
 
 /** Puts a message behind the running turn, and offers it to the agent for that turn. */
@@ -67,32 +65,24 @@ export function queueMessage(
   managed: ManagedSession,
   entry: QueuedMessageEntry,
 ): void {
-  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
-  if (isKnown) {
-    managed.messages = changeMessages(
-      managed.messages,
-      (message) => message.id === entry.messageId,
-      () => ({ isQueued: true }),
-    )
-  }
-  const waiting = isKnown ? (entry as WaitingMessage) : addMessageOfEntry(context, managed, entry, true)
+  addMessageOfEntry(context, managed, entry, true)
   // One that has to wait for the turn's end keeps those behind it waiting.
   const isNext = managed.messageQueue.every((earlier) => earlier.midTurnPending)
-  const midTurnPending = isNext && offerForRunningTurn(managed, waiting)
-  managed.messageQueue.push({ ...waiting, midTurnPending })
+  const midTurnPending = isNext && offerForRunningTurn(managed, entry)
+  managed.messageQueue.push({ ...entry, midTurnPending })
   const when = midTurnPending ? 'mid-turn injection' : 'next turn'
   context.log.info(`Session ${managed.id} queued message for ${when}`)
   context.persist(managed)
 }
 
-function offerForRunningTurn(managed: ManagedSession, entry: WaitingMessage): boolean {
-  const { message, attachments = [], storedAttachments = [], messageId, optimisticMessageId, options } = entry
+function offerForRunningTurn(managed: ManagedSession, entry: QueuedMessageEntry): boolean {
+  const { message, attachments = [], storedAttachments = [], messageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
   if (hasLostAttachments || !attachments.every(isInlineImage)) return false
   const { turnDataSource = dataSourceOf(managed) } = managed
   // It asks about other data than the turn does.
   if (!isDeepStrictEqual(turnDataSource, dataSourceOf(managed))) return false
-  const sent = { messageId, optimisticMessageId, textElements: options?.textElements }
+  const sent = { messageId, textElements: options?.textElements }
   return managed.dadud?.enqueueMidTurnMessage?.(message, attachments, sent) ?? false
 }
 
@@ -110,14 +100,15 @@ export function askAgainWithSource(
 ): void {
   context.log.info(`Source "${sourceSlug}" activated, session ${managed.id} asks again`)
   const again = {
+    messageId: generateMessageId(),
     message: `${message}\n\n[${sourceSlug} activated]`,
     options: { textElements: options?.textElements, hidden: options?.hidden },
     eventClientId,
     writer,
   }
-  const waiting = addMessageOfEntry(context, managed, again, true)
-  managed.messageQueue.unshift(waiting)
-  if (!options?.hidden) context.unfinished.note(managed, waiting.messageId)
+  addMessageOfEntry(context, managed, again, true)
+  managed.messageQueue.unshift(again)
+  if (!options?.hidden) context.unfinished.note(managed, again.messageId)
   context.persist(managed)
 }
 
@@ -125,16 +116,17 @@ export function askAgainWithSource(
 export function takeNextMessage(
   context: SessionContext,
   managed: ManagedSession,
-): WaitingMessage | undefined {
+): QueuedMessageEntry | undefined {
   const entry = managed.messageQueue.shift()
   if (!entry) return undefined
   context.log.info(`Processing queued message for session ${managed.id}`)
   // One that the agent took and gave back was never a message of its own.
-  return takeUp(context, managed, entry, 'processing') ?? addMessageOfEntry(context, managed, entry)
+  if (!takeUp(context, managed, entry, 'processing')) addMessageOfEntry(context, managed, entry)
+  return entry
 }
 
 /**
- * The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. Nothing when the
+ * The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. False when the
  * conversation has no such message.
  */
 function takeUp(
@@ -142,13 +134,13 @@ function takeUp(
   managed: ManagedSession,
   entry: QueuedMessageEntry,
   status: 'accepted' | 'processing',
-): WaitingMessage | undefined {
-  const { optimisticMessageId } = entry
+): boolean {
   const waiting = managed.messages.find(({ id }) => id === entry.messageId)
-  if (!waiting) return undefined
+  if (!waiting) return false
+  const { optimisticMessageId } = entry.options ?? {}
   const message: Message = { ...waiting, isQueued: false, timestamp: monotonic() }
   applyEvent(context, managed, { type: 'user_message', message, status, optimisticMessageId })
-  return { ...entry, messageId: waiting.id }
+  return true
 }
 
 /**
@@ -162,7 +154,7 @@ export function acknowledgeDrainedMessages(
   isCertain: boolean,
 ): void {
   const taken = ids.flatMap((id) => {
-    const index = managed.messageQueue.findIndex((entry) => entry.midTurnPending && isNamedBy(entry, id))
+    const index = managed.messageQueue.findIndex((entry) => entry.midTurnPending && entry.messageId === id)
     return index < 0 ? [] : managed.messageQueue.splice(index, 1)
   })
   if (taken.length < ids.length) {
@@ -171,11 +163,7 @@ export function acknowledgeDrainedMessages(
   }
   for (const entry of taken) {
     takeUp(context, managed, entry, 'accepted')
-    if (isCertain && entry.messageId) managed.recordedMessageIds.add(entry.messageId)
+    if (isCertain) managed.recordedMessageIds.add(entry.messageId)
   }
   if (taken.length > 0) context.persist(managed)
-}
-
-function isNamedBy({ messageId, optimisticMessageId, message }: QueuedMessageEntry, id: string): boolean {
-  return messageId || optimisticMessageId ? [messageId, optimisticMessageId].includes(id) : message === id
 }

@@ -1,7 +1,7 @@
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { pushEvents, pushToWriter } from '../event-push'
-import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
@@ -12,8 +12,11 @@ import { describeInterruption } from './user-messages'
 const LAST_WORDS_MS = 250
 const CANCEL_WATCHDOG_MS = 5000
 
+/** What goes back to a composer. What was typed beside a plan never was a message. */
+type ReturnedMessage = SentMessage & Partial<QueuedMessageEntry>
+
 /** Drops an accepted plan that waits for the compaction which ends here, and gives what was typed beside it. */
-function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'message' | 'writer'>[] {
+function withdrawPlan(managed: ManagedSession): SentMessage[] {
   const { awaitingCompaction, draftInputSnapshot, writer } = managed.pendingPlanExecution ?? {}
   if (!awaitingCompaction) return []
   managed.pendingPlanExecution = undefined
@@ -25,12 +28,12 @@ function giveBack(
   context: SessionContext,
   managed: ManagedSession,
   messages: readonly Message[],
-  queue: readonly QueuedMessageEntry[],
+  queue: readonly ReturnedMessage[],
   clientId: string | undefined,
 ): void {
-  const describe = (entries: QueuedMessageEntry[]) =>
+  const describe = (entries: ReturnedMessage[]) =>
     describeInterruption(messages, entries, { silent: true, timestamp: 0 })
-  const windows = new Map<string, QueuedMessageEntry[]>()
+  const windows = new Map<string, ReturnedMessage[]>()
   for (const entry of queue) {
     const window = findWindowOf(context, managed, entry, clientId)
     if (window) windows.set(window, [...(windows.get(window) ?? []), entry])
@@ -61,13 +64,13 @@ export async function cancelProcessing(
   // What the engine was given can't be taken back.
   managed.dadud?.settleMidTurnMessages?.()
   // After a crash, a message may wait for an answer that stands in the engine's transcript already: it stays said.
-  const queue: QueuedMessageEntry[] = managed.messageQueue.filter(
-    ({ messageId = '' }) => !managed.recordedMessageIds.has(messageId),
+  const queue: ReturnedMessage[] = managed.messageQueue.filter(
+    ({ messageId }) => !managed.recordedMessageIds.has(messageId),
   )
   if (isRepeated && managed.messageQueue.length === 0) return
   // An approval has the same id each time, and its plan waits for an answer again.
-  for (const { options, optimisticMessageId = '' } of queue) {
-    if (options?.planId) managed.takenMessageIds.delete(optimisticMessageId)
+  for (const { options, messageId = '' } of queue) {
+    if (options?.planId) managed.takenMessageIds.delete(messageId)
   }
   const turn = managed.processingGeneration
   managed.messageQueue = []

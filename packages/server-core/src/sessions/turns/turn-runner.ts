@@ -2,7 +2,8 @@ import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
-import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { generateMessageId } from '@lumet/shared/sessions/message-ids'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
@@ -11,7 +12,7 @@ import { applySessionSources } from '../agents/session-sources'
 import { renewSessionCitations } from '../agents/warehouse-context'
 import { setInitialTitle } from '../edits/session-titles'
 import { applyEvent, flushDelta } from '../event-push'
-import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
 import { addAutoLabels } from './auto-labels'
@@ -24,7 +25,6 @@ import {
   queueMessage,
   takeNextMessage,
   writeAhead,
-  type WaitingMessage,
 } from './message-queue'
 import { checkPlanIsOpen, leavePlanMode, replacePendingPlan } from './plan-approval'
 import { claimTurn, isCurrentTurn } from './processing-state'
@@ -44,19 +44,10 @@ export async function sendMessage(
   attachments?: FileAttachment[],
   storedAttachments?: StoredAttachment[],
   options?: SendMessageOptions,
-  existingMessageId?: string,
   eventClientId?: string,
 ): Promise<void> {
-  const { optimisticMessageId } = options ?? {}
-  const { managed, start } = await takeMessage(context, sessionId, {
-    message,
-    attachments,
-    storedAttachments,
-    options,
-    messageId: existingMessageId,
-    optimisticMessageId,
-    eventClientId,
-  })
+  const sent = { message, attachments, storedAttachments, options, eventClientId }
+  const { managed, start } = await takeMessage(context, sessionId, sent)
   if (start) await runTurn(context, managed, start)
 }
 
@@ -70,9 +61,8 @@ export async function deliverMessage(
   options?: SendMessageOptions,
   eventClientId?: string,
 ): Promise<void> {
-  const { optimisticMessageId } = options ?? {}
-  const entry = { message, attachments, storedAttachments, options, optimisticMessageId, eventClientId }
-  const { managed, start } = await takeMessage(context, sessionId, entry)
+  const sent = { message, attachments, storedAttachments, options, eventClientId }
+  const { managed, start } = await takeMessage(context, sessionId, sent)
   if (start) void runTurn(context, managed, start)
 }
 
@@ -83,13 +73,13 @@ function mayStartTurn({ isStopping }: SessionContext, { isProcessing }: ManagedS
 async function takeMessage(
   context: SessionContext,
   sessionId: string,
-  sent: QueuedMessageEntry,
+  received: SentMessage,
 ): Promise<{ managed: ManagedSession; start?: TurnStart }> {
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new MessageNotTaken(`Session ${sessionId} not found`)
-  const entry = { ...sent, writer: sent.eventClientId && context.getWriter(sent.eventClientId) }
+  const sent = { ...received, writer: received.eventClientId && context.getWriter(received.eventClientId) }
   // Sent again by a client that never heard whether it got through.
-  const sentId = getSentId(entry)
+  const sentId = getSentId(sent)
   if (sentId && managed.takenMessageIds.has(sentId)) {
     await managed.lastAcceptance
     if (managed.takenMessageIds.has(sentId)) return { managed }
@@ -100,7 +90,7 @@ async function takeMessage(
   if (claimed) managed.isTurnStarting = true
   // Messages enter a session in the order in which they were sent, however long each waits for the history.
   const accepted = (managed.lastAcceptance ?? Promise.resolve()).then(() =>
-    acceptMessage(context, managed, entry, claimed),
+    acceptMessage(context, managed, sent, claimed),
   )
   managed.lastAcceptance = accepted.catch(() => {})
   return { managed, start: await accepted }
@@ -111,7 +101,7 @@ export class MessageNotTaken extends Error {}
 
 interface TurnStart {
   turn: number
-  entry: WaitingMessage
+  entry: QueuedMessageEntry
   /** Said just now, and not one that waited or runs again. */
   isNew?: boolean
   hasWaited?: boolean
@@ -122,59 +112,56 @@ interface TurnStart {
 async function acceptMessage(
   context: SessionContext,
   managed: ManagedSession,
-  entry: QueuedMessageEntry,
+  sent: SentMessage,
   claimed: number | undefined,
 ): Promise<TurnStart | undefined> {
-  let isKnown: boolean
-  let arriving: Message | undefined
+  const sentId = getSentId(sent)
+  const entry: QueuedMessageEntry = { ...sent, messageId: sentId ?? generateMessageId() }
+  const { messageId, eventClientId, options } = entry
   const refuse = async (error: unknown): Promise<never> => {
-    managed.takenMessageIds.delete(getSentId(entry) ?? '')
+    if (sentId) managed.takenMessageIds.delete(sentId)
     if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
     throw new MessageNotTaken(errorText(error), { cause: error })
   }
   try {
     await context.operations.ensureMessagesLoaded(managed)
-    const sentId = getSentId(entry)
-    if (!entry.messageId && managed.messages.some(({ id }) => id === sentId)) {
+    if (managed.messages.some(({ id }) => id === messageId)) {
       // A server that is gone took it already.
       if (claimed && isCurrentTurn(managed, claimed))
         await onProcessingStopped(context, managed.id, 'interrupted')
       return undefined
     }
-    checkPlanIsOpen(managed, entry.options?.planId)
+    checkPlanIsOpen(managed, options?.planId)
     // Whoever accepts a plan may have the conversation compacted first; anything else they say drops the plan.
-    if (!isCompactCommand(entry.message) && !entry.options?.isFromAgent) {
-      await replacePendingPlan(context, managed, entry.eventClientId)
+    if (!isCompactCommand(entry.message) && !options?.isFromAgent) {
+      await replacePendingPlan(context, managed, eventClientId)
     }
-    isKnown = managed.messages.some((message) => message.id === entry.messageId)
-    arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
-    if (arriving && !arriving.isHidden) context.unfinished.note(managed, arriving.id)
+    if (!options?.hidden) context.unfinished.note(managed, messageId)
   } catch (error) {
     return await refuse(error)
   } finally {
     if (claimed) managed.isTurnStarting = false
   }
   try {
-    if (arriving) await writeAhead(context, managed, [arriving])
+    await writeAhead(context, managed, buildMessageOfEntry(entry, claimed === undefined))
   } catch (error) {
-    context.unfinished.remove([arriving!.id])
+    context.unfinished.remove([messageId])
     return refuse(error)
   }
-  leavePlanMode(context, managed, entry.options?.planId, entry.eventClientId)
-  const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
+  leavePlanMode(context, managed, options?.planId, eventClientId)
   const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
   // What was said before a plan still waits then. Its turn could bring another plan, which nobody has approved.
-  const isNext = managed.messageQueue.length === 0 || entry.options?.planId !== undefined
+  const isNext = managed.messageQueue.length === 0 || options?.planId !== undefined
   if (turn === undefined || !isNext) {
-    queueMessage(context, managed, written)
+    queueMessage(context, managed, entry)
     if (turn !== undefined && isCurrentTurn(managed, turn)) startNextTurn(context, managed, turn)
     return undefined
   }
-  if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
-  if (!isKnown) addMessageOfEntry(context, managed, written)
+  if (eventClientId) context.originClients.set(managed.id, eventClientId)
+  addMessageOfEntry(context, managed, entry)
   // A server that ends before the agent hears of it leaves it to the next one.
-  managed.unheardMessageId = written.messageId
-  return { turn, entry: written, isNew: !entry.messageId }
+  managed.unheardMessageId = messageId
+  return { turn, entry, isNew: true }
 }
 
 /** Gives the oldest waiting message its turn, unless one runs. */
@@ -323,13 +310,13 @@ async function playTurn(
   return 'interrupted'
 }
 
-function readAttachments({ attachments, storedAttachments }: QueuedMessageEntry) {
+function readAttachments({ attachments, storedAttachments }: SentMessage) {
   return attachments ?? rehydrateStoredAttachments(storedAttachments)
 }
 
 const SLASH_COMMAND = /^\s*\/[a-z][\w-]*(\s|$)/i
 
-function buildPrompt(managed: ManagedSession, { message, options }: QueuedMessageEntry): string {
+function buildPrompt(managed: ManagedSession, { message, options }: SentMessage): string {
   if (SLASH_COMMAND.test(message)) return message
   const prompt = options?.hidden ? markHiddenPrompt(message) : message
   return managed.wasInterrupted ? addInterruptionReminder(prompt) : prompt

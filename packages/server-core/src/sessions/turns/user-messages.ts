@@ -1,23 +1,8 @@
 import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
-import type { Message, MessageTextElement, StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { QueuedMessageEntry } from '../managed-session'
-
-export interface NewUserMessage {
-  /** A queued message that is replayed keeps the id under which it waited. */
-  id?: string
-  content: string
-  timestamp: number
-  attachments?: StoredAttachment[]
-  textElements?: MessageTextElement[]
-  isQueued?: boolean
-  isHidden?: boolean
-}
-
-export function buildUserMessage({ id, ...fields }: NewUserMessage): Message {
-  return { id: id ?? generateMessageId(), role: 'user', ...fields }
-}
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { QueuedMessageEntry, SentMessage } from '../managed-session'
 
 /**
  * After a stop by the user: the messages that waited leave the conversation, and their texts go back to where they were
@@ -25,7 +10,8 @@ export function buildUserMessage({ id, ...fields }: NewUserMessage): Message {
  */
 export function describeInterruption(
   messages: readonly Message[],
-  queue: readonly Pick<QueuedMessageEntry, 'message' | 'messageId' | 'options'>[],
+  queue: readonly (Pick<SentMessage, 'message' | 'options'> &
+    Partial<Pick<QueuedMessageEntry, 'messageId'>>)[],
   { silent, timestamp }: { silent?: boolean; timestamp: number },
 ): EventOf<'interrupted'> {
   const queuedIds = new Set(queue.map((entry) => entry.messageId))

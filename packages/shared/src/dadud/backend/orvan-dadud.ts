@@ -204,12 +204,12 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   enqueueMidTurnMessage(
     message: string,
     attachments: PromptAttachment[] = [],
-    { textElements, ...ids }: ChatOptions & { optimisticMessageId?: string } = {},
+    { textElements, messageId }: ChatOptions = {},
   ): boolean {
     // A command is no part of a conversation: it runs when the turn is over.
     if (!this.turns.isRunning || isCompactCommand(message)) return false
-    const isTaken = this.midTurnQueue.add({ ...ids, message: this.resolveMentions(message), attachments })
-    if (isTaken && ids.messageId) this.midTurnMessages.push({ messageId: ids.messageId, textElements })
+    const isTaken = this.midTurnQueue.add({ messageId, message: this.resolveMentions(message), attachments })
+    if (isTaken && messageId) this.midTurnMessages.push({ messageId, textElements })
     return isTaken
   }
 

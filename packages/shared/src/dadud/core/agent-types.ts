@@ -169,7 +169,7 @@ export interface DadudBackendConfig {
   mayChangeModel?: () => boolean
   /** Told when a turn has ended by itself: its message certainly stands in the engine's transcript. */
   onMessageRecorded?: (messageId: string) => void
-  /** Ids of the queued messages that the engine took during a turn; a message without an id is named by its text. */
+  /** Ids of the messages that the engine took during a turn. */
   onMidTurnMessagesDrained?: (messageIds: string[], isCertain: boolean) => void
   onImageResize?: (path: string, maxSizeBytes: number) => Promise<string | undefined>
 
@@ -381,11 +381,7 @@ export interface DadudBackend extends AgentCallbacks {
 /** What an agent over the Orvan engine offers besides; an owner probes for each before it calls it. */
 export interface EngineCapabilities {
   /** False when no turn runs that could take the message. */
-  enqueueMidTurnMessage(
-    message: string,
-    attachments?: PromptAttachment[],
-    options?: ChatOptions & { optimisticMessageId?: string },
-  ): boolean
+  enqueueMidTurnMessage(message: string, attachments?: PromptAttachment[], options?: ChatOptions): boolean
   /** For a message that the user stopped before `chat` was called with it: the engine learns what was said. */
   recordStoppedMessage(message: string, attachments?: PromptAttachment[], options?: ChatOptions): void
   /** Counts those that the engine was given as taken: it may have recorded them already. */

@@ -5,8 +5,8 @@ import type { ContentBlock } from './prompt-content'
 interface MidTurnMessage {
   message: string
   attachments: PromptAttachment[]
+  /** Hints of the app's own have none, and nobody asks what became of them. */
   messageId?: string
-  optimisticMessageId?: string
 }
 
 export interface MidTurnQueueOwner {
@@ -54,11 +54,7 @@ export class MidTurnQueue {
     this.waiting = []
     if (taken.length > 0) this.owner.debug(`Drained ${taken.length} mid-turn user message(s) to Orvan ACP`)
     const hasAttachments = taken.some((entry) => entry.attachments.length > 0)
-    // A message without an id is known by its text, but only messages with attachments can come without one.
-    const ids = taken.map(
-      (entry) => entry.messageId ?? entry.optimisticMessageId ?? (hasAttachments && entry.message),
-    )
-    this.given.push(...ids.filter((id) => typeof id === 'string'))
+    this.given.push(...taken.flatMap(({ messageId }) => messageId ?? []))
     if (!hasAttachments) {
       return {
         messages: taken.map((entry) => entry.message),

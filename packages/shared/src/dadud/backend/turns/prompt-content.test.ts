@@ -97,6 +97,6 @@ test('waiting messages go out once, and count as taken when the engine has recor
   queue.confirm()
   expect(onDrained.mock.calls).toEqual([
     [['m1'], true],
-    [['m2', 'two'], true],
+    [['m2'], true],
   ])
 })
