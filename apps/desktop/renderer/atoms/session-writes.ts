@@ -127,12 +127,14 @@ export const refreshSessionsMetadataAtom = atom(
   },
 )
 
-/** For a session that is complete and not held yet. */
+/** For a session that is complete and not held yet, or takes another id. */
 export const addSessionAtom = atom(null, (get, set, session: Session, position: Position = 'front') => {
   set(sessionAtomFamily(session.id), session)
   storeMeta(get, set, extractSessionMeta(session), position)
   set(sessionIdsAtom, (ids) => placeId(ids, session.id, position))
-  markLoaded(get, set, session.id)
+  // One that only its list record is known of still lacks its messages under its new id.
+  const isComplete = typeof position === 'string' || get(loadedSessionsAtom).has(position.formerId)
+  if (isComplete) markLoaded(get, set, session.id)
 })
 
 export const removeSessionAtom = atom(null, (get, set, id: string) => {

@@ -36,6 +36,7 @@ import {
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
+import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { readSessionOptions } from '@/atoms/session-options'
 import { addSessionAtom } from '@/atoms/session-writes'
 import type { DesktopApi } from '../../transport/desktop-api'
@@ -343,6 +344,16 @@ test('what comes back to a chat finds it, also when the user was typing as it to
   push({ type: 'session_created', sessionId: 'old' })
   root.drafts.setText('old', 'Another chat')
   expect(['old', 'new'].map(root.drafts.getText)).toEqual(['Another chat', 'And this!'])
+})
+
+test('a chat that was only listed shows all it has, also when it took another id and went on', async () => {
+  api.getSessions.mockResolvedValue([session('old', { messageCount: 3 })])
+  await loadSessionsFromServer(root)
+  push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  push({ type: 'user_message', sessionId: 'new', message: user('c'), status: 'accepted' })
+  api.getSessionMessages.mockResolvedValue(session('new', { messages: [user('a'), user('b'), user('c')] }))
+  await root.store.set(ensureSessionMessagesLoadedAtom, 'new')
+  expect(held('new')?.messages).toHaveLength(3)
 })
 
 test('a chat says why a file is not sent', async () => {
