@@ -12,7 +12,11 @@ const tools = ['execute_select_sql', 'drop_table'].map((name) => ({
 
 const server = new Server({ name: 'test', version: '1.0.0' }, { capabilities: { tools: {} } })
 server.setRequestHandler(ListToolsRequestSchema, () => ({ tools }))
-server.setRequestHandler(CallToolRequestSchema, ({ params }) => ({
+server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
+  if (params.arguments?.query === 'die') process.exit()
+  return answer(params)
+})
+const answer = (params) => ({
   content: [
     { type: 'text', text: JSON.stringify({ ...params.arguments, process: process.pid }) },
     ...(params.arguments?.query === 'picture'
@@ -20,5 +24,5 @@ server.setRequestHandler(CallToolRequestSchema, ({ params }) => ({
       : []),
   ],
   isError: params.arguments?.query === 'wrong',
-}))
+})
 await server.connect(new StdioServerTransport())

@@ -88,6 +88,10 @@ test("a server of the settings can't pass for the app", async () => {
   const { tools } = await loadMcpTools(session, [], new AbortController().signal)
   rmSync(path)
   expect(new Set(tools.map(({ name }) => name.split('__')[1]))).toEqual(new Set(['mine']))
+
+  // Nor does the model take a call for undone whose answer was lost.
+  const context = { session, signal: new AbortController().signal } as ToolContext
+  await expect(tools[0]!.run({ query: 'die' }, context)).rejects.toThrow('may have been done')
 })
 
 test("a workspace's server gets the workspace's token, not the user's of the same name", async () => {

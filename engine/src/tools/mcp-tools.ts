@@ -1,5 +1,7 @@
+import { errorText } from '@lumet/core/error-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
+import { isUnanswered, LOOK_FIRST } from '@lumet/shared/mcp/mcp-requests'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
 import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
 import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
@@ -167,7 +169,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
-      const result = await callServerTool(server, definition.name, given, { signal, meta })
+      const result = await callServerTool(server, definition.name, given, { signal, meta }).catch(
+        (error: unknown) => {
+          throw isUnanswered(error) ? new Error(errorText(error) + LOOK_FIRST) : error
+        },
+      )
       const output = readResult(result)
       if (result.isError) throw new Error(output.text)
       return output

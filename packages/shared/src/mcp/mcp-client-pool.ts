@@ -1,12 +1,11 @@
 import { errorText } from '@lumet/core/error-text'
 import { waitAtMost } from '@lumet/core/time-limit'
-import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js'
 import { createHash } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
-import { httpStatusOf } from './mcp-requests'
+import { httpStatusOf, isUnanswered, LOOK_FIRST } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
 import { SERVER_MARK, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
@@ -55,10 +54,6 @@ function markServer(config: McpClientConfig): string {
   const server = transport === 'stdio' ? config : transport === 'memory' ? (config.baseUrl ?? '') : config.url
   return createHash('sha256').update(JSON.stringify(server)).digest('hex')
 }
-
-/** The server got the call, and nobody knows what became of it. */
-const isUnanswered = (error: unknown): boolean =>
-  error instanceof McpError && [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
 
 /** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
 export class McpClientPool implements ToolPool {
@@ -238,7 +233,7 @@ export class McpClientPool implements ToolPool {
         status === 401
           ? '. The user has to sign in to this source again'
           : isUnanswered(error)
-            ? '. It may have been done all the same: look before you call it again'
+            ? LOOK_FIRST
             : ''
       const reason = `failed${status ? ` (${status})` : ''}: ${errorText(error)}${advice}`
       const text = `MCP tool "${originalName}" (source: ${slug}) ${reason}`

@@ -1,7 +1,9 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import {
   CallToolResultSchema,
+  ErrorCode,
   ListToolsResultSchema,
+  McpError,
   ToolSchema,
   type CallToolResult,
   type Tool,
@@ -81,3 +83,10 @@ export function httpStatusOf(error: unknown): number | undefined {
 export function isSessionForgotten({ transport }: Client, error: unknown): boolean {
   return [400, 404].includes(httpStatusOf(error) ?? 0) && transport?.sessionId !== undefined
 }
+
+/** The server got the call, and nobody knows what became of it. */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof McpError && [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
+
+/** Behind the reason, for agents. */
+export const LOOK_FIRST = '. It may have been done all the same: look before you call it again'
