@@ -2,6 +2,7 @@ import { PROXY_VARIABLES, SET_PROXY_METHOD } from '@lumet/shared/config/proxy-va
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import { untilAnswering } from './answering-folders'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
 import { runHooks } from './hooks/run-hooks'
@@ -49,6 +50,14 @@ function readPlace(params: JsonRpcParams): SessionPlace {
   }
 }
 
+function withAnsweringFolder(handlers: Record<string, JsonRpcHandler>): Record<string, JsonRpcHandler> {
+  const wait = (handler: JsonRpcHandler) => async (params: JsonRpcParams) => {
+    await untilAnswering(optionalText(params.cwd) ?? '.')
+    return handler(params)
+  }
+  return Object.fromEntries(Object.entries(handlers).map(([method, handler]) => [method, wait(handler)]))
+}
+
 export interface AcpServer {
   handlers: Record<string, JsonRpcHandler>
   /** Completes when every turn has recorded how it was stopped, and the hooks were told. */
@@ -90,17 +99,19 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     return { sessionId: session.id, ...presented }
   }
 
-  function newSession(params: JsonRpcParams) {
+  async function newSession(params: JsonRpcParams) {
     const place = readPlace(params)
+    await untilAnswering(place.cwd)
     // The app opens sessions without servers for titles and drafts, which are not kept.
     const session = createSession(place, undefined, client.isDesktop && place.mcpServers.length === 0)
     openTranscript(session).append(placeRecord(session.cwd))
     return beginSession(session, 'startup')
   }
 
-  function loadSession(params: JsonRpcParams) {
+  async function loadSession(params: JsonRpcParams) {
     const id = requireText(params, 'sessionId')
     const place = readPlace(params)
+    await untilAnswering(place.cwd)
     if (!sessions.has(id) && !hasTranscript(id))
       throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
     const session = sessions.get(id) ?? createSession(place, id)
@@ -120,7 +131,8 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     // The model has loaded these once, and takes them for there.
     const parts = transcript.records.flatMap(({ message }) => message?.parts ?? [])
     for (const { functionCall } of parts) if (functionCall) session.loadedTools.add(functionCall.name)
-    if (!sessions.has(id)) recallFiles(session, transcript.records)
+    if (!sessions.has(id))
+      session.lastPrompt = session.lastPrompt.then(() => recallFiles(session, transcript.records))
     for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
     return beginSession(session, 'resume')
   }
@@ -131,7 +143,8 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const text = promptText(blocks)
     const { messageId: givenId, isStopped } = asRecord(params._meta)
     const messageId = optionalText(givenId)
-    const stopReason = await enqueuePrompt(session, (signal) => {
+    const stopReason = await enqueuePrompt(session, async (signal) => {
+      await untilAnswering(session.cwd)
       // The user stopped it on its way: it is recorded as such, and nothing else.
       const turn = beginTurn(session, client, isStopped === true ? AbortSignal.abort() : signal)
       return isCompactCommand(text) ? compactSession(turn, text, messageId) : runTurn(turn, blocks, messageId)
@@ -139,7 +152,8 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     return { stopReason }
   }
 
-  function setModel(session: EngineSession, modelId: string) {
+  async function setModel(session: EngineSession, modelId: string) {
+    await untilAnswering(session.cwd)
     const { availableModels } = describeModels(session.cwd)
     if (!availableModels.some((model) => model.modelId === modelId)) throw refuse(`Unknown model: ${modelId}`)
     if (session.modelId === modelId) return
@@ -152,10 +166,10 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     session.lastPrompt = session.lastPrompt.then(() => Object.assign(session, choice))
   }
 
-  function setOption(params: JsonRpcParams) {
+  async function setOption(params: JsonRpcParams) {
     const session = requireSession(params)
     const value = optionalText(params.value)
-    if (params.configId === 'model') setModel(session, value ?? '')
+    if (params.configId === 'model') await setModel(session, value ?? '')
     else if (params.configId === 'data_source_id') chooseData(session, { dataSourceId: value })
     else if (params.configId === 'database') chooseData(session, { database: value })
     else throw refuse(`Unknown option: ${String(params.configId)}`)
@@ -226,9 +240,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
         requireSession(params).mode = mode
         return {}
       },
-      'session/set_model': (params) => {
+      'session/set_model': async (params) => {
         const modelId = requireText(params, 'modelId')
-        setModel(requireSession(params), modelId)
+        await setModel(requireSession(params), modelId)
         setDefaultModel(modelId)
         return {}
       },
@@ -256,7 +270,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
         return {}
       },
       'orvan/control/workspace/mcp/runtime-add': (params) => client.mcpServers.add(params),
-      ...createSettingsHandlers(),
+      ...withAnsweringFolder(createSettingsHandlers()),
     },
     endAllSessions: () => Promise.all([...sessions.values()].map(endSession)),
   }

@@ -1,9 +1,12 @@
 import { errorText } from '@lumet/core/error-text'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { normalizeToolName } from '@lumet/shared/dadud/backend/turns/tool-names'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
+import { untilAnswering } from './answering-folders'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
+import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
@@ -29,6 +32,14 @@ interface Call {
   /** Only the user may answer, not the rules of the app. */
   isForUser?: boolean
   isConfirmed?: boolean
+}
+
+/** Whoever judges a call follows all that may be paths in it, those in a command included. */
+function namedPaths(args: ToolArguments, cwd: string): string[] {
+  const wordsOf = (text: string) => text.split(/[\s'"`;|&()<>=]+/).filter((word) => /[~/\\]/.test(word))
+  return listTexts(args)
+    .flatMap((text) => [text, ...wordsOf(text)])
+    .map((text) => expandPath(text, cwd))
 }
 
 const describeForHooks = ({ tool, args }: Call) => ({
@@ -125,6 +136,7 @@ export async function runTool(
       )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
+    await untilAnswering(session.cwd, ...namedPaths(call.args, session.cwd))
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
     const { text, pictures } = await runPermitted(turn, permitted, askUser)

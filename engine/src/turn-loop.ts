@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { untilAnswering } from './answering-folders'
 import { askModel } from './ask-model'
 import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'
@@ -78,6 +79,7 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
   let mayMakeRoom = true
   let cutAnswers = 0
   for (;;) {
+    await untilAnswering(session.cwd)
     const tools = offeredTools(session, client.isDesktop)
     const furtherTools = splitTools(session).further.map(labelTool)
     const ask = () => {

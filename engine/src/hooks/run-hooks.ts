@@ -1,7 +1,9 @@
+import { errorText } from '@lumet/core/error-text'
 import type { DadudEvent } from '@lumet/shared/automations/automation-events'
 import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
 import { getMatchValueForSdkInput } from '@lumet/shared/automations/matching/match-value'
 import type { OrvanHookCommand, OrvanHookDefinition } from '@lumet/shared/dadud/core/engine-settings-types'
+import { untilAnswering } from '../answering-folders'
 import { describeFetchError } from '../http-fetch'
 import { matchesAny } from '@lumet/shared/utils/match-patterns'
 import type { EngineSession } from '../sessions/session'
@@ -40,6 +42,12 @@ export async function runHooks(
 ): Promise<string[]> {
   // Titles and drafts are the app's business.
   if (session.scratch) return []
+  try {
+    await untilAnswering(session.cwd)
+  } catch (error) {
+    // It may have hooks of its own, which would have been against it.
+    return [errorText(error)]
+  }
   const event: DadudEventInput = { hook_event_name: name, ...fields }
   const failures: string[] = []
 

@@ -24,6 +24,6 @@ test('a session that went on in another folder has not read the file of the same
   })
   append(placeRecord(now))
   const session = createSession({ cwd: now, mcpServers: [] })
-  recallFiles(session, records)
+  await recallFiles(session, records)
   expect(files.map((file) => isKnownWhole(session, file))).toEqual([true, false])
 })

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { untilAnswering } from '../answering-folders'
 import type { EngineSession } from '../sessions/session'
 import type { EngineRecord } from '../sessions/transcript'
 import { ALL_LINES, linesOfPassage, NO_LINES, type LineRange } from './show-passage'
@@ -56,7 +57,7 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
  * For a session that goes on in another process: whoever changed a file meanwhile must not lose that to what the agent
  * remembers of it. Its own edits count as such a change, since they show it a part only.
  */
-export function recallFiles(session: EngineSession, records: EngineRecord[]): void {
+export async function recallFiles(session: EngineSession, records: EngineRecord[]): Promise<void> {
   const paths = new Map<string, string>()
   let { cwd } = session
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
@@ -68,6 +69,12 @@ export function recallFiles(session: EngineSession, records: EngineRecord[]): vo
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
       const path = result && toolCallResult?.status === 'completed' && paths.get(result.id)
       if (!path) continue
+      try {
+        await untilAnswering(path)
+      } catch {
+        // What can't be looked at now, the agent has to read again.
+        continue
+      }
       const stats = statSync(path, { throwIfNoEntry: false })
       // Another file that was moved here may be older.
       const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > Date.parse(timestamp)
