@@ -3,6 +3,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { initializeSessionsAtom, initializeWorkspaceSessionsAtom } from '@/atoms/session-writes'
 import {
+  refreshingWorkspacesAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionOptionsAtom,
@@ -86,6 +87,23 @@ export function applyLoadedSessions({ store }: Root, sessions: Session[], worksp
       : [],
   )
   store.set(sessionOptionsAtom, new Map(options))
+}
+
+/** Notes which lists the server reads for the first time. Gives back its undo. */
+export function followListRefreshes({ api, store }: Root): () => void {
+  const refreshed = new Set<string>()
+  const undos = [
+    // The end of one may have been missed.
+    api.onReconnected(() => store.set(refreshingWorkspacesAtom, new Set<string>())),
+    api.onSessionListRefreshStateChanged((workspaceId, isRefreshing) => {
+      const refreshing = new Set(store.get(refreshingWorkspacesAtom))
+      if (isRefreshing && !refreshed.has(workspaceId)) refreshing.add(workspaceId)
+      else refreshing.delete(workspaceId)
+      if (!isRefreshing) refreshed.add(workspaceId)
+      store.set(refreshingWorkspacesAtom, refreshing)
+    }),
+  ]
+  return () => undos.forEach((undo) => undo())
 }
 
 /** What an agent asked while this page did not listen is told again to whoever loads the session. */
