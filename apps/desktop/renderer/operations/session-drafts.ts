@@ -1,12 +1,13 @@
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isUnsentChat } from '@/atoms/page-cells'
-import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
 import { coerceInputText } from '@/lib/composer/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
 import type { WindowDraft, WindowDrafts } from '@/lib/storage/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { goesOn, isEmpty, isSameDraft, joinDrafts } from './draft-contents'
+import { readDraftFile, toDraft } from './draft-files'
+import { DraftSaver, type LeavingDraft } from './draft-saver'
 import { findSent, wasSent, withoutSent } from './sent-drafts'
 
 /** A message on its way to the server, which is in no composer any more and still must outlive the page. */
@@ -17,7 +18,6 @@ export interface KeptMessage {
   noteSession: (sessionId: string) => void
 }
 
-const DRAFT_SAVE_DEBOUNCE_MS = 500
 const NO_FILES: FileAttachment[] = []
 
 /**
@@ -28,33 +28,28 @@ export class SessionDrafts {
   private drafts = new Map<string, SessionDraft>()
   /** The attachments themselves. The server keeps only what can be read again. */
   private readonly files = new Map<string, FileAttachment[]>()
-  /** What the server doesn't have yet, or could not be told. */
-  private readonly unsaved = new Set<string>()
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
-  private readonly leaving = new Map<string, (SessionDraft & { id: string })[]>()
-  private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
-  private readonly saving = new Map<string, Promise<unknown>>()
-  private readonly refs = new WeakMap<FileAttachment, DraftAttachmentRef>()
-  /** Where the server keeps what was pasted: it travels there once, however many drafts name it. */
-  private places = new WeakMap<DraftAttachmentRef, DraftAttachmentRef>()
+  private readonly leaving = new Map<string, LeavingDraft[]>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
-  private isPageLeaving = false
-  /** The window is on its way to another server: what is typed until then belongs to the one that it leaves. */
-  private isMoving = false
   private isLoaded = false
   /** Raised by each load: what was asked before may be of another server. */
   private loads = 0
+  private readonly saver: DraftSaver
 
   constructor(
     private readonly api: Pick<
       DesktopApi,
       'deleteSession' | 'getAllDrafts' | 'getDraft' | 'getSessionMessages' | 'readUserAttachment' | 'setDraft'
     >,
-    /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
-  ) {}
+  ) {
+    this.saver = new DraftSaver(api, ofWindow, (sessionId) => ({
+      draft: this.drafts.get(sessionId),
+      leaving: this.leaving.get(sessionId),
+    }))
+  }
 
   getText = (id: string): string => coerceInputText(this.drafts.get(this.getCurrentId(id))?.text)
 
@@ -69,7 +64,7 @@ export class SessionDrafts {
   setAttachments = (id: string, attachments: FileAttachment[]): void => {
     const sessionId = this.getCurrentId(id)
     this.files.set(sessionId, attachments)
-    this.change(sessionId, this.toDraft(this.getText(sessionId), attachments))
+    this.change(sessionId, toDraft(this.getText(sessionId), attachments))
   }
 
   /** What is noted under a former id belongs to the session as it is called now. */
@@ -85,7 +80,7 @@ export class SessionDrafts {
     text: string,
     attachments: FileAttachment[] = NO_FILES,
   ): KeptMessage => {
-    const message = { id: messageId, ...this.toDraft(text, attachments) }
+    const message = { id: messageId, ...toDraft(text, attachments) }
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
     return {
       end: () => {
@@ -95,15 +90,15 @@ export class SessionDrafts {
       },
       noteSession: (sessionId) => {
         message.id = sessionId
-        this.schedulePersistDraft(id)
+        this.saver.schedulePersistDraft(id)
       },
     }
   }
 
-  private setLeaving(sessionId: string, messages: (SessionDraft & { id: string })[]): void {
+  private setLeaving(sessionId: string, messages: LeavingDraft[]): void {
     if (messages.length > 0) this.leaving.set(sessionId, messages)
     else this.leaving.delete(sessionId)
-    this.schedulePersistDraft(sessionId)
+    this.saver.schedulePersistDraft(sessionId)
   }
 
   /** Puts text and files behind what is there already. */
@@ -123,7 +118,7 @@ export class SessionDrafts {
     let read: (FileAttachment | null)[]
     try {
       const whole = await this.readStoredRefs(sessionId, refs)
-      read = await Promise.all(whole.map((ref) => this.hydrate(ref)))
+      read = await Promise.all(whole.map((ref) => readDraftFile(this.api, ref)))
     } catch (error) {
       // The draft keeps them, for when the chat is opened again.
       return console.warn('[drafts] Failed to read the attachments of', sessionId, error)
@@ -145,7 +140,7 @@ export class SessionDrafts {
 
   private async read(): Promise<() => void> {
     this.loads++
-    this.places = new WeakMap()
+    this.saver.forgetPlaces()
     const [ofServer, ofWindow] = await Promise.all([
       this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
@@ -159,32 +154,36 @@ export class SessionDrafts {
 
   private take(ofServer: Record<string, SessionDraft>, kept: Record<string, WindowDraft> = {}): void {
     // Sessions may have got another id while no page was there to hear of it.
-    for (const id of Object.keys(kept)) if (this.newIds.has(id)) this.saveInWindow(id, undefined)
+    for (const id of Object.keys(kept)) if (this.newIds.has(id)) this.saver.saveInWindow(id, undefined)
     const ofWindow = Object.fromEntries(
       Object.entries(kept).map(([id, draft]) => [this.getCurrentId(id), draft]),
     )
-    const late = Object.keys(ofWindow).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
-    const stored = Object.entries({ ...ofServer, ...ofWindow })
-    const own = new Map(
-      [...this.drafts].filter(([sessionId]) => !this.isLoaded || this.unsaved.has(sessionId)),
-    )
-    this.drafts = new Map([...stored, ...own])
-    for (const [sessionId, kept] of this.isLoaded ? [] : stored) {
-      const typed = own.get(sessionId)
-      // The server may have it already.
-      if (!typed || (kept.text && coerceInputText(typed.text).startsWith(coerceInputText(kept.text))))
-        continue
-      // Typed while the page was still loading, behind what the user could not see yet.
-      this.drafts.set(sessionId, joinDrafts([kept, typed]))
-      this.schedulePersistDraft(sessionId)
-    }
+    const late = Object.keys(ofWindow).filter((id) => !isUnsentChat(id) && this.saver.isSaved(id))
+    const stored = { ...ofServer, ...ofWindow }
+    const own = [...this.drafts].filter(([id]) => !this.isLoaded || !this.saver.isSaved(id))
+    this.drafts = new Map([...Object.entries(stored), ...own])
+    if (!this.isLoaded) this.putBehind(stored, own)
     this.isLoaded = true
-    for (const sessionId of this.drafts.keys()) {
-      this.tell(sessionId)
-      if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
-    }
+    for (const sessionId of this.drafts.keys()) this.showStored(sessionId)
     // The page before this one went before the server had them.
-    for (const sessionId of late) this.schedulePersistDraft(sessionId)
+    for (const sessionId of late) this.saver.schedulePersistDraft(sessionId)
+  }
+
+  /** What was typed while the page was still loading, behind what the user could not see yet. */
+  private putBehind(stored: Record<string, SessionDraft>, typed: [string, SessionDraft][]): void {
+    for (const [sessionId, draft] of typed) {
+      const before = stored[sessionId]
+      // The server may have it already.
+      if (!before || (before.text && coerceInputText(draft.text).startsWith(coerceInputText(before.text))))
+        continue
+      this.drafts.set(sessionId, joinDrafts([before, draft]))
+      this.saver.schedulePersistDraft(sessionId)
+    }
+  }
+
+  private showStored(sessionId: string): void {
+    this.tell(sessionId)
+    if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
   }
 
   /** Another window may have gone on with a draft, or sent it: here it would be sent once more. */
@@ -197,13 +196,12 @@ export class SessionDrafts {
       if (isUnsentChat(sessionId) || isSameDraft(known, draft)) continue
       // What stands only here is not lost.
       if (!goesOn(known, draft) && !(await wasSent(this.api, sessionId, known))) continue
-      const isOwn = this.unsaved.has(sessionId) || this.leaving.has(sessionId)
+      const isOwn = !this.saver.isSaved(sessionId) || this.leaving.has(sessionId)
       if (isOwn || this.loads !== loads || this.drafts.get(sessionId) !== known) continue
       if (draft) this.drafts.set(sessionId, draft)
       else this.drafts.delete(sessionId)
       this.files.delete(sessionId)
-      this.tell(sessionId)
-      if (this.wanted.has(sessionId)) void this.hydrateDraftAttachments(sessionId)
+      this.showStored(sessionId)
     }
   }
 
@@ -217,7 +215,7 @@ export class SessionDrafts {
       const rest = withoutSent(draft, leaving, isSent)
       // The other chats are saved once the server has their drafts.
       if (leaving.length > 0 && isUnsentChat(sessionId))
-        this.saveInWindow(sessionId, isEmpty(rest) ? undefined : rest)
+        this.saver.saveInWindow(sessionId, isEmpty(rest) ? undefined : rest)
       return [[sessionId, rest] as const]
     })
     return Object.fromEntries((await Promise.all(read)).flat())
@@ -240,37 +238,28 @@ export class SessionDrafts {
     const leaving = this.leaving.get(previousId)
     if (!leaving) return
     this.leaving.delete(previousId)
-    this.saveInWindow(previousId, undefined)
+    this.saver.saveInWindow(previousId, undefined)
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), ...leaving])
   }
 
   /** For a session that is deleted: the server has dropped its draft, and must not get it again. */
   forget(sessionId: string): void {
-    clearTimeout(this.saveTimers.get(sessionId))
-    const maps = [this.saveTimers, this.drafts, this.files, this.leaving, this.unsaved, this.wanted]
-    for (const each of maps) each.delete(sessionId)
-    this.saveInWindow(sessionId, undefined)
+    for (const each of [this.drafts, this.files, this.leaving, this.wanted]) each.delete(sessionId)
+    this.saver.forget(sessionId)
   }
 
-  /** The page is soon gone: from now on everything is saved at once. */
-  leavePage = (): void => {
-    this.isPageLeaving = true
-    void this.flush()
-  }
+  leavePage = (): void => this.saver.leavePage()
 
-  /** Saves at once what waits to be saved: the server of a workspace that is left is soon gone. */
-  async flush(): Promise<void> {
-    await Promise.allSettled([...this.unsaved].map((sessionId) => this.save(sessionId)))
-  }
+  flush = (): Promise<void> => this.saver.flush()
 
   /** From now on the window keeps what is typed, until it is there or has come back. */
   leaveServer(): void {
-    this.isMoving = true
+    this.saver.leaveServer()
   }
 
   /** For a window that stays where it was. */
   async stay(): Promise<void> {
-    this.isMoving = false
+    this.saver.arrive()
     await this.flush()
   }
 
@@ -282,7 +271,7 @@ export class SessionDrafts {
     })
     return () => {
       this.dropLeft()
-      this.isMoving = false
+      this.saver.arrive()
       take()
     }
   }
@@ -291,17 +280,16 @@ export class SessionDrafts {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
       // Beside a message on its way, the server's copy has that, too.
       if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
-      // It is there again when the window is back at this chat's server.
-      if (this.saveTimers.has(sessionId)) this.saveInWindow(sessionId, this.drafts.get(sessionId))
-      clearTimeout(this.saveTimers.get(sessionId))
-      for (const each of [this.saveTimers, this.drafts, this.files, this.unsaved]) each.delete(sessionId)
+      this.saver.leaveBehind(sessionId)
+      this.drafts.delete(sessionId)
+      this.files.delete(sessionId)
     }
   }
 
   /** For a window that shows another workspace: what has no session yet comes along. */
   takeAlong(): void {
     for (const sessionId of this.drafts.keys()) {
-      if (isUnsentChat(sessionId)) this.schedulePersistDraft(sessionId)
+      if (isUnsentChat(sessionId)) this.saver.schedulePersistDraft(sessionId)
     }
   }
 
@@ -313,15 +301,7 @@ export class SessionDrafts {
   private keep(sessionId: string, draft: SessionDraft): void {
     if (isEmpty(draft)) this.drafts.delete(sessionId)
     else this.drafts.set(sessionId, draft)
-    this.schedulePersistDraft(sessionId)
-  }
-
-  private schedulePersistDraft(sessionId: string): void {
-    this.unsaved.add(sessionId)
-    clearTimeout(this.saveTimers.get(sessionId))
-    const save = () => void this.save(sessionId).catch(() => {})
-    if (this.isPageLeaving) save()
-    else this.saveTimers.set(sessionId, setTimeout(save, DRAFT_SAVE_DEBOUNCE_MS))
+    this.saver.schedulePersistDraft(sessionId)
   }
 
   private tell(sessionId: string): void {
@@ -333,82 +313,11 @@ export class SessionDrafts {
     }
   }
 
-  private async save(sessionId: string): Promise<void> {
-    clearTimeout(this.saveTimers.get(sessionId))
-    this.saveTimers.delete(sessionId)
-    const draft = this.drafts.get(sessionId)
-    const leaving = this.leaving.get(sessionId)
-    const whole = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
-    const stored = whole.attachments
-      ? { ...whole, attachments: whole.attachments.map((ref) => this.places.get(ref) ?? ref) }
-      : whole
-    const notes = leaving?.map(({ id, text, attachments = [] }) => ({
-      id,
-      text,
-      fileCount: attachments.length,
-    }))
-    // The line may be cut, or busy with large files, when the page goes.
-    this.saveInWindow(
-      sessionId,
-      draft || leaving ? { ...stored, ...(notes && { leaving: notes }) } : undefined,
-    )
-    if (isUnsentChat(sessionId) || this.isMoving) return
-    const earlier = this.saving.get(sessionId)
-    if (earlier && !this.isPageLeaving) {
-      // On a slow line, a file would set out again with each word that is typed meanwhile.
-      await earlier.catch(() => {})
-      return this.unsaved.has(sessionId) ? this.save(sessionId) : undefined
-    }
-    const { places } = this
-    const sent = this.api
-      .setDraft(sessionId, stored)
-      .then((attachments) => {
-        const isAllThere = attachments?.length === whole.attachments?.length
-        if (isAllThere) attachments?.forEach((place, i) => places.set(whole.attachments![i]!, place))
-      })
-      .finally(() => this.saving.delete(sessionId))
-    this.saving.set(sessionId, sent)
-    await sent
-    if (leaving || this.leaving.has(sessionId)) return
-    if (!this.isMoving) this.saveInWindow(sessionId, undefined)
-    if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)
-  }
-
-  private toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
-    const refs = attachments.flatMap((attachment) => {
-      const ref = this.refs.get(attachment) ?? toDraftRef(attachment)
-      if (ref) this.refs.set(attachment, ref)
-      else console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', attachment.name)
-      return ref ?? []
-    })
-    return { text, ...(refs.length > 0 && { attachments: refs }) }
-  }
-
-  private saveInWindow(sessionId: string, draft: SessionDraft | undefined): void {
-    try {
-      this.ofWindow?.save(sessionId, draft)
-    } catch (error) {
-      console.warn('[drafts] The window could not keep the draft of', sessionId, error)
-    }
-  }
-
   /** With what was pasted, which the list of all drafts lacks. */
   private async readStoredRefs(sessionId: string, refs: DraftAttachmentRef[]): Promise<DraftAttachmentRef[]> {
     if (isUnsentChat(sessionId) || refs.every(({ content }) => content)) return refs
     // The server may know the session by a former id still.
-    if (this.unsaved.has(sessionId)) await this.save(sessionId)
+    if (!this.saver.isSaved(sessionId)) await this.saver.save(sessionId)
     return (await this.api.getDraft(sessionId))?.attachments ?? []
-  }
-
-  private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {
-    if (ref.content) return attachmentFromContentRef(ref) ?? null
-    try {
-      const attachment = await this.api.readUserAttachment(ref.path)
-      if (!attachment) console.warn('[drafts] Attachment missing on restore, dropping:', ref.path)
-      return attachment
-    } catch (error) {
-      console.warn('[drafts] Failed to restore attachment, dropping:', ref.path, error)
-      return null
-    }
   }
 }

@@ -1,0 +1,33 @@
+import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
+import type { DesktopApi } from '../../transport/desktop-api'
+
+/** The same file always has the same reference: by that it is known which ones the server has. */
+const refs = new WeakMap<FileAttachment, DraftAttachmentRef>()
+
+export function toDraft(text: string, files: FileAttachment[]): SessionDraft {
+  const attachments = files.flatMap((file) => {
+    const ref = refs.get(file) ?? toDraftRef(file)
+    if (ref) refs.set(file, ref)
+    else console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', file.name)
+    return ref ?? []
+  })
+  return { text, ...(attachments.length > 0 && { attachments }) }
+}
+
+/** Nothing for a file that is gone. */
+export async function readDraftFile(
+  api: Pick<DesktopApi, 'readUserAttachment'>,
+  ref: DraftAttachmentRef,
+): Promise<FileAttachment | null> {
+  if (ref.content) return attachmentFromContentRef(ref) ?? null
+  try {
+    const attachment = await api.readUserAttachment(ref.path)
+    if (!attachment) console.warn('[drafts] Attachment missing on restore, dropping:', ref.path)
+    return attachment
+  } catch (error) {
+    console.warn('[drafts] Failed to restore attachment, dropping:', ref.path, error)
+    return null
+  }
+}
