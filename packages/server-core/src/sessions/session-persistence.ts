@@ -81,13 +81,7 @@ function toStoredSession(managed: ManagedSession): StoredSession {
 const ENGINE_FIELDS = ['createdAt', 'lastUsedAt', 'lastMessageAt', 'workingDirectory', 'sdkCwd'] as const
 
 export function withoutEngineFields(session: StoredSession, managed?: ManagedSession): StoredSession {
-  const stripped: StoredSession = {
-    ...session,
-    omitMessageDerivedHeaderFields: true,
-    omitTranscriptDerivedHeaderFields: true,
-    omitHeaderTokenUsage: true,
-    preserveSessionTimestamps: true,
-  }
+  const stripped: StoredSession = { ...session, isKeptByEngine: true }
   for (const field of listEngineFields(managed)) delete stripped[field]
   return stripped
 }

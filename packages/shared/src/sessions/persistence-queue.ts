@@ -5,12 +5,7 @@ import { toPortablePath } from '../utils/paths'
 import { diskFullError, tellIfDiskIsFull } from '../utils/storage-problems'
 import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
 import { ensureSessionDir, getSessionFilePath, getSessionPath } from './session-folders'
-import {
-  createSessionHeader,
-  EDITABLE_HEADER_FIELDS,
-  getHeaderMetadataSignature,
-  headerOptionsOf,
-} from './session-header'
+import { createSessionHeader, EDITABLE_HEADER_FIELDS, getHeaderMetadataSignature } from './session-header'
 import type { SessionHeader, StoredSession } from './session-types'
 
 const LONGEST_RETRY_DELAY_MS = 30_000
@@ -157,7 +152,7 @@ export class SessionPersistenceQueue {
   private async writeFile(writes: SessionWrites, session: StoredSession): Promise<void> {
     const folder = ensureSessionDir(session.workspaceRootPath, session.id)
     const path = getSessionFilePath(session.workspaceRootPath, session.id)
-    const local = createSessionHeader(withPortablePaths(session), headerOptionsOf(session))
+    const local = createSessionHeader(withPortablePaths(session))
     const onDisk = requireSessionHeader(path)
     const diskSignature = onDisk ? getHeaderMetadataSignature(onDisk) : undefined
     // An edit from outside is taken over, so that whoever watches the file still has to hear of it.

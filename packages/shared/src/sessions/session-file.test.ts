@@ -106,7 +106,7 @@ test('headers drop what older versions stored', () => {
   })
 })
 
-test('the header sums up the messages, unless the session asks otherwise', () => {
+test('the header sums up the messages, unless the engine keeps them', () => {
   const messages: StoredMessage[] = [
     user('m1'),
     { id: 'm2', type: 'assistant', content: 'Final', timestamp: 2 },
@@ -114,22 +114,16 @@ test('the header sums up the messages, unless the session asks otherwise', () =>
     { id: 'm4', type: 'info', content: 'Note', timestamp: 4 },
   ]
   const { session } = sessionIn(newRoot(), { messages, lastUsedAt: 5, createdAt: 6 })
-  expect(createSessionHeader(session, { preserveSessionTimestamps: true })).toMatchObject({
-    lastUsedAt: 5,
+  expect(createSessionHeader(session)).toMatchObject({
     messageCount: 4,
     lastMessageRole: undefined,
     preview: 'Hello',
     lastFinalMessageId: 'm2',
   })
-  expect(
-    Object.keys(
-      createSessionHeader(session, {
-        omitMessageDerivedFields: true,
-        omitTranscriptDerivedFields: true,
-        omitTokenUsage: true,
-      }),
-    ),
-  ).toEqual(['id', 'workspaceRootPath'])
+  expect(Object.keys(createSessionHeader({ ...session, isKeptByEngine: true }))).toEqual([
+    'id',
+    'workspaceRootPath',
+  ])
 })
 
 test.each([

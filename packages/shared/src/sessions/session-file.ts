@@ -12,7 +12,6 @@ import type { StoredMessage } from './message-types'
 import {
   createSessionHeader,
   EMPTY_TOKEN_USAGE,
-  headerOptionsOf,
   normalizeSessionHeader,
   pickSessionFields,
 } from './session-header'
@@ -160,7 +159,7 @@ export function formatSessionFile(
 
 /** Only for a session that the persistence queue is not writing: see `SessionPersistenceQueue` for live ones. */
 export function writeSessionJsonl(path: string, session: StoredSession): void {
-  const header = createSessionHeader(session, headerOptionsOf(session))
+  const header = createSessionHeader(session)
   const content = Buffer.concat(formatSessionFile(header, session.messages, dirname(path)))
   if (!requireSessionHeader(path)) setDamagedFileAside(path)
   atomicWriteFileSync(path, content)

@@ -69,46 +69,27 @@ export function pickSessionFields(source: PersistedSessionFields): PersistedSess
   ) as unknown as PersistedSessionFields
 }
 
-export interface SessionHeaderOptions {
-  omitMessageDerivedFields?: boolean
-  omitTranscriptDerivedFields?: boolean
-  omitTokenUsage?: boolean
-  preserveSessionTimestamps?: boolean
-}
-
-/** What the record itself asks of its writer. */
-export function headerOptionsOf(session: StoredSession): SessionHeaderOptions {
-  return {
-    omitMessageDerivedFields: session.omitMessageDerivedHeaderFields,
-    omitTranscriptDerivedFields: session.omitTranscriptDerivedHeaderFields,
-    omitTokenUsage: session.omitHeaderTokenUsage,
-    preserveSessionTimestamps: session.preserveSessionTimestamps,
-  }
-}
-
-export function createSessionHeader(
-  session: StoredSession,
-  options: SessionHeaderOptions = {},
-): SessionHeader {
+export function createSessionHeader(session: StoredSession): SessionHeader {
   const header: SessionHeader = {
     ...pickSessionFields(session),
     workspaceRootPath: toPortablePath(session.workspaceRootPath),
   }
-  if (!options.omitTokenUsage) header.tokenUsage = session.tokenUsage
-  if (options.omitTranscriptDerivedFields) {
+  if (session.isKeptByEngine) {
     delete header.createdAt
     delete header.lastUsedAt
     delete header.lastMessageAt
-  } else if (!options.preserveSessionTimestamps) {
-    header.lastUsedAt = Date.now()
+    return header
   }
-  if (!options.omitMessageDerivedFields) {
-    header.messageCount = session.messages.length
-    header.lastMessageRole = extractLastMessageRole(session.messages)
-    header.preview = extractPreview(session.messages)
-    header.lastFinalMessageId = extractLastFinalMessageId(session.messages)
+  const { messages, tokenUsage } = session
+  return {
+    ...header,
+    lastUsedAt: Date.now(),
+    tokenUsage,
+    messageCount: messages.length,
+    lastMessageRole: extractLastMessageRole(messages),
+    preview: extractPreview(messages),
+    lastFinalMessageId: extractLastFinalMessageId(messages),
   }
-  return header
 }
 
 const PREVIEW_LENGTH = 150

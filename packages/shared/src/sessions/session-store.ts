@@ -118,7 +118,10 @@ export async function getOrCreateSessionById(
 /** Completes once the session is on disk; raises when it could not be written. */
 export async function saveSession(session: StoredSession): Promise<void> {
   const header = requireSessionHeader(getSessionFilePath(session.workspaceRootPath, session.id))
-  await sessionPersistenceQueue.save(header && isMinimalHeader(header) ? withMinimalHeader(session) : session)
+  const isKeptByEngine = header !== null && isMinimalHeader(header)
+  await sessionPersistenceQueue.save(
+    isKeptByEngine ? { ...session, sdkCwd: undefined, isKeptByEngine } : session,
+  )
 }
 
 /**
@@ -128,16 +131,6 @@ export async function saveSession(session: StoredSession): Promise<void> {
 function isMinimalHeader(header: SessionHeader): boolean {
   const { sdkSessionId, tokenUsage, createdAt, lastUsedAt, lastMessageAt } = header
   return Boolean(sdkSessionId) && !tokenUsage && !createdAt && !lastUsedAt && !lastMessageAt
-}
-
-function withMinimalHeader(session: StoredSession): StoredSession {
-  return {
-    ...session,
-    sdkCwd: undefined,
-    omitMessageDerivedHeaderFields: true,
-    omitTranscriptDerivedHeaderFields: true,
-    omitHeaderTokenUsage: true,
-  }
 }
 
 export function loadSession(workspaceRoot: string, id: string): StoredSession | null {

@@ -97,17 +97,11 @@ export interface SessionHeader extends PersistedSessionFields {
   todoState?: string
 }
 
-/** Options that a writer obeys and never stores. */
-export interface SessionWriteOptions {
-  omitMessageDerivedHeaderFields?: boolean
-  omitTranscriptDerivedHeaderFields?: boolean
-  omitHeaderTokenUsage?: boolean
-  preserveSessionTimestamps?: boolean
-}
-
-export interface StoredSession extends PersistedSessionFields, SessionWriteOptions {
+export interface StoredSession extends PersistedSessionFields {
   messages: StoredMessage[]
   tokenUsage: TokenUsage
+  /** For the writer, which never stores it: the engine knows the transcript and the times, so the header has none. */
+  isKeptByEngine?: boolean
 }
 
 /** One entry of a workspace's session list, built from the header line alone. */
