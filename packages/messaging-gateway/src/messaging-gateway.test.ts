@@ -216,6 +216,15 @@ test('a photo comes with its caption, and its downloaded copy goes', async () =>
   expect(sessions.deliverMessage).toHaveBeenCalledTimes(2)
 })
 
+test('a long text that comes in pieces is one question', async () => {
+  bind()
+  const pieces = ['select'.padEnd(4000, ' 1,'), 'from orders'.padEnd(3000, ' '), 'limit 3']
+  for (const text of pieces) telegram.write({ text })
+  await expect.poll(() => delivered()).toEqual([['orders', pieces.join('\n')]])
+  telegram.write({ text: 'and now?' })
+  await expect.poll(() => delivered()[1]).toEqual(['orders', 'and now?'])
+})
+
 test('pictures that are sent together are one question', async () => {
   bind()
   telegram.files = { a: Buffer.from('pixels'), b: Buffer.from('pixels') }

@@ -18,10 +18,10 @@ import type {
   SentMessage,
 } from '../messaging-adapter'
 import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
-import { Albums } from './albums'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
+import { MessageParts } from './message-parts'
 import { downloadFile, FILE_PREFIX, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
 
 const START_TIMEOUT_MS = 10_000
@@ -63,7 +63,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private isKnown: (channelId: string) => boolean = () => false
   /** By chat: the last message that stopped its session. */
   private readonly stops = new Map<number, number>()
-  private readonly albums = new Albums()
+  private readonly parts = new MessageParts()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
@@ -207,7 +207,7 @@ export class TelegramAdapter implements MessagingAdapter {
         if (isDone) openUpdates.remove(update)
       }
     })
-    bot.use(({ message }, next) => this.albums.join(message, next))
+    bot.use(({ message }, next) => this.parts.join(message, next))
     // What one person writes comes in order, though a photo takes longer than a text. Commands and buttons never wait.
     bot.use(
       sequentialize(({ message, chat }: Context) =>
@@ -240,7 +240,7 @@ export class TelegramAdapter implements MessagingAdapter {
     if (!this.isPrivate(message.chat, `message:${type ?? 'text'}`)) return
     const { chat, message_id, from, text, date } = message
     if (STOP.test(text ?? '')) this.stops.set(chat.id, message_id)
-    const parts = type ? await this.albums.gather(message) : [message]
+    const parts = await this.parts.gather(message)
     const isFetched = type !== undefined && this.isKnown(String(chat.id))
     const fetched = isFetched ? await Promise.all(parts.map((part) => this.fetchFile(part))) : []
     const files = fetched.filter((file) => file !== undefined)
@@ -259,7 +259,9 @@ export class TelegramAdapter implements MessagingAdapter {
       messageId: String(message_id),
       senderId: String(from?.id ?? ''),
       senderName: from?.first_name,
-      text: text ?? parts.find(({ caption }) => caption)?.caption ?? '',
+      text: type
+        ? (parts.find(({ caption }) => caption)?.caption ?? '')
+        : parts.map((part) => part.text).join('\n'),
       ...(files.length > 0 && { attachments: files }),
       timestamp: date * 1000,
     })

@@ -1,0 +1,57 @@
+import type { Message } from 'grammy/types'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/** The parts of one question come within moments of each other. */
+const QUIET_MS = 600
+/** Telegram's apps cut a longer text than 4096 letters into several, in the second half of that room. */
+const SHORTEST_CUT_TEXT = 2048
+
+interface Question {
+  messages: Message[]
+  handled: Promise<void>
+}
+
+/** The same for all parts. Commands never wait. */
+function idOf({ media_group_id, text, chat }: Message): string {
+  return media_group_id ?? (text && !text.startsWith('/') ? `text of ${chat.id}` : '')
+}
+
+/**
+ * Pictures that are sent together come as a message each, of which one has the caption, and a long text comes in pieces:
+ * they are one question.
+ */
+export class MessageParts {
+  private readonly open = new Map<string, Question>()
+
+  /** Handles a question's first message. The others are only done when that is. */
+  join(message: Message | undefined, handle: () => Promise<void>): Promise<void> {
+    if (!message) return handle()
+    const id = idOf(message)
+    const known = id && this.open.get(id)
+    if (known) {
+      known.messages.push(message)
+      return known.handled
+    }
+    if (!id || (message.text?.length ?? Infinity) < SHORTEST_CUT_TEXT) return handle()
+    const question: Question = { messages: [message], handled: Promise.resolve() }
+    this.open.set(id, question)
+    question.handled = handle().finally(() => {
+      if (this.open.get(id) === question) this.open.delete(id)
+    })
+    return question.handled
+  }
+
+  /** All that belongs to the message, itself first. */
+  async gather(message: Message): Promise<Message[]> {
+    const id = idOf(message)
+    const question = this.open.get(id)
+    if (!question) return [message]
+    for (let count = 0; count < question.messages.length;) {
+      count = question.messages.length
+      await wait(QUIET_MS)
+    }
+    // One that comes later stands for itself.
+    this.open.delete(id)
+    return question.messages
+  }
+}
