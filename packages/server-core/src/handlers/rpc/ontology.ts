@@ -17,6 +17,7 @@ import { composeBuildPrompt, composeYamlPrompt, type WorkflowPrompt } from '../.
 import { resolveWorkflowScript } from '../../ontology/workflow-scripts'
 import { TAVREL_SOURCE_SLUG } from '../../warehouse/server-launch'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
+import { makeOnce } from '../../transport/make-once'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { tellFailedTurn } from '../failed-turn'
 import { answerFailure } from '../failure-answer'
@@ -92,7 +93,8 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
         return { success: true, result: await listDbTables(targetOf(ctx, database)) } as const
       }),
     resolveOntologyWorkflow: (_ctx, name, args) => resolveWorkflowScript(name, args ?? undefined),
-    runOntologyWorkflow: async (ctx, name, given) => {
+    // Two agents at once would write the same models over each other.
+    runOntologyWorkflow: makeOnce(async (ctx, name, given) => {
       const args = given ?? {}
       const workspaceId = workspaceOf(ctx)
       const send = progress(ONTOLOGY.onOntologyWorkflowProgress, ctx)
@@ -119,7 +121,7 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
         send({ phase: 'workflow', status: 'error', error, done: true })
         return { success: false, error }
       }
-    },
+    }),
     checkOntologyCompleteness: (ctx, database) => checkCompleteness(targetOf(ctx, database)),
   })
 }
