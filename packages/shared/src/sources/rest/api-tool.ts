@@ -6,6 +6,7 @@ import { errorTextWithCause } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import * as z from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
+import { LOOK_FIRST } from '../../mcp/mcp-requests'
 import { looksLikeBinary } from '../../tool-results/binary-content'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-response'
@@ -13,7 +14,7 @@ import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
 import { mergeHeaders } from '../merge-headers'
 import type { ApiCredential } from '../source-credentials'
 import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
-import { ResponseTooLargeError, sendApiRequest } from './send-request'
+import { isUnanswered, ResponseTooLargeError, sendApiRequest } from './send-request'
 
 /** What the tool has to know of its source. */
 export interface ApiConfig {
@@ -171,7 +172,9 @@ export function createApiTool(
         return textResult(replacement || answer.toString(), false, notes)
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
-        return textResult(`Request failed: ${describeFailure(error, auth, present, defaultHeaders)}`, true)
+        const reason = describeFailure(error, auth, present, defaultHeaders)
+        const advice = method !== 'GET' && isUnanswered(error) ? LOOK_FIRST : ''
+        return textResult(`Request failed: ${reason}${advice}`, true)
       }
     },
   )

@@ -1,4 +1,8 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
+import { createApiTool } from './api-tool'
 import { sendApiRequest } from './send-request'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -21,4 +25,21 @@ test.each([
   if (answers) expect((await request).bytes.toString()).toBe('orders')
   else await expect(request).rejects.toThrow('leads into your own network, to 169.254.169.254')
   expect(fetched).toHaveLength(1 + answers)
+})
+
+test('an order whose answer is lost is not told as one that was never made', async () => {
+  const server = createServer((request, response) => {
+    request.on('end', () => request.url === '/cut' && response.destroy()).resume()
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  const post = async (path: string, baseUrl = `http://127.0.0.1:${port}`) => {
+    const tool = createApiTool({ name: 'shop', baseUrl, documentation: '' }, '', { responseTimeoutMs: 300 })
+    const args = { path, method: 'POST', params: { item: 1 } } as const
+    return JSON.stringify(await tool.handler(args, new AbortController().signal))
+  }
+  for (const path of ['/cut', '/slow']) expect(await post(path)).toContain('may have been done')
+  expect(await post('/', 'http://127.0.0.1:9')).not.toContain('may have been done')
+  server.closeAllConnections()
+  server.close()
 })

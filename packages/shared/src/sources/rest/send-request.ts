@@ -25,6 +25,22 @@ export class ResponseTooLargeError extends Error {
   }
 }
 
+class NoAnswerError extends Error {}
+
+const CUT_WHILE_IN_USE = [
+  'ECONNRESET',
+  'EPIPE',
+  'UND_ERR_SOCKET',
+  'UND_ERR_HEADERS_TIMEOUT',
+  'UND_ERR_BODY_TIMEOUT',
+]
+
+/** The server may have got the request, and nobody knows what became of it. */
+export function isUnanswered(error: unknown): boolean {
+  const { code } = ((error as Error).cause ?? {}) as { code?: string }
+  return error instanceof NoAnswerError || CUT_WHILE_IN_USE.includes(code ?? '')
+}
+
 /** A key in a header stays with the server that it is for, also when that one redirects. */
 export async function sendApiRequest(request: ApiRequest): Promise<{ response: Response; bytes: Buffer }> {
   const { url, method, headers, body, signal, responseTimeoutMs } = request
@@ -52,7 +68,7 @@ async function fetchResponse(url: string, init: RequestInit, timeoutMs?: number)
   if (timeoutMs === undefined) return fetch(url, init)
   const patience = new AbortController()
   const seconds = timeoutMs / 1000
-  const error = new Error(`no answer within ${seconds} seconds. The API may be slow or unresponsive.`)
+  const error = new NoAnswerError(`no answer within ${seconds} seconds. The API may be slow or unresponsive.`)
   const timer = setTimeout(() => patience.abort(error), timeoutMs)
   const signal = AbortSignal.any([patience.signal, ...(init.signal ? [init.signal] : [])])
   try {
