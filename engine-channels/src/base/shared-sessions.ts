@@ -37,8 +37,12 @@ export function mayAllowTools({ config }: ChannelBase, senderId: string): boolea
   return config.senderPolicy !== 'open' || config.allowedUsers.includes(senderId)
 }
 
+/** Whether anybody who reads the chat may say yes. Else the agent would wait for ever, and with it all who share it. */
 export function canBeAllowed(channel: ChannelBase, target: SessionTarget): boolean {
-  return isSharedSession(channel, target)
-    ? [target.senderId, ...channel.config.allowedUsers].some((id) => mayAllowTools(channel, id))
-    : mayAllowTools(channel, target.senderId)
+  const isGroup = target.isGroup === true
+  const others = isGroup && isSharedSession(channel, target) ? channel.config.allowedUsers : []
+  return [target.senderId, ...others].some(
+    (senderId) =>
+      mayAllowTools(channel, senderId) && isAuthorizedForSharedSession(channel, { isGroup, senderId }),
+  )
 }

@@ -171,4 +171,12 @@ test('a stranger whom an open channel lets in can not let the agent act', async 
   expect(bridge.permissionAnswers).toHaveLength(1)
   await say('/approve', 'bob')
   expect(bridge.permissionAnswers).toHaveLength(2)
+
+  // Bob doesn't read what the stranger writes to the bot alone, and all would wait for him.
+  await channel.handleInbound(anEnvelope({ text: 'go', senderId: 'eve', chatId: 'eve' }))
+  bridge.answer = () => new Promise(() => {})
+  void channel.handleInbound(anEnvelope({ text: 'go on', senderId: 'eve', chatId: 'eve' }))
+  await expect.poll(() => channel.activePrompts.size).toBe(1)
+  bridge.emit('permissionRequest', { ...ask('3'), sessionId: [...channel.activePrompts.keys()][0]! })
+  await expect.poll(() => bridge.permissionAnswers).toHaveLength(3)
 })
