@@ -1,9 +1,15 @@
 import type { ServerResponse } from 'node:http'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { isScriptTarget, WITHIN_PAGE } from './auto-attach'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
-import { mayOpen } from './pane-address'
-import { sendPicture } from './pane-pictures'
+import { LivePicture, type ScreencastFrame } from './live-picture'
+import {
+  decideRequest,
+  decideSignIn,
+  HELD_BACK,
+  type Decision,
+  type PausedRequest,
+  type SignInRequest,
+} from './pane-requests'
 import {
   DRAW_FOR_PICTURES,
   KEEP_INSIDE,
@@ -16,18 +22,6 @@ import {
 import { DRAW_PICKERS, PASS_ON_PICKERS } from './pickers/picker-script'
 import type { Pane, PaneHost, PaneInput } from './shell-types'
 
-const PICTURE = { format: 'jpeg', quality: 75 }
-const RETRY_DELAY_MS = 50
-/** Longer than a field's caret is hidden when it blinks. */
-const REST_MS = 700
-/** After the last of many changes of size, as when the user drags the pane's edge. */
-const SETTLE_MS = 100
-/**
- * Between two pictures of a page that moves: while the user works in it, and while they may be writing beside it, which
- * must not suffer. The first picture after a rest never waits.
- */
-const INTERVAL_MS = { inUse: 33, beside: 80 }
-const IN_USE_MS = 2000
 const DEFAULT_POPUP = { width: 800, height: 600 }
 const GUARD_WORLD = 'pane-guard'
 
@@ -44,37 +38,15 @@ export interface WindowWish {
   size?: { width: number; height: number }
 }
 
-interface ScreencastFrame {
-  data: string
-  metadata: { deviceWidth: number; deviceHeight: number }
-  sessionId: number
-}
-
 type ProtocolListener = (method: string, params: Record<string, unknown>, frameId?: string) => void
-
-/** What a page's scripts read, by `fetch` too. It may need a login like any page. */
-const READING = 'XHR'
-
-interface PausedRequest {
-  requestId: string
-  resourceType: string
-  request: { url: string }
-  responseStatusCode?: number
-  responseHeaders?: { name: string; value: string }[]
-}
-
-interface SignInRequest {
-  requestId: string
-  resourceType: string
-  authChallenge: { origin: string }
-}
 
 /** A page, with those of its frames that run in processes of their own. */
 export class BrowserPane implements Pane {
   /** Another one once its browser was started anew. */
   target!: PaneTarget
   readonly host: PaneHost
-  readonly #viewers = new Set<ServerResponse>()
+  size = { width: 0, height: 0 }
+  readonly #live = new LivePicture(this)
   readonly #protocolListeners = new Set<ProtocolListener>()
   readonly #closeListeners = new Set<() => void>()
   #stopListening = (): void => {}
@@ -84,17 +56,7 @@ export class BrowserPane implements Pane {
   readonly #innerFrames = new Set<string>()
   readonly #domains = new Set(['Page', 'Runtime'])
   readonly #wishes: WindowWish[] = []
-  #picture: Buffer | undefined
-  /** What the browser sent last, which has one pixel for each of the page's. */
-  #frame = ''
-  #size = { width: 0, height: 0 }
-  /** How many pixels the screen has for each. */
-  #density = 1
-  #rest: NodeJS.Timeout | undefined
-  #settling: NodeJS.Timeout | undefined
-  #sharpening: Promise<void> | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
-  #lastInput = 0
   #acts = 0
   #servedActs = 0
   #isOpen = true
@@ -134,12 +96,11 @@ export class BrowserPane implements Pane {
     this.#innerFrames.clear()
     this.#wishes.length = 0
     this.#drag = undefined
-    this.#picture = undefined
     this.#workIn(target)
     this.#isMoving = false
-    await this.prepare(this.#size)
+    await this.prepare(this.size)
     if (url) this.#try('Page.navigate', { url })
-    if (this.#viewers.size > 0) void this.#startPictures()
+    this.#live.startAnew()
   }
 
   /** It could not move. */
@@ -194,11 +155,11 @@ export class BrowserPane implements Pane {
 
   /** After a picture the browser gives the page back the size from before it, though it may have another one since. */
   async #keepSize<Result>(picture: Promise<Result>): Promise<Result> {
-    const size = this.#size
+    const size = this.size
     try {
       return await picture
     } finally {
-      if (size !== this.#size) this.resize(this.#size.width, this.#size.height)
+      if (size !== this.size) this.resize(this.size.width, this.size.height)
     }
   }
 
@@ -220,19 +181,16 @@ export class BrowserPane implements Pane {
   }
 
   resize(width: number, height: number): void {
-    this.#size = { width, height }
+    this.size = { width, height }
     this.#try('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
-    clearTimeout(this.#settling)
-    // When the size changes twice in a moment, the browser sends no picture of the second one.
-    if (this.#viewers.size > 0) this.#settling = setTimeout(() => void this.#startPictures(), SETTLE_MS)
+    this.#live.startAtNewSize()
   }
 
   async input(event: PaneInput): Promise<void> {
-    this.#lastInput = Date.now()
+    const ready = this.#live.waitForInput()
     if (!('type' in event) || !/^(mouseMoved|mouseReleased|mouseWheel|keyUp)$/.test(event.type))
       this.noteAct()
-    // The page's places are others meanwhile.
-    await this.#sharpening
+    await ready
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
     else if ('compose' in event) {
       const { length } = event.compose
@@ -264,79 +222,8 @@ export class BrowserPane implements Pane {
     return this.#wishes.shift()
   }
 
-  /** Pictures are made only while somebody looks. */
   show(viewer: ServerResponse, density: number): void {
-    this.#viewers.add(viewer)
-    this.#density = density
-    viewer.once('close', () => {
-      this.#viewers.delete(viewer)
-      if (this.#viewers.size > 0) return
-      this.#stopTimers()
-      this.#try('Page.stopScreencast')
-      this.#picture = undefined
-    })
-    if (this.#picture) void sendPicture(viewer, this.#picture)
-    else if (this.#viewers.size === 1) void this.#startPictures()
-  }
-
-  async #startPictures(): Promise<void> {
-    try {
-      // Where they run already, they can't be started.
-      await this.protocol('Page.stopScreencast')
-      await this.protocol('Page.startScreencast', PICTURE)
-      // A page at rest gives no picture until something in it changes.
-      await this.#takePicture()
-      this.#sharpenAtRest()
-    } catch {
-      // While one page takes another's place, there is none to show.
-      await sleep(RETRY_DELAY_MS)
-      if (this.#isOpen && this.#viewers.size > 0) await this.#startPictures()
-    }
-  }
-
-  /** For what the browser doesn't send by itself. */
-  async #takePicture(clip?: object): Promise<void> {
-    const frame = this.#frame
-    const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', { ...PICTURE, clip })
-    if (frame === this.#frame) await this.#showPicture(data)
-  }
-
-  /** The browser waits with the next picture until this one is through. */
-  async #onPicture({ data, metadata, sessionId }: ScreencastFrame): Promise<void> {
-    // A sharp picture makes the page larger for a moment, and then as it was.
-    const isOfSize = metadata.deviceWidth === this.#size.width && metadata.deviceHeight === this.#size.height
-    if (!isOfSize || (this.#density > 1 && data === this.#frame)) {
-      return this.#try('Page.screencastFrameAck', { sessionId })
-    }
-    this.#frame = data
-    this.#sharpenAtRest()
-    const interval = Date.now() - this.#lastInput < IN_USE_MS ? INTERVAL_MS.inUse : INTERVAL_MS.beside
-    await Promise.all([this.#showPicture(data), sleep(interval)])
-    this.#try('Page.screencastFrameAck', { sessionId })
-  }
-
-  /** Moving pictures are soft on a screen with more pixels than the page has. */
-  #sharpenAtRest(): void {
-    clearTimeout(this.#rest)
-    if (this.#density <= 1) return
-    this.#rest = setTimeout(() => {
-      this.#sharpening = this.#sharpen().catch(() => {
-        // Another page comes, and with it the next picture.
-      })
-    }, REST_MS)
-  }
-
-  async #sharpen(): Promise<void> {
-    const { cssVisualViewport: view } = await this.protocol<{
-      cssVisualViewport: { pageX: number; pageY: number }
-    }>('Page.getLayoutMetrics')
-    const clip = { x: view.pageX, y: view.pageY, ...this.#size, scale: this.#density }
-    await this.#takePicture(clip)
-  }
-
-  async #showPicture(data: string): Promise<void> {
-    const picture = (this.#picture = Buffer.from(data, 'base64'))
-    await Promise.all([...this.#viewers].map((viewer) => sendPicture(viewer, picture)))
+    this.#live.show(viewer, density)
   }
 
   /** The browser hands over what is dragged, and has to be told where it goes. */
@@ -354,12 +241,6 @@ export class BrowserPane implements Pane {
 
   async #prepareFrame(session: string): Promise<void> {
     const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
-    const documents = ['Request', 'Response'].map((requestStage) => ({
-      urlPattern: '*',
-      resourceType: 'Document',
-      requestStage,
-    }))
-    const readings = { urlPattern: '*', resourceType: READING, requestStage: 'Request' }
     const script = {
       source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER, DRAW_PICKERS].join(
         '\n',
@@ -368,7 +249,7 @@ export class BrowserPane implements Pane {
     }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
-      send('Fetch.enable', { patterns: [...documents, readings], handleAuthRequests: true }),
+      send('Fetch.enable', HELD_BACK),
       send('Page.setInterceptFileChooserDialog', { enabled: true }),
       ...[NEWS_BINDING, POINTER_BINDING].map((name) =>
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
@@ -401,13 +282,13 @@ export class BrowserPane implements Pane {
         // The frame went away again.
       })
     } else if (method === 'Fetch.requestPaused') {
-      void this.#onRequest(params as unknown as PausedRequest, session)
+      void this.#carryOut(decideRequest(params as unknown as PausedRequest, this.host), session)
     } else if (method === 'Fetch.authRequired') {
-      void this.#onSignIn(params as unknown as SignInRequest, session)
+      void this.#carryOut(decideSignIn(params as unknown as SignInRequest, this.host), session)
     } else if (method === 'Input.dragIntercepted') {
       this.#drag = { data: params.data as object, hasEntered: false }
     } else if (method === 'Page.screencastFrame') {
-      void this.#onPicture(params as unknown as ScreencastFrame)
+      void this.#live.onFrame(params as unknown as ScreencastFrame)
     } else if (method === 'Runtime.bindingCalled') {
       const payload = params.payload as string
       if (params.name === POINTER_BINDING) this.#tell('pointerChanged', { pointer: payload }, frameId)
@@ -430,50 +311,19 @@ export class BrowserPane implements Pane {
     for (const listener of this.#protocolListeners) listener(method, params, frameId)
   }
 
-  async #onRequest(paused: PausedRequest, session: string): Promise<void> {
-    const isAllowed = paused.resourceType === READING || (await this.#mayGoOn(paused).catch(() => false))
-    const [method, more] = isAllowed
-      ? ['Fetch.continueRequest', {}]
-      : ['Fetch.failRequest', { errorReason: 'Aborted' }]
-    this.target.pipe.send(method, { requestId: paused.requestId, ...more }, session).catch(() => {
+  async #carryOut(decision: Promise<Decision>, session: string): Promise<void> {
+    const [method, params] = await decision
+    this.target.pipe.send(method, params, session).catch(() => {
       // Another page has taken its place.
     })
-  }
-
-  /** The browser's own dialog would wait for ever, where nobody sees it. A script is told that it lacks a login. */
-  async #onSignIn({ requestId, resourceType, authChallenge }: SignInRequest, session: string): Promise<void> {
-    const mayAsk = resourceType !== READING
-    const user = mayAsk && (await this.host.onSignIn?.(authChallenge.origin).catch(() => undefined))
-    const authChallengeResponse = user
-      ? { response: 'ProvideCredentials', ...user }
-      : { response: 'CancelAuth' }
-    const answer = { requestId, authChallengeResponse }
-    this.target.pipe.send('Fetch.continueWithAuth', answer, session).catch(() => {
-      // Another page has taken its place.
-    })
-  }
-
-  /** Fails when the site leads to an address that is none. */
-  async #mayGoOn({ request, responseStatusCode = 0, responseHeaders = [] }: PausedRequest): Promise<boolean> {
-    const next = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value
-    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400 && next
-    const url = isRedirect ? new URL(next, request.url).href : request.url
-    return mayOpen(url, this.host.allowFile)
   }
 
   #closed(): void {
     if (!this.#isOpen) return
     this.#isOpen = false
-    this.#stopTimers()
     this.#stopListening()
-    for (const viewer of this.#viewers) viewer.end()
-    this.#viewers.clear()
+    this.#live.end()
     for (const listener of this.#closeListeners) listener()
-  }
-
-  #stopTimers(): void {
-    clearTimeout(this.#rest)
-    clearTimeout(this.#settling)
   }
 
   /** For what can only fail because the pane has closed meanwhile. */
