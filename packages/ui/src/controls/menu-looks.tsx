@@ -5,7 +5,8 @@ import { Children, type ReactNode } from 'react'
 export const PANEL =
   'z-dropdown popover-styled float-motion min-w-[8rem] max-w-[calc(100vw-24px)] p-1 text-sm outline-none'
 
-export const SCROLLING_PANEL = 'max-h-(--radix-popper-available-height) overflow-x-hidden overflow-y-auto'
+export const SCROLLING_PANEL =
+  'max-h-[max(var(--radix-popper-available-height),40vh)] overflow-x-hidden overflow-y-auto'
 
 const ROW =
   'relative flex cursor-default items-center rounded-sm outline-none select-none data-[disabled]:pointer-events-none data-[disabled]:opacity-50 [&_svg]:pointer-events-none [&_svg]:shrink-0'
