@@ -251,6 +251,18 @@ test('questions, notices and permissions', async () => {
   }
   await evaluate(window!, `removeEventListener('keydown', prevent, true)`)
 
+  await evaluate(
+    window!,
+    `document.body.insertAdjacentHTML('beforeend', '<button id=row></button><p role=menu><button id=item></button></p>')
+    item.focus()
+    setTimeout(() => { item.parentElement.remove(); row.focus() }, 150)`,
+  )
+  const answer = shell.messageBox(window!, question)
+  await vi.waitUntil(() => evaluate(window!, `document.activeElement.tagName === 'DIV'`))
+  press('Escape')
+  await answer
+  expect(await evaluate(window!, 'document.activeElement.id')).toBe('row')
+
   const state = (name: string) =>
     evaluate(window!, `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
   expect([await state('notifications'), await state('microphone')]).toEqual(['granted', 'denied'])

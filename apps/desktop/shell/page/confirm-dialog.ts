@@ -37,7 +37,8 @@ export interface DialogAnswer {
 }
 
 /** Asks the user in a dialog over the page, out of reach of the page's styles. */
-export function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promise<DialogAnswer> {
+export async function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promise<DialogAnswer> {
+  await leaveMenu()
   const buttons = spec.buttons?.length ? spec.buttons : ['OK']
   const defaultId = spec.defaultId ?? 0
   // Without a button that cancels, the user has to choose one.
@@ -96,6 +97,15 @@ export function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promi
     openDialogs++
   })
 }
+
+/** The menu whose item asks gives the focus back once it has faded away; behind a dialog it could not. */
+async function leaveMenu(): Promise<void> {
+  const menu = document.activeElement?.closest('[role=menu]')
+  for (let tries = 0; menu?.isConnected && tries < 30; tries++) await pause()
+  if (menu) await pause()
+}
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, 16))
 
 function pageIsDark(): boolean {
   const root = document.documentElement
