@@ -54,6 +54,14 @@ export const getRowElementId = (id: string) => ROW + id
 /** On a Mac, Ctrl with a press is the other button. */
 const isMenuPress = (event: MouseEvent) => event.button === 2 || (isMac && event.ctrlKey)
 
+/** Scrolls nothing but the list: panels beside it stay where they are. */
+function bringIntoView(row: HTMLElement): void {
+  const list = row.closest('[data-radix-scroll-area-viewport]')
+  if (!list) return
+  const [{ top, bottom }, view] = [row.getBoundingClientRect(), list.getBoundingClientRect()]
+  if (bottom <= view.top || top >= view.bottom) list.scrollTop += (top + bottom - view.top - view.bottom) / 2
+}
+
 /** Gives a list its keys, presses and selection: arrows, Home, End, Enter, and Ctrl or Shift with a press. */
 export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
   const { items, getId, onShow, onActivate, multiSelect = false } = options
@@ -77,6 +85,16 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     pendingMove.current = null
     if (move.takesFocus) row.focus({ preventScroll: true })
     row.scrollIntoView({ block: 'nearest' })
+  })
+
+  // The list also shows what was opened elsewhere, and its place again when it comes back.
+  const shown = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    const row =
+      state.selected !== shown.current && document.getElementById(getRowElementId(state.selected ?? ''))
+    if (!row) return
+    shown.current = state.selected
+    bringIntoView(row)
   })
 
   // Who archives one after another with the keyboard goes on with the row in the place of the one that has gone.

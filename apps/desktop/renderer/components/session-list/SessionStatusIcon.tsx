@@ -47,6 +47,8 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
             align="start"
             sideOffset={4}
             className="p-0"
+            // A popover without a trigger leaves the focus to nobody; from the row, the list's keys go on.
+            onCloseAutoFocus={() => ref.current?.closest<HTMLElement>('[role=option]')?.focus()}
             onContextMenu={stop}
             onMouseDown={(event) => event.stopPropagation()}
           >

@@ -57,7 +57,9 @@ test('the keyboard alone goes through the list, selects and acts', async () => {
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Status' }).press('ArrowRight')
   await page.getByRole('menuitem', { name: 'Done' }).press('Enter')
-  await row('Omega').getByRole('button', { name: 'Status: Done' }).waitFor()
+  await row('Omega').getByRole('button', { name: 'Status: Done' }).click()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => row('Omega').evaluate((row) => row === document.activeElement)).toBe(true)
 
   await page.keyboard.press('Delete')
   await expect.poll(() => page.getByRole('option').count()).toBe(2)
@@ -162,4 +164,19 @@ test('a search finds titles and messages, also outside of the list', async () =>
   await page.keyboard.type('orders')
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await expect.poll(() => page.getByRole('searchbox').count()).toBe(0)
+})
+
+test('the list comes back to the session that is shown', async () => {
+  const names = Array.from({ length: 40 }, (_, i) => `No. ${i + 10}`)
+  const { page, row, isAt } = await openList(...names)
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('End')
+  await isAt('No. 49')
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await row('No. 49').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'All sessions' }).click()
+  await row('No. 49').waitFor()
+  const isInView = () =>
+    row('No. 49').evaluate((element) => element.getBoundingClientRect().bottom <= innerHeight)
+  await expect.poll(isInView).toBe(true)
 })
