@@ -83,7 +83,7 @@ export function EditPanel(props: EditPanelProps) {
       {...form}
       placeholder={
         example
-          ? t('editPopover.withExample', { text: placeholder.replace(/[.…]+$/, ''), example })
+          ? t('editPopover.withExample', { text: placeholder.replace(/[\s.…]+$/, ''), example })
           : placeholder
       }
       onSubmit={startChat}
