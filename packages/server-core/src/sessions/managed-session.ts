@@ -69,7 +69,7 @@ export interface ManagedSession extends SessionFields {
   previousPermissionMode?: PermissionMode
   systemPromptPreset?: string
   extraSystemPrompt?: string
-  branchContextStrategy?: 'sdk-fork' | 'seeded-fresh-session'
+  /** Its agent was told what had been said before the branch. */
   branchSeedApplied?: boolean
 
   dadud: Agent | null
@@ -109,14 +109,13 @@ export interface ManagedSession extends SessionFields {
   recordedMessageIds: Set<string>
   /** Until the agent has the running turn's message: lets it know what was said, after a stop. */
   tellAgentOfMessage?: () => void
-  /** It waited or was changed, and the engine has shown no sign yet that it is at work on it. */
+  /** The running turn's message, until the engine shows a first sign that it is at work on it. */
   unheardMessageId?: string
   backgroundShellCommands: Map<string, string>
   backgroundTaskOutputs: Map<string, BackgroundTaskOutput>
   tokenRefreshManager?: SessionTokenRefresh
   mcpPool?: SessionMcpPool
   poolServer?: SessionPoolServer
-  envOverrides?: Record<string, string>
 
   availableCommands?: AvailableSlashCommand[]
   availableSkills?: string[]
@@ -124,8 +123,8 @@ export interface ManagedSession extends SessionFields {
 
   /** Auth requests whose answer is being saved. */
   authAnswers?: Set<string>
-  authRetryAttempted?: boolean
-  authRetryInProgress?: boolean
+  /** The turn runs once more since its sign-in was refused: due as soon as the failed attempt has ended, or done. */
+  authRetry?: 'due' | 'done'
   turnStartFinalMessageId?: string
   /** Switched off by the user, so that the agent may not have them back. */
   refusedSourceSlugs?: string[]
@@ -199,12 +198,7 @@ export function createManagedSession(
     backgroundTaskOutputs: new Map(),
     ...overrides,
   }
-  if (managed.branchFromMessageId) {
-    managed.branchContextStrategy ??= managed.branchFromSdkSessionId ? 'sdk-fork' : 'seeded-fresh-session'
-  }
-  if (managed.branchContextStrategy === 'seeded-fresh-session') {
-    managed.branchSeedApplied ??= Boolean(managed.sdkSessionId)
-  }
+  if (managed.branchFromMessageId) managed.branchSeedApplied ??= Boolean(managed.sdkSessionId)
   return managed
 }
 

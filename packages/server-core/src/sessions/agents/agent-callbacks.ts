@@ -55,8 +55,7 @@ export function buildAgentCallbacks(
       .flushSession(managed.id)
       .catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
   }
-  const isSeeded = () =>
-    managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
+  const isSeedDue = () => managed.branchFromMessageId !== undefined && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
     describeTurn() {
@@ -115,10 +114,8 @@ export function buildAgentCallbacks(
     mayChangeModel: () => !managed.isProcessing || !(managed.hasTurnWaited || managed.needsItsModel),
     getRecoveryMessages: (messageId) =>
       seededTurn === managed.processingGeneration ? [] : getUnknownMessages(managed, messageId),
-    getBranchFallbackMessages: () =>
-      managed.branchFromMessageId ? getContextMessages(managed.messages) : undefined,
     getBranchSeedMessages: () =>
-      isSeeded() ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
+      isSeedDue() ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
     markBranchSeedApplied() {
       managed.branchSeedApplied = true
       seededTurn = managed.processingGeneration

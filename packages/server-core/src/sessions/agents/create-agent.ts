@@ -114,11 +114,6 @@ function buildAgentConfig(
 ): DadudBackendConfig {
   const { workspace, mcpPool, poolServer, systemPromptPreset, extraSystemPrompt, lastMessageAt } = managed
   const platform = getSessionPlatform()
-  const isFork = managed.branchContextStrategy === 'sdk-fork'
-  managed.envOverrides = {
-    LUMET_WORKSPACE_PATH: workspace.rootPath,
-    ...(extraSystemPrompt && { LUMET_EXTRA_SYSTEM_PROMPT: extraSystemPrompt }),
-  }
   return {
     workspace,
     miniModel: getMiniModel(connection) ?? connection.defaultModel,
@@ -128,13 +123,6 @@ function buildAgentConfig(
       workspaceRootPath: workspace.rootPath,
       sdkSessionId: managed.sdkSessionId,
       sdkCwd: managed.sdkCwd,
-      ...(isFork && {
-        branchFromSdkSessionId: managed.branchFromSdkSessionId,
-        branchFromSessionPath: managed.branchFromSessionPath,
-        branchFromSdkCwd: managed.branchFromSdkCwd,
-        branchFromSdkTurnId: managed.branchFromSdkTurnId,
-      }),
-      branchFromMessageId: managed.branchFromMessageId,
       createdAt: lastMessageAt,
       lastUsedAt: lastMessageAt,
       workingDirectory: managed.workingDirectory,
@@ -148,7 +136,10 @@ function buildAgentConfig(
     },
     mcpPool,
     poolServerUrl: poolServer?.url,
-    envOverrides: managed.envOverrides,
+    envOverrides: {
+      LUMET_WORKSPACE_PATH: workspace.rootPath,
+      ...(extraSystemPrompt && { LUMET_EXTRA_SYSTEM_PROMPT: extraSystemPrompt }),
+    },
     isHeadless: false,
     // One watcher serves all sessions of a workspace.
     skipConfigWatcher: true,

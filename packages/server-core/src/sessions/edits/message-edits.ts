@@ -95,7 +95,6 @@ export async function retryMessage(
 
   context.unfinished.note(managed, id)
   const turn = claimTurn(context, managed)
-  managed.unheardMessageId = id
   applyEvent(context, managed, { type: 'user_message', message, status: 'processing' })
   const entry = { messageId: id, message: content, storedAttachments, options: { textElements } }
   void runTurn(context, managed, { turn, entry })

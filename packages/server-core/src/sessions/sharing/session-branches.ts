@@ -78,6 +78,5 @@ export async function copyBranchHistory(managed: ManagedSession, point: BranchPo
   // The agent gets the summary and the copied messages with the first turn.
   managed.transferredSessionSummary = summary
   managed.transferredSessionSummaryApplied = false
-  managed.branchContextStrategy = 'seeded-fresh-session'
   managed.branchSeedApplied = false
 }

@@ -13,14 +13,13 @@ export function requestAuthRetry(
   managed: ManagedSession,
   error: string | TypedError,
 ): boolean {
-  if (!isAuthenticationError(error) || managed.authRetryAttempted || managed.stopRequested) return false
+  if (!isAuthenticationError(error) || managed.authRetry || managed.stopRequested) return false
   // The turn would do again what it has done.
   const sinceStart = managed.messages.slice(managed.turnStartMessageCount)
   if (managed.streamingText || sinceStart.some(({ role }) => role === 'assistant' || role === 'tool'))
     return false
   context.log.info(`Auth error detected, attempting token refresh and retry for session ${managed.id}`)
-  managed.authRetryAttempted = true
-  managed.authRetryInProgress = true
+  managed.authRetry = 'due'
   pushEvents(context, managed, toInfoEvent('Token expired, refreshing session…'))
   return true
 }

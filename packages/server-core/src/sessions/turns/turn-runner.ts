@@ -159,8 +159,6 @@ async function acceptMessage(
   }
   if (eventClientId) context.originClients.set(managed.id, eventClientId)
   addMessageOfEntry(context, managed, entry)
-  // A server that ends before the agent hears of it leaves it to the next one.
-  managed.unheardMessageId = messageId
   return { turn, entry, isNew: true }
 }
 
@@ -174,7 +172,6 @@ export function processNextQueuedMessage(context: SessionContext, sessionId: str
 function startNextTurn(context: SessionContext, managed: ManagedSession, turn: number): void {
   const entry = takeNextMessage(context, managed)
   if (!entry) return
-  managed.unheardMessageId = entry.messageId
   if (entry.isRecovered) context.unfinished.noteTry(entry.messageId)
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
   void runTurn(context, managed, { turn, entry, hasWaited: true })
@@ -199,8 +196,8 @@ export async function runTurn(
     context.log.info(`Turn of session ${managed.id} had already ended by a handoff or a stop`)
     return
   }
-  if (managed.authRetryInProgress) {
-    managed.authRetryInProgress = false
+  if (managed.authRetry === 'due') {
+    managed.authRetry = 'done'
     // The new agent reads the credentials afresh.
     await closeAgent(context, managed)
     if (!isCurrentTurn(managed, turn)) return
@@ -249,7 +246,11 @@ async function playTurn(
 ): Promise<ProcessingStopReason> {
   const isStopped = () =>
     managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
-  if (!isAuthRetry) managed.authRetryAttempted = false
+  if (!isAuthRetry) {
+    managed.authRetry = undefined
+    // A server that ends before the agent hears of it leaves it to the next one.
+    managed.unheardMessageId = entry.messageId
+  }
   noteTurnStart(managed)
   managed.hasTurnWaited = hasWaited
   managed.timeZone = entry.options?.timeZone ?? managed.timeZone
@@ -304,7 +305,7 @@ async function playTurn(
     if (event.wasCancelled) return 'interrupted'
     // The engine has it in the transcript now, unless it has died before.
     if (!hasFailed && managed.nextModel === nextModel) managed.nextModel = undefined
-    if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)
+    if (isCurrent && managed.authRetry !== 'due') explainMissingAnswer(context, managed)
     return 'complete'
   }
   return 'interrupted'

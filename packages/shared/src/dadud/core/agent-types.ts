@@ -103,11 +103,6 @@ export interface AgentSessionSettings {
   llmConnection?: string
   createdAt?: number
   lastUsedAt?: number
-  branchFromMessageId?: string
-  branchFromSdkSessionId?: string
-  branchFromSessionPath?: string
-  branchFromSdkCwd?: string
-  branchFromSdkTurnId?: string
 }
 
 export interface BackendRuntime {
@@ -175,7 +170,6 @@ export interface DadudBackendConfig {
 
   /** Asked before each prompt: what the agent's session in the engine has missed of the conversation before it. */
   getRecoveryMessages?: (messageId?: string) => ContextMessage[] | undefined
-  getBranchFallbackMessages?: () => ContextMessage[] | undefined
   getBranchSeedMessages?: () => ContextMessage[] | undefined
   markBranchSeedApplied?: () => void
   getTransferredSessionSummary?: () => string | null | undefined
