@@ -2,7 +2,7 @@ import { PROXY_VARIABLES, SET_PROXY_METHOD } from '@lumet/shared/config/proxy-va
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
-import { untilAnswering } from './answering-folders'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
 import { runHooks } from './hooks/run-hooks'

@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { untilAnswering } from './answering-folders'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { askModel } from './ask-model'
 import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'

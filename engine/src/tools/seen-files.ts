@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { untilAnswering } from '../answering-folders'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import type { EngineSession } from '../sessions/session'
 import type { EngineRecord } from '../sessions/transcript'
 import { ALL_LINES, linesOfPassage, NO_LINES, type LineRange } from './show-passage'

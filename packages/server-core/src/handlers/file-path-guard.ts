@@ -4,6 +4,7 @@ import { isAbsolute, normalize } from 'node:path'
 import { isKeyFile } from '@lumet/shared/config/key-files'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */
@@ -35,6 +36,7 @@ export async function validateFilePath(
   if (path.startsWith('\\\\') && !roots.some((root) => isPathInsideOrEqual(root, path))) {
     throw new Error('Access denied: file path is outside allowed directories')
   }
+  await untilAnswering(path)
   // A missing file fails when it is read, with an error that says so.
   const realPath = await realPathOrSame(path)
 
@@ -58,6 +60,7 @@ export function getWorkspaceAllowedDirs(workspaceId: string | null | undefined):
 
 async function realPathOrSame(path: string): Promise<string> {
   try {
+    await untilAnswering(path)
     return await realpath(path)
   } catch {
     return path

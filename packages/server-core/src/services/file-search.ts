@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 
 const MAX_RESULTS = 50
 
@@ -15,6 +16,7 @@ const SKIPPED_NAMES = new Set(
 
 /** Files and folders whose name or path holds the text; those nearest to the folder are found first. */
 export async function searchFiles(basePath: string, query: string): Promise<FileSearchResult[]> {
+  await untilAnswering(basePath)
   const wanted = query.toLowerCase()
   const found: FileSearchResult[] = []
   // Paths relative to the base, with a slash at the end.

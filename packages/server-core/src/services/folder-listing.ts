@@ -2,6 +2,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { dirname, join, parse, relative, resolve, sep } from 'node:path'
 import { compareNames } from '@lumet/shared/i18n/compare-names'
 import type { DirectoryListingResult } from '@lumet/shared/protocol/file-requests'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isValidWorkingDirectory } from './server-paths'
 
@@ -10,6 +11,7 @@ const MAX_ENTRIES = 500
 /** The folders inside a folder of the server, for a client that chooses one. */
 export async function listDirectory(folder: string): Promise<DirectoryListingResult> {
   const given = /^~(\/|$)/.test(folder) ? expandPath(folder) : folder
+  await untilAnswering(given)
   const check = isValidWorkingDirectory(given)
   if (!check.valid) throw new Error(check.reason)
   const currentPath = resolve(given.trim())
@@ -38,6 +40,7 @@ export async function listDirectory(folder: string): Promise<DirectoryListingRes
 
 async function leadsToFolder(link: string): Promise<boolean> {
   try {
+    await untilAnswering(link)
     return (await stat(link)).isDirectory()
   } catch {
     return false

@@ -17,6 +17,7 @@ import {
   SKILL_MARKETPLACE_DEFINITIONS,
 } from '@lumet/shared/skills/skill-market'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
@@ -35,6 +36,7 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
     folder?: string,
     sessionId?: string,
   ): Promise<LoadedSkill[]> => {
+    if (folder) await untilAnswering(folder)
     const workingDirectory = folder && existsSync(folder) ? folder : undefined
     if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) {
       return loadAllSkills(workspace.rootPath, workingDirectory)

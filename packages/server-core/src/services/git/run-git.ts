@@ -1,8 +1,11 @@
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 
 /** Gives what git wrote, trimmed. Its error carries git's own words as `stderr`. */
 export async function runGit(folder: string, args: string[], timeoutMs = 60_000): Promise<string> {
+  // Starting a program in a folder that hangs would hold up this one.
+  await untilAnswering(folder)
   const { stdout } = await promisify(execFile)('git', args, { cwd: folder, timeout: timeoutMs })
   return stdout.trim()
 }

@@ -1,8 +1,10 @@
+import { errorText } from '@lumet/core/error-text'
 import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { invalidateContextFileCache } from '@lumet/shared/prompts/project-context-files'
 import { invalidateSkillsCache } from '@lumet/shared/skills/skill-folders'
 import { loadAllSources } from '@lumet/shared/sources/source-lookup'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { connectSources } from '../agents/session-sources'
 import { pushEvents } from '../event-push'
@@ -59,6 +61,11 @@ export async function updateWorkingDirectory(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
+  try {
+    await untilAnswering(path.trim())
+  } catch (error) {
+    return pushEvents(context, managed, { type: 'working_directory_error', error: errorText(error) })
+  }
   const check = isValidWorkingDirectory(path)
   if (!check.valid) {
     context.log.warn(`Session ${sessionId}: rejected working directory "${path}" — ${check.reason}`)

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises'
 import { afterEach, expect, test, vi } from 'vitest'
-import { untilAnswering } from './answering-folders'
+import { untilAnswering } from './answering-paths'
 
 vi.mock('node:fs/promises', { spy: true })
 afterEach(() => vi.useRealTimers())
