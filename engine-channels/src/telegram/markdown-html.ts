@@ -3,16 +3,33 @@ import { escapeHtml } from '@lumet/core/escape-html'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
 import { htmlToPlainText } from './split-html'
 
-/** A bare address ends at full-width punctuation. */
-class ChineseTokenizer extends Tokenizer {
+const LETTER = /[A-Za-z0-9]/
+
+/** Reads what Markdown would take from figures, and Chinese texts. */
+class ChatTokenizer extends Tokenizer {
+  /** A bare address ends at full-width punctuation. */
   override url(source: string) {
     return super.url(source.slice(0, findAddressEnd(source)))
+  }
+
+  /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
+  override del(source: string, masked: string, before?: string) {
+    return source.startsWith('~~') ? super.del(source, masked, before) : undefined
+  }
+
+  /** A single star between two letters or digits multiplies, as in 12*30*1.1. */
+  override emStrong(source: string, masked: string, before = '') {
+    const token = super.emStrong(source, masked, before)
+    if (token?.type !== 'em' || !source.startsWith('*')) return token
+    const { length } = token.raw
+    const multiplies = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
+    return multiplies(before, source[1]) || multiplies(source[length - 2], source[length]) ? undefined : token
   }
 }
 
 /** Telegram knows a few tags only, and refuses a message with any other. */
 export function markdownToTelegramHtml(markdown: string): string {
-  return blocks(marked.lexer(partMarks(markdown), { ...marked.defaults, tokenizer: new ChineseTokenizer() }))
+  return blocks(marked.lexer(partMarks(markdown), { ...marked.defaults, tokenizer: new ChatTokenizer() }))
     .replaceAll(PARTING, '')
     .trim()
 }

@@ -5,6 +5,7 @@ import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkLineBreaks } from './remark-line-breaks'
+import { remarkMultiplications } from './remark-multiplications'
 
 /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
 const STRIKETHROUGH = { singleTilde: false }
@@ -14,6 +15,8 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkCjkFriendly,
   [remarkCjkFriendlyStrikethrough, STRIKETHROUGH],
   remarkDepthLimit,
+  // By their places in the text, which the next one changes.
+  remarkMultiplications,
   remarkBareAddresses,
   remarkLineBreaks,
 ]
