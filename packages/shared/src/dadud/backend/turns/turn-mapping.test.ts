@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { DadudBackendEvent } from '../../backend-events'
 import { completePendingText, createTurnMapping, mapSessionUpdate } from './turn-mapping'
 
@@ -114,6 +114,15 @@ test('a plan is shown as a to-do list', () => {
     input,
   })
   expect(end).toMatchObject({ type: 'tool_result', result: 'Todo list updated', isError: false, input })
+})
+
+test('a to-do list is never taken for one from before a restart', async () => {
+  const update = { sessionUpdate: 'plan', entries: [{ content: 'Load' }] }
+  const [before] = map([update]) as { toolUseId: string }[]
+  vi.resetModules()
+  const restarted = await import('./turn-mapping')
+  const [after] = restarted.mapSessionUpdate(restarted.createTurnMapping('t'), update, 8000)
+  expect(after).not.toMatchObject({ toolUseId: before!.toolUseId })
 })
 
 test('the answer of a slash command is shown as code when it is JSON', () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { DadudBackendEvent } from '../../backend-events'
 import { normalizeOrvanAssistantText } from './assistant-text'
 import { asRecord, asText, type LooseRecord } from '../lenient-record'
@@ -26,9 +27,8 @@ export interface TurnMapping {
   readonly namedTexts: Set<string>
 }
 
-// Counted for the whole process: two agents of one session must not give two calls the same id.
-let lastToolNumber = 0
-let lastPlanNumber = 0
+// Not counted: a branch keeps its parent's calls, and after a restart a new one would be taken for one of them.
+const makeCallId = (kind: 'plan' | 'tool'): string => `orvan-${kind}-${randomUUID()}`
 
 export function createTurnMapping(turnId: string, isSlashCommand = false): TurnMapping {
   return {
@@ -152,7 +152,7 @@ function name({ namedTexts }: TurnMapping, messageId: string | undefined): { mes
 }
 
 function toolUseIdOf(update: LooseRecord): string {
-  return asText(update.toolCallId) ?? `orvan-tool-${++lastToolNumber}`
+  return asText(update.toolCallId) ?? makeCallId('tool')
 }
 
 function startTool(turn: TurnMapping, update: LooseRecord): DadudBackendEvent {
@@ -209,7 +209,7 @@ function finishTool(turn: TurnMapping, update: LooseRecord): DadudBackendEvent {
 function showPlan({ turnId }: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
   const call = {
     toolName: 'TodoWrite',
-    toolUseId: `orvan-plan-${++lastPlanNumber}`,
+    toolUseId: makeCallId('plan'),
     input: { todos: planTodos(update) },
     turnId,
   }
