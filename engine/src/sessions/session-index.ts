@@ -3,6 +3,7 @@ import { errorText } from '@lumet/core/error-text'
 import { createHash } from 'node:crypto'
 import { closeSync, existsSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
@@ -107,7 +108,16 @@ function digestEnd(path: string, size: number): string {
   return createHash('sha256').update(end).digest('base64')
 }
 
-function summarizeAll(): SessionSummary[] {
+/** One after the other: the second finds in the cache what the first has read. */
+let lastSummary: Promise<unknown> = Promise.resolve()
+
+function summarizeAll(): Promise<SessionSummary[]> {
+  const summaries = lastSummary.then(readSummaries)
+  lastSummary = summaries.catch(() => {})
+  return summaries
+}
+
+async function readSummaries(): Promise<SessionSummary[]> {
   const folder = dirname(getTranscriptPath(''))
   if (!existsSync(folder)) return []
   const cachePath = join(folder, 'summaries.json')
@@ -134,6 +144,8 @@ function summarizeAll(): SessionSummary[] {
         current[file] = { ...known, version, end }
         continue
       }
+      // Without the cache there may be thousands, and sessions that are open must get their answers meanwhile.
+      await setImmediate()
       const sessionId = decodeURIComponent(file.slice(0, -'.jsonl'.length))
       const summary = summarizeSession(sessionId, parseTranscript(readFileSync(path, 'utf8')))
       current[file] = { version, end, summary }
@@ -171,9 +183,9 @@ function selectSessions(
 }
 
 /** Newest first by creation, an order in which no session changes its place between two pages. */
-export function listSessions(query: SessionQuery, cursor?: string, size = DEFAULT_PAGE_SIZE) {
+export async function listSessions(query: SessionQuery, cursor?: string, size = DEFAULT_PAGE_SIZE) {
   const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
-  const sessions = selectSessions(summarizeAll(), query)
+  const sessions = selectSessions(await summarizeAll(), query)
     .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
     .filter((session) => !cursor || keyOf(session) < cursor)
   const page = sessions.slice(0, Math.max(1, Math.floor(size)))
