@@ -386,6 +386,22 @@ test('a request keeps its buttons until it is answered in the app, or its turn e
   await expect.poll(cleared).toBe(2)
 })
 
+test('a plan whose whole text does not arrive is accepted in the app only', async () => {
+  bind()
+  telegram.intercept = (method, response) => {
+    if (method !== 'sendDocument') return false
+    response.writeHead(400).end('{"ok":false,"error_code":400,"description":"Bad Request"}')
+    return true
+  }
+  const message = { planPath: '/p.md', content: 'Step\n'.repeat(1000) }
+  tell({ type: 'plan_submitted', message } as SessionEventBody)
+  await expect.poll(() => texts().at(-1)).toMatch(/Open the desktop app to approve it/)
+  expect(telegram.calls).toContain('editMessageReplyMarkup')
+  telegram.press('✅ Accept plan')
+  await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+  expect(sessions.acceptPlan).not.toHaveBeenCalled()
+})
+
 test('a plan is accepted once, and only from the chat that was shown it', async () => {
   const plan = { type: 'plan_submitted', message: { planPath: '/p.md', content: 'Step' } } as SessionEventBody
   const shown = async () => {

@@ -74,6 +74,8 @@ export async function showPlan(
     tokens.noteMessage(token, messageId)
     if (isLong) await adapter.sendFile(channelId, Buffer.from(content), 'plan.md', 'Full plan')
   } catch (error) {
+    // Its first lines may stand there already, and nobody accepts what they can't read whole.
+    await withdrawPlan(chat, tokens)
     const reason = errorText(error) || 'unknown error'
     const text = `📝 A plan is ready for review (couldn't render inline: ${reason}). Open the desktop app to approve it.`
     await sendText(chat, text)
