@@ -27,7 +27,7 @@ export interface WorkspaceSwitch {
   target?: string
   /** Where the server has the window, once that was ever changed. */
   serverWorkspaceId?: string
-  /** Whether it was on another server since it was last asked for its permission mode. */
+  /** Whether it was on another server since a workspace was last shown: drafts and permission mode are read anew then. */
   hasLeftServer?: boolean
   pendingRoute?: { workspaceId: string; route: string }
 }

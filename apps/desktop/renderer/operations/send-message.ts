@@ -85,7 +85,7 @@ export async function handleSendMessage(
       // The turn behind which it waited may go on, or have ended meanwhile.
       ...(!mayRun && { isProcessing: false }),
     }))
-    if (hasLeftServer(root, home)) {
+    if (isAwayFrom(root, home)) {
       toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
       return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
     }
@@ -105,7 +105,7 @@ export async function handleSendMessage(
 }
 
 /** Another server doesn't know the chat, or knows another one by its id. */
-function hasLeftServer({ store, workspaceSwitch }: Root, home: Workspace | null): boolean {
+function isAwayFrom({ store, workspaceSwitch }: Root, home: Workspace | null): boolean {
   const present = workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom)
   const workspace = store.get(workspacesAtom).find(({ id }) => id === present)
   return !!home && !!workspace && !isOnWindowServer(home, workspace)
@@ -171,7 +171,7 @@ function callServerOf<Result>(
   call: (api: Root['api']) => Promise<Result>,
 ): Promise<Result> {
   return callOverCuts(root.api, async () => {
-    if (hasLeftServer(root, home)) throw new Error('The window has left the server of this chat')
+    if (isAwayFrom(root, home)) throw new Error('The window has left the server of this chat')
     return call(root.api)
   })
 }

@@ -101,19 +101,16 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   root.listRequest++
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
-  const left = store.get(windowWorkspaceAtom)
   leaveRequests(store)
   store.set(windowWorkspaceIdAtom, workspaceId)
   replaceDrafts?.()
   drafts.takeAlong()
-  const entered = store.get(windowWorkspaceAtom)
-  if (entered && !isOnWindowServer(left, entered)) {
+  if (workspaceSwitch.hasLeftServer) {
     // Another server may have sessions with ids that are gone here.
     root.goneSessionIds.clear()
+    // A workspace beside the one that was left has the same mode, and asking would start its engine.
+    void showStoredPermissionMode(root)
   }
-  // Also back on the same server: on the way, another one may have told its own. A workspace beside it has the same, and
-  // asking would start its engine.
-  if (workspaceSwitch.hasLeftServer) void showStoredPermissionMode(root)
   workspaceSwitch.hasLeftServer = false
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
   store.set(loadedSessionsAtom, new Set<string>())
@@ -165,16 +162,17 @@ async function stayWhereWeAre(root: Root): Promise<void> {
   const { api, drafts, store, workspaceSwitch } = root
   store.set(sessionListLoadingAtom, false)
   const shown = store.get(windowWorkspaceIdAtom)
-  if (!shown || !workspaceSwitch.serverWorkspaceId || workspaceSwitch.serverWorkspaceId === shown)
-    return drafts.stay()
-  await api.switchWorkspace(shown).then(
-    () => {
-      workspaceSwitch.serverWorkspaceId = shown
-      void drafts.stay()
-      void showStoredPermissionMode(root)
-    },
-    (error: unknown) => console.error(`[App] Failed to switch back to workspace ${shown}:`, error),
-  )
+  if (shown && workspaceSwitch.serverWorkspaceId && workspaceSwitch.serverWorkspaceId !== shown) {
+    try {
+      await api.switchWorkspace(shown)
+    } catch (error) {
+      return console.error(`[App] Failed to switch back to workspace ${shown}:`, error)
+    }
+    workspaceSwitch.serverWorkspaceId = shown
+    void showStoredPermissionMode(root)
+  }
+  workspaceSwitch.hasLeftServer = false
+  void drafts.stay()
 }
 
 /** Gives the route once, to whoever shows the workspace for which it was meant. */
