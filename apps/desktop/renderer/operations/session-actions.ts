@@ -12,7 +12,7 @@ import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
-import { forgetSession } from './session-events'
+import { forgetSession, takeFormerId } from './session-events'
 
 /** What the user changes about a session. It shows at once; the server's events correct it if need be. */
 export function createSessionActions(root: Root) {
@@ -94,9 +94,7 @@ export function createSessionActions(root: Root) {
 
     async onCreateSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session> {
       const session = await api.createSession(workspaceId, options)
-      // It may have the id of one that was deleted today.
-      root.goneSessionIds.delete(session.id)
-      root.drafts.takeId(session.id)
+      takeFormerId(root, session.id)
       // Its first message is sent at once, so it must be there.
       holdSession(root, session)
       return session

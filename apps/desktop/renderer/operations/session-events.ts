@@ -31,8 +31,7 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
   if (!sessionId) return
   switch (event.type) {
     case 'session_created':
-      root.goneSessionIds.delete(sessionId)
-      root.drafts.takeId(sessionId)
+      takeFormerId(root, sessionId)
       return void takeInNewSession(root, sessionId)
     case 'session_deleted':
       rescueDraft(root, sessionId)
@@ -100,6 +99,12 @@ function rescueDraft({ deletingSessionIds, drafts, goneSessionIds, view }: Root,
   toast.info(i18n.t('toast.chatDeletedElsewhere'), {
     description: i18n.t('toast.chatDeletedElsewhereDraft'),
   })
+}
+
+/** A new session may have the id of one that was deleted today, or the former id of another one. */
+export function takeFormerId({ drafts, goneSessionIds }: Root, sessionId: string): void {
+  goneSessionIds.delete(sessionId)
+  drafts.takeId(sessionId)
 }
 
 export function forgetSession(root: Root, sessionId: string): void {

@@ -1,4 +1,5 @@
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
@@ -64,14 +65,13 @@ function Composer() {
     if (!isDisabled) void files.add(dropped)
   })
 
-  const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUps.items.length > 0
-  const canSend = hasContent && canSendNow
+  const canSend = (text: string, attachments: FileAttachment[]) =>
+    canSendNow && (text.trim() !== '' || attachments.length > 0 || followUps.items.length > 0)
 
   const submitMessage = () => {
     const text = input.latest
     const attachments = files.getLatest()
-    const isEmpty = !text.trim() && attachments.length === 0 && followUps.items.length === 0
-    if (isEmpty || !canSendNow) return
+    if (!canSend(text, attachments)) return
     enabledSources.enableMentioned(text)
     const slugs = skills.map(({ slug }) => slug)
     const mentioned = parseMentions(text, slugs, []).skills
@@ -210,7 +210,7 @@ function Composer() {
       )}
       <ComposerToolbar
         attachmentCount={files.attachments.length}
-        canSend={canSend}
+        canSend={canSend(input.text, files.attachments)}
         onFiles={stable.onFiles}
       />
     </form>
