@@ -12,7 +12,7 @@ import {
 } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
 import { paceStreamedText } from './pace-streamed-text'
-import { followPermissionMode } from './permission-modes'
+import { followPermissionMode } from './global-permission-mode'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
@@ -37,8 +37,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },
-    modeChoice: { underWay: 0 },
-    modeRequest: 0,
+    globalMode: { request: 0, underWay: 0 },
     goneSessionIds: new Set(),
     deletingSessionIds: new Set(),
     sending: new Map(),

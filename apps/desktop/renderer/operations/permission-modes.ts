@@ -1,14 +1,14 @@
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnsentChat } from '@/atoms/page-cells'
-import { globalPermissionModeAtom, sessionOptionsAtom, unansweredModeAtom } from '@/atoms/window-state'
+import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
 import {
   mergeSessionOptions,
   readSessionOptions,
   type SessionOptions,
   type SessionOptionUpdates,
 } from '@/atoms/session-options'
+import { showChoice, showStoredPermissionMode, showToldMode } from './global-permission-mode'
 import type { Root } from './root'
 import { sayWhyNot } from './say-why-not'
 
@@ -27,49 +27,6 @@ export function applyPermissionModeState(
     ...mergeSessionOptions(stored, { permissionMode, hasOwnPermissionMode }),
     permissionModeVersion: modeVersion ?? stored?.permissionModeVersion,
   })
-}
-
-/** A choice that has no answer by then may never have reached the server. */
-const ANSWERED_WITHIN_MS = 500
-
-/**
- * While the user's own choice is on its way, the server may still tell of the one before. What it told last counts once
- * it has answered.
- */
-function showToldMode(root: Root, mode: PermissionMode): void {
-  const { modeChoice, store } = root
-  root.modeRequest++
-  if (modeChoice.underWay > 0) modeChoice.told = mode
-  if (modeChoice.underWay === 0 || store.get(unansweredModeAtom)) store.set(globalPermissionModeAtom, mode)
-}
-
-/**
- * Shows the choice at once. While the server doesn't answer, and when the choice fails, the mode that held before is
- * shown again: nobody may rely on a stricter one in vain.
- */
-function showChoice(root: Root, mode: PermissionMode, saved: Promise<unknown>): void {
-  const { modeChoice, store } = root
-  root.modeRequest++
-  if (modeChoice.underWay++ === 0) modeChoice.held = store.get(globalPermissionModeAtom)
-  const isSilent = store.get(unansweredModeAtom) !== undefined
-  if (isSilent) store.set(unansweredModeAtom, mode)
-  else store.set(globalPermissionModeAtom, mode)
-  const timer = setTimeout(() => {
-    store.set(unansweredModeAtom, mode)
-    store.set(globalPermissionModeAtom, modeChoice.told ?? modeChoice.held!)
-  }, ANSWERED_WITHIN_MS)
-  const end = (holding: PermissionMode) => {
-    clearTimeout(timer)
-    modeChoice.told ??= holding
-    if (--modeChoice.underWay > 0) return
-    store.set(unansweredModeAtom, undefined)
-    store.set(globalPermissionModeAtom, modeChoice.told)
-    modeChoice.told = undefined
-  }
-  saved.then(
-    () => end(mode),
-    () => end(modeChoice.held!),
-  )
 }
 
 export async function reconcilePermissionModeState(root: Root, sessionId: string): Promise<void> {
@@ -155,27 +112,6 @@ export function handleSessionOptionsChange(
       })
   }
   if (thinkingLevel) storeOptions(store, sessionId, mergeSessionOptions(stored, { thinkingLevel }))
-}
-
-/** A window says at all times what its agents may do, whoever changes it. Gives back its undo. */
-export function followPermissionMode(root: Root): () => void {
-  return root.api.onGlobalPermissionModeChanged((mode) => showToldMode(root, mode))
-}
-
-const RETRY_DELAYS_MS = [2000, 10_000, 30_000]
-
-/** Asks again when the engine can't say it now: what is shown may be stricter than what holds. */
-export async function showStoredPermissionMode(root: Root, failures = 0): Promise<void> {
-  const request = ++root.modeRequest
-  const isNewest = () => root.modeRequest === request
-  const askAgain = () => {
-    if (isNewest()) void showStoredPermissionMode(root, failures + 1)
-  }
-  const mode = await root.api.getGlobalPermissionMode().catch(() => {
-    const delay = RETRY_DELAYS_MS[failures]
-    if (delay) setTimeout(askAgain, delay)
-  })
-  if (mode && isNewest()) root.store.set(globalPermissionModeAtom, mode)
 }
 
 function storeOptions(store: Root['store'], sessionId: string, options: SessionOptions): void {

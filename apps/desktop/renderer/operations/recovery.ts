@@ -2,13 +2,13 @@ import type { SessionMeta } from '@/atoms/session-meta'
 import { refreshSessionsMetadataAtom } from '@/atoms/session-writes'
 import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
+import { showStoredPermissionMode } from './global-permission-mode'
 import { holdSession } from './hold-session'
 import { sayIfNotOnServer } from './missing-workspace'
 import { notifyOfAnswer } from './notifications'
 import {
   forgetModeVersions,
   reconcileLoadedSessionPermissionModes,
-  showStoredPermissionMode,
   syncSessionOptionsFromSession,
 } from './permission-modes'
 import type { Root } from './root'

@@ -32,6 +32,16 @@ export interface WorkspaceSwitch {
   pendingRoute?: { workspaceId: string; route: string }
 }
 
+/** What is known of the permission mode that all chats have in common. */
+export interface GlobalMode {
+  /** Raised whenever the page asks for the mode or hears of another: an answer to an earlier question is out of date. */
+  request: number
+  /** The user's choices that the server has not answered, what held before, and what it told since. */
+  underWay: number
+  held?: PermissionMode
+  told?: PermissionMode
+}
+
 /** What lives as long as a window's page, and is handed to all that the root does. */
 export interface Root {
   store: Store
@@ -41,10 +51,7 @@ export interface Root {
   /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
   listRequest: number
   workspaceSwitch: WorkspaceSwitch
-  /** The user's choices of a permission mode that the server has not answered, what held before, and what it told since. */
-  modeChoice: { underWay: number; held?: PermissionMode; told?: PermissionMode }
-  /** Raised whenever the page asks for the mode or hears of another: an answer to an earlier question is out of date. */
-  modeRequest: number
+  globalMode: GlobalMode
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
   /** Sessions that this window is about to delete. */

@@ -13,7 +13,7 @@ import {
 import { rendererPerf } from '@/lib/logging/renderer-perf'
 import { readNotificationsEnabled, readToolDescriptions } from './followed-settings'
 import { refreshLlmConnections } from './llm-connections'
-import { showStoredPermissionMode } from './permission-modes'
+import { showStoredPermissionMode } from './global-permission-mode'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
 import { handleSelectWorkspace } from './switch-workspace'
