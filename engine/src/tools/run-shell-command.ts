@@ -30,6 +30,10 @@ function withReadableNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 /** Git shows them with its remotes and settings. */
 const showsGitLogins = (command: string) => /\bgit\b.*\b(remote|config)\b/s.test(command)
 
+/** A database finishes a statement although the program that sent it was ended. */
+const GOES_ON_ELSEWHERE =
+  'What it asked of a database or another server may still be done there: look before you repeat it.'
+
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
   kind: 'execute',
@@ -53,7 +57,9 @@ export const runShellCommandTool = defineTool({
     const printed = result.output.trimEnd()
     const output = showsGitLogins(command) ? hideLogins(printed) : printed
     if (result.isTimedOut)
-      throw new Error(`${output}\n\nStopped after ${timeout / 1000} seconds.`.trimStart())
+      throw new Error(
+        `${output}\n\nStopped after ${timeout / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),
+      )
     if (result.exitCode !== 0)
       throw new Error(`${output}\n\nExit code: ${result.exitCode ?? 'killed'}`.trimStart())
     return output || 'The command printed nothing.'
