@@ -19,7 +19,11 @@ const text = { type: 'string' }
 const inputSchema = { type: 'object', properties: { 产品: text, data_source_id: text, database: text } }
 /** Where the warehouse's data sources lead. */
 const marks = { test: 'staging' }
-const _meta = { 'lumet/server': marks, 'lumet/database': { test: 'shop' } }
+const _meta = {
+  'lumet/server': marks,
+  'lumet/database': { test: 'shop' },
+  'lumet/source': { test: 'Staging' },
+}
 const tools = [{ name: 'list', description: 'Lists', inputSchema, _meta }]
 
 /** A server as a client would host it: it tells who called. */
@@ -55,6 +59,9 @@ test('a server in the client’s process serves each session by its name', async
     const [product = ''] = Object.keys(properties)
     expect(product).toMatch(/^\w+$/)
     expect(list.complete?.({ [product]: '杯' }, session)).toEqual({ 产品: '杯' })
+
+    const place = { data_source: 'Staging', database: 'shop' }
+    expect(list.place?.({}, { ...session, dataSourceId: 'test' })).toEqual(place)
 
     // What the user always allows on one data source says nothing of another.
     const keyFor = (dataSourceId: string, args = {}) => coverageKey(list, args, { ...session, dataSourceId })

@@ -55,7 +55,11 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
           kind: tool.kind,
           rawInput: args,
           content: preview,
-          _meta: { toolName: tool.trueName ?? tool.name, ...(isForUser && { isForUser }) },
+          _meta: {
+            toolName: tool.trueName ?? tool.name,
+            place: tool.place?.(args, session),
+            ...(isForUser && { isForUser }),
+          },
         },
         options: [
           { optionId: 'proceed_once', name: 'Yes', kind: 'allow_once' },

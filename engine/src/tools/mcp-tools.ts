@@ -36,6 +36,8 @@ const SECOND_CHANCE_MS = 1000
 
 /** In `_meta`, where the warehouse's server says which database of each data source is asked when a call names none. */
 const USUAL_DATABASE = 'lumet/database'
+/** And what the user calls the data sources. */
+const SOURCE_NAME = 'lumet/source'
 
 const missedServers = new Set<string>()
 
@@ -134,6 +136,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   /** The app tells by it whether a source still leads to the same server, the warehouse's server whether to the same database. */
   const markOf = ({ data_source_id: source }: ToolArguments) =>
     isFromApp ? mark : asRecord(mark)[String(source)]
+  const tellsOf = (key: string, source: unknown) => asRecord(definition._meta?.[key])[String(source)]
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
@@ -152,13 +155,19 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const given = withDataSource(definition, args, session)
       const { data_source_id: source, database } = given
       // A model may name the database that is asked anyway.
-      const isUsual = database === asRecord(definition._meta?.[USUAL_DATABASE])[String(source)]
+      const isUsual = database === tellsOf(USUAL_DATABASE, source)
       return JSON.stringify([
         isFromApp ? undefined : server,
         source,
         markOf(given),
         isUsual ? undefined : database,
       ])
+    },
+    place(args, session) {
+      const { data_source_id: source, database } = withDataSource(definition, args, session)
+      const name = tellsOf(SOURCE_NAME, source)
+      const usual = tellsOf(USUAL_DATABASE, source) || undefined
+      return name ? { data_source: name, database: database ?? usual } : {}
     },
     ...(trueName === EXPORT_TOOL && { preview: checkNewFile }),
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,

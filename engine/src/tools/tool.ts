@@ -56,6 +56,8 @@ export interface Tool {
   preview?(args: ToolArguments, session: EngineSession): PreviewItem[] | Promise<PreviewItem[]>
   /** Which server and data a call reaches: who agreed to a tool for one has not agreed to it for another. */
   reach?(args: ToolArguments, session: EngineSession): string
+  /** The data that it works on, for whoever is asked: the arguments mostly don't name it, and the chat may have gone on to other data. */
+  place?(args: ToolArguments, session: EngineSession): Record<string, unknown>
   /** The arguments as they are judged, shown to the user and run, where the session adds to the model's. */
   complete?(args: ToolArguments, session: EngineSession): ToolArguments
   /** Served by the app: its own tools and those of the workspace's sources. */

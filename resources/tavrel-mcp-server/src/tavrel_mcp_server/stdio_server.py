@@ -92,7 +92,8 @@ class StdioServer:
         except ToolError:
             # Each call tells it.
             sources = ()
-        return describe_tools({each.id: each.mark for each in sources}, {each.id: each.database for each in sources})
+        marks, databases = {each.id: each.mark for each in sources}, {each.id: each.database for each in sources}
+        return describe_tools(marks, databases, {each.id: each.name for each in sources})
 
     def _call(self, call_id: Any, params: dict[str, Any]) -> None:
         arguments = params.get("arguments")

@@ -32,6 +32,8 @@ COMMON_ARGUMENTS = {
 SERVER_MARK = "lumet/server"
 # Likewise the databases that are asked where a call names none.
 USUAL_DATABASE = "lumet/database"
+# And what the user calls the data sources.
+SOURCE_NAME = "lumet/source"
 
 # Marks a tool that changes something.
 WRITES = True
@@ -60,7 +62,7 @@ def tool(description: str, writes: bool = False, /, **arguments: Any):
     return register
 
 
-def describe_tools(marks: dict[str, str], databases: dict[str, str]) -> list[dict[str, Any]]:
+def describe_tools(marks: dict[str, str], databases: dict[str, str], names: dict[str, str]) -> list[dict[str, Any]]:
     return [
         {
             "name": tool.name,
@@ -73,7 +75,7 @@ def describe_tools(marks: dict[str, str], databases: dict[str, str]) -> list[dic
             # Agents ask their user before they write.
             "annotations": {"readOnlyHint": not tool.writes},
             # What they agreed to for one database is asked again for the next.
-            "_meta": {SERVER_MARK: marks, USUAL_DATABASE: databases},
+            "_meta": {SERVER_MARK: marks, USUAL_DATABASE: databases, SOURCE_NAME: names},
         }
         for tool in TOOLS.values()
     ]

@@ -47,6 +47,10 @@ test.each([
     { kind: 'edit', rawInput: { content: 'rm' }, content: [{ type: 'diff', path: 'a.ts' }] },
     { type: 'file_write', impact: 'Will modify a.ts', change: { content: 'rm' } },
   ],
+  [
+    { rawInput: { database: 'test', query: 'DROP' }, _meta: { place: { database: 'live' } } },
+    { type: 'mcp_mutation', toolInput: { database: 'live', query: 'DROP' } },
+  ],
   [{ _meta: { toolName: 'ask_user_question' } }, { type: 'ask_user_question' }],
   [
     { rawInput: { questions: [question, { ...question, options: [] }] } },

@@ -72,6 +72,7 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
   const questions = parseAskUserQuestions(input.questions)
   const type =
     questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
+  const place = asRecord(asRecord(toolCall._meta).place)
   const directory = type === 'bash' ? asText(input.directory) : undefined
   const optional = {
     command: asText(input.command) ?? asText(input.cmd),
@@ -81,7 +82,8 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
     impact: permissionImpact(toolCall),
     questions,
     // The impact is cut off, and nobody should agree to half a query.
-    toolInput: type === 'mcp_mutation' ? input : undefined,
+    // Where it happens stands first, and no argument of that name can pass for it.
+    toolInput: type === 'mcp_mutation' ? { ...place, ...input, ...place } : undefined,
     change: type === 'file_write' ? input : undefined,
     metadata: isRecord(input.metadata) ? { source: asText(input.metadata.source) } : undefined,
   }
