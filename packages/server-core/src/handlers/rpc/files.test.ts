@@ -45,6 +45,8 @@ test('files are read as text, as data and as previews, within the allowed folder
   writeFileSync(join(home, 'note.txt'), 'Grüße')
   writeFileSync(join(home, 'big.png'), await drawImage(400, 200))
   expect(await call('file:read', '~/note.txt')).toBe('Grüße')
+  writeFileSync(join(home, 'zeros'), Buffer.alloc(2 ** 21))
+  await expect(call('file:read', '~/zeros')).rejects.toThrow('is not a text file')
   expect(await call('file:readStart', '~/note.txt', 3)).toEqual({ text: 'Gr', isWhole: false })
   expect(await call('file:readStart', '~/note.txt', 7)).toEqual({ text: 'Grüße', isWhole: true })
   expect(await call('file:readBinary', '~/note.txt')).toEqual(Buffer.from('Grüße'))

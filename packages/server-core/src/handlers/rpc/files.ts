@@ -40,6 +40,14 @@ async function readWhole(path: string): Promise<Buffer> {
   return readFile(path)
 }
 
+/** Whoever names a small file gets it as it is. In a message, a zero byte takes six, and long ones hold up all others. */
+async function readText(path: string): Promise<string> {
+  const bytes = await readWhole(path)
+  const start = bytes.length > 2 ** 20 ? decodeText(bytes.subarray(0, 2 ** 16), { isCut: true }) : ''
+  if (start.includes('\0')) throw new Error(`${path} is not a text file. Open it in another program.`)
+  return decodeText(bytes)
+}
+
 const IMAGE_TYPES: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -96,7 +104,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
   }
 
   registerHandlers(server, FILES, {
-    readFile: reading('file', async (path) => decodeText(await readWhole(path))),
+    readFile: reading('file', readText),
     readFileStart: reading('file', async (path, maxBytes: number) => {
       // One byte more tells whether there is more. Many small pieces would take ten times as long.
       const bytes = await buffer(createReadStream(path, { end: maxBytes, highWaterMark: 2 ** 20 }))
