@@ -44,6 +44,18 @@ test('an answer goes out where it pauses or grows long, and its end goes out onc
   expect(stream.finish('s', 'whole')).toBe('whole')
 })
 
+test('code that is cut by a pause is code in both parts', async () => {
+  const stream = aStream()
+  stream.push('chat', 's', '```sql\nselect a*b,')
+  await wait(2000)
+  failures = [new Error('refused once')]
+  stream.push('chat', 's', '\n  c*d\n')
+  await wait(5000)
+  stream.push('chat', 's', '```\nDone')
+  expect(sent).toEqual(['```sql\nselect a*b,\n```', '```sql\n  c*d\n```'])
+  expect(stream.finish('s', '')).toBe('Done')
+})
+
 test('an end that comes while a part is on its way follows it, whatever the session does next', async () => {
   const stream = aStream()
   sendingMs = 1000

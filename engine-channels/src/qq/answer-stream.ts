@@ -1,4 +1,5 @@
 import { errorLine, logId } from '../text/channel-log'
+import { continueCode } from '../text/continue-code'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { isFinalError } from './delivery'
 
@@ -10,6 +11,8 @@ interface Answer {
   chatId: string
   /** What was said and not yet sent. */
   buffer: string
+  /** Set while what was sent ended within code. */
+  openCode: string
   timer?: NodeJS.Timeout
   /** Failed sends since the last that went well. */
   retryCount: number
@@ -46,6 +49,7 @@ export class AnswerStream {
         sessionId,
         chatId,
         buffer: chunk,
+        openCode: '',
         retryCount: 0,
         isSending: false,
         hasSent: false,
@@ -79,7 +83,7 @@ export class AnswerStream {
       return ''
     }
     this.forget(answer)
-    return answer.hasSent ? answer.buffer : fullText
+    return answer.hasSent ? continueCode(answer.buffer, answer.openCode).text : fullText
   }
 
   /** The session's turn is over. What it said and did not take back still goes out. */
@@ -129,10 +133,14 @@ export class AnswerStream {
     const text = answer.buffer
     answer.buffer = ''
     answer.isSending = true
-    this.options
-      .send(answer.chatId, text)
+    const block = continueCode(text, answer.openCode)
+    const sending = block.text === '' ? Promise.resolve() : this.options.send(answer.chatId, block.text)
+    sending
       .then(
-        () => this.settleSent(answer),
+        () => {
+          answer.openCode = block.openCode
+          this.settleSent(answer)
+        },
         (error: unknown) => this.settleFailed(answer, text, label, error),
       )
       .finally(() => (answer.isSending = false))

@@ -60,3 +60,10 @@ test('Chinese, which has no blanks, is cut behind a sentence', async () => {
   await streamer.flush()
   expect(sent).toEqual(['一二三。', '四五六'])
 })
+
+test('code that is cut is code in each block', async () => {
+  const { sent, streamer } = stream({ minChars: 1, maxChars: 30, idleMs: 0 })
+  streamer.push('See:\n```sql\nselect a*b*c,\n  d_e_f\nfrom t\n```\nIt *adds* up.')
+  await streamer.flush()
+  expect(sent).toEqual(['See:\n```sql\nselect a*b*c,\n```', '```sql\n  d_e_f\nfrom t\n```', 'It *adds* up.'])
+})

@@ -1,4 +1,5 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
+import { continueCode } from '../text/continue-code'
 import { findBreak } from '../text/find-break'
 
 export interface BlockStreamerOptions {
@@ -16,6 +17,8 @@ const PARAGRAPH = '\n\n'
 export class BlockStreamer {
   blockCount = 0
   private buffer = ''
+  /** Set while the last block ended within code, which goes on in the next. */
+  private openCode = ''
   private idleTimer: NodeJS.Timeout | undefined
   private lastSend: Promise<unknown> = Promise.resolve()
 
@@ -51,11 +54,13 @@ export class BlockStreamer {
   stop(): void {
     clearTimeout(this.idleTimer)
     this.buffer = ''
+    this.openCode = ''
   }
 
   private emit(end: number) {
-    const block = this.buffer.slice(0, end).trim()
+    const { text: block, openCode } = continueCode(this.buffer.slice(0, end), this.openCode)
     this.buffer = this.buffer.slice(end)
+    this.openCode = openCode
     if (block === '') return
     this.blockCount++
     this.lastSend = this.lastSend.then(() => this.options.send(block)).catch(() => {})
