@@ -108,7 +108,6 @@ async function rewindEngine(
 ): Promise<void> {
   const agent = await context.operations.getOrCreateDadud(managed)
   if (!agent.rewindToUserTurn) throw new Error('This session backend does not support editing sent messages')
-  if (!managed.sdkSessionId) return
   await agent.rewindToUserTurn(messageId)
   // With its first message, the engine forgot what that brought along from elsewhere.
   const { messages, branchFromMessageId } = managed

@@ -1,7 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { getSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
+import { EngineConnection } from '@lumet/shared/dadud/backend/process/engine-connection'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -242,6 +244,26 @@ test('a branch of a compacted chat knows the summary', async () => {
     await isOver()
     expect(asked().at(-1)).toContain(`\\n\\nA title\\n</session_transfer_summary>`)
   }
+})
+
+test('what was stopped before the agent had it is asked in its new words only', async () => {
+  const { manager } = server
+  const managed = await open()
+  const start = vi.spyOn(EngineConnection.prototype, 'ensureProcess')
+  start.mockImplementationOnce(async function (this: EngineConnection) {
+    await sleep(600)
+    await this.ensureProcess()
+  })
+  void manager.sendMessage(managed.id, 'Old')
+  await vi.waitFor(() => expect(managed.messages).toHaveLength(1), { interval: 1 })
+  await manager.cancelProcessing(managed.id)
+  await isOver()
+  server.events.length = 0
+  await manager.updateMessageContent(managed.id, managed.messages[0]!.id, 'New')
+  await isOver()
+  start.mockRestore()
+  expect(asked()).toEqual([expect.stringContaining('New')])
+  expect(textsOf(managed)).toEqual(['user: New', 'assistant: Fine.'])
 })
 
 test('a failed turn that is tried again goes on from what was done in it', async () => {

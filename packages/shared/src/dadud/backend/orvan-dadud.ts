@@ -100,6 +100,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   /** A stopped message that is still on its way would come back behind it. */
   override async rewindToUserTurn(messageId: string): Promise<void> {
     await this.turns.waitForStoppedPrompt()
+    // The engine has heard nothing of the conversation yet.
+    if (this.session.id === undefined) return
     return super.rewindToUserTurn(messageId)
   }
 
