@@ -65,6 +65,22 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     [question('q'), note('s'), m1, question('r')],
     true,
   ],
+  [
+    'a message came to its turn after a stop',
+    true,
+    [question('q'), question('r'), note('s')],
+    [question('q'), note('s'), question('r')],
+    [question('q'), note('s'), question('r')],
+    true,
+  ],
+  [
+    'a text was completed',
+    true,
+    [m1, streaming('p', 'a')],
+    [m1, message('s', 'ab')],
+    [m1, message('s', 'ab')],
+    true,
+  ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],
   ['the turn is over', false, [m1, m2, m3], [m1], [m1], false],
 ])('%s', (_name, isProcessing, held, fetched, messages, preservedExistingMessages) => {

@@ -49,21 +49,30 @@ export function mergeSessionRefreshResult(
   return { session: { ...fresh, messages: mergeById(held, fetched) }, preservedExistingMessages: true }
 }
 
+/** In the server's order: a message that waited may have come to its turn while the page heard nothing. */
 function mergeById(held: readonly Message[], fetched: readonly Message[]): Message[] {
-  const keysOfFetched = listKeys(fetched)
-  const fetchedByKey = new Map(
-    fetched.flatMap((message, i) => keysOfFetched[i]!.map((key) => [key, message])),
-  )
-  const known = new Set<Message>()
-  const keysOfHeld = listKeys(held)
-  const merged = held.map((message, i) => {
-    const key = keysOfHeld[i]!.find((key) => fetchedByKey.has(key))
-    const fresh = key && fetchedByKey.get(key)
-    if (!fresh) return message
-    known.add(fresh)
-    return hasMoreStreamedText(message, fresh) ? message : fresh
-  })
-  return [...merged, ...fetched.filter((message) => !known.has(message))]
+  const places = new Map(listKeys(fetched).flatMap((keys, place) => keys.map((key) => [key, place] as const)))
+  const merged = [...fetched]
+  /** What only the page has, by how many of the fetched ones stand before it. */
+  const others: Message[][] = []
+  let before = 0
+  for (const [i, keys] of listKeys(held).entries()) {
+    const message = held[i]!
+    const place = keys.flatMap((key) => places.get(key) ?? [])[0]
+    if (place === undefined) {
+      if (!hasBeenCompleted(message, fetched)) (others[before] ??= []).push(message)
+      continue
+    }
+    if (hasMoreStreamedText(message, fetched[place]!)) merged[place] = message
+    before = Math.max(before, place + 1)
+  }
+  return [...(others[0] ?? []), ...merged.flatMap((message, i) => [message, ...(others[i + 1] ?? [])])]
+}
+
+/** The page has only heard the beginning of this text, which the server has under another id. */
+function hasBeenCompleted({ isStreaming, content }: Message, fetched: readonly Message[]): boolean {
+  const isWhole = (each: Message) => each.role === 'assistant' && each.content.startsWith(content)
+  return isStreaming === true && fetched.some(isWhole)
 }
 
 /**
@@ -83,5 +92,5 @@ function listKeys(messages: readonly Message[]): string[][] {
 
 function hasMoreStreamedText(held: Message, fresh: Message): boolean {
   const areStreaming = [held, fresh].every((message) => message.role === 'assistant' && message.isStreaming)
-  return areStreaming && fresh.content.length < held.content.length
+  return areStreaming && fresh.content.length < held.content.length && held.content.startsWith(fresh.content)
 }
