@@ -78,7 +78,9 @@ export async function createSession(
   registerSession(context, managed)
   if (options.firstMessageId) context.sessions.addFormerId(options.firstMessageId, managed.id)
   if (managed.dataSourceId) refreshTavrelGuideContext(workspace.id)
-  return managedToSession(managed, { messages: managed.messages })
+  // Whoever made it shows it as it stands here, and hears only of later changes.
+  const { messages } = managed
+  return managedToSession(managed, { messages, model: managed.model, llmConnection: managed.llmConnection })
 }
 
 /** From now on clients can reach it. */

@@ -42,7 +42,10 @@ test('a chat names the model that answers, also where nobody chose one', async (
 
 test('a chat’s title is asked from the model that was chosen for the chat', async () => {
   const { manager, workspace, model } = server
-  const { id } = await manager.createSession(workspace.id, { model: 'first' })
+  const created = await manager.createSession(workspace.id, { model: 'first' })
+  // The window that made it hears of no change.
+  expect(created.model).toBe('first')
+  const { id } = created
   await say(id, 'Secret numbers')
   await vi.waitFor(() => expect(model.requests.some(({ tools }) => !tools)).toBe(true))
   expect(new Set(model.requests.map((request) => request.model))).toEqual(new Set(['first']))
