@@ -12,7 +12,7 @@ import { flushDelta } from './event-push'
 import { getAnsweringModel, isOrvanCanonicalManagedSession, type ManagedSession } from './managed-session'
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
-import { copyPersistedFields, flushManagedSession } from './session-persistence'
+import { copyPersistedFields, flushManagedSession, persistNow } from './session-persistence'
 import { managedToSession } from './session-projection'
 import { dropGivenBack } from './turns/given-back-messages'
 import { recoverQueue } from './turns/recover-queue'
@@ -90,8 +90,7 @@ async function loadMessages(context: SessionContext, managed: ManagedSession): P
   // The engine may have taken a waiting message into its turn just before the server was killed.
   if (outcome !== 'failed') recoverQueue(context, managed)
   if (outcome !== 'loaded') return
-  context.persist(managed)
-  await flushManagedSession(managed)
+  await persistNow(context, managed)
 }
 
 function takeOverFile(managed: ManagedSession): void {

@@ -45,7 +45,7 @@ import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
 import { deleteSession } from './session-deletion'
 import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
-import { flushAllSessions, flushSession, persistSession, saveSession } from './session-persistence'
+import { flushAllSessions, persistSession, saveSession } from './session-persistence'
 import { initialize, waitForInit } from './session-startup'
 import { createSessionState } from './session-state'
 import * as sharing from './sharing/session-sharing'
@@ -77,7 +77,6 @@ export class SessionManager {
   setEventSink(sink: EventSink): void {
     this.context.eventSink = sink
   }
-  flushSession = this.forward(flushSession)
   saveSession = this.forward(saveSession)
   flushAllSessions = this.forward(flushAllSessions)
   beginStop = this.forward(beginStop)

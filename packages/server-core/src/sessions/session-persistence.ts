@@ -130,14 +130,15 @@ export function copyPersistedFields(managed: ManagedSession): SessionFields {
   return structuredClone(pickSessionFields({ ...managed, workspaceRootPath: '' }))
 }
 
+/** Completes once the write was tried. One that fails is tried again later: whoever must know calls `saveSession`. */
+export async function persistNow(context: SessionContext, managed: ManagedSession): Promise<void> {
+  context.persist(managed)
+  await flushManagedSession(managed)
+}
+
 export async function flushManagedSession(managed: ManagedSession): Promise<void> {
   await managed.fieldWrites
   await sessionPersistenceQueue.flush(managed.workspace.rootPath, managed.id)
-}
-
-export async function flushSession({ sessions }: SessionContext, sessionId: string): Promise<void> {
-  const managed = sessions.get(sessionId)
-  if (managed) await flushManagedSession(managed)
 }
 
 export async function flushAllSessions({ sessions }: SessionContext): Promise<void> {

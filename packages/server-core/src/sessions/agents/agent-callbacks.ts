@@ -23,6 +23,7 @@ import { buildAuthRequestMessage } from '../requests/auth-messages'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import { followAgentPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
 import { setProcessing } from '../turns/processing-state'
 import { toMovedDataEvent, toOtherModelEvent } from '../turns/translate-agent-events'
@@ -49,12 +50,6 @@ export function buildAgentCallbacks(
   managed: ManagedSession,
 ): Partial<DadudBackendConfig> {
   const { log, operations } = context
-  const saveNow = (): Promise<void> => {
-    context.persist(managed)
-    return operations
-      .flushSession(managed.id)
-      .catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
-  }
   const isSeedDue = () => managed.branchFromMessageId !== undefined && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
@@ -82,7 +77,7 @@ export function buildAgentCallbacks(
         managed.branchFromSdkTurnId = undefined
       }
       log.info(`SDK session ID captured for ${managed.id}: ${engineSessionId}`)
-      const saved = saveNow()
+      const saved = persistNow(context, managed)
       const { name } = managed
       if (name && managed.id !== engineSessionId) {
         void operations.syncExternalBackendTitleIfSupported(managed, name)
@@ -92,7 +87,7 @@ export function buildAgentCallbacks(
     onSdkSessionIdCleared() {
       leaveEngineSession(managed)
       log.info(`SDK session ID cleared for ${managed.id} (resume recovery)`)
-      void saveNow()
+      void persistNow(context, managed)
     },
     onImageResize: (path, maxSizeBytes) => resizeImageFile(context, managed, path, maxSizeBytes),
     onMessageRecorded: (id) => managed.recordedMessageIds.add(id),

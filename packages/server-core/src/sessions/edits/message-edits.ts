@@ -7,6 +7,7 @@ import { markEngineHistoryCurrent, type ManagedSession } from '../managed-sessio
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { replacePendingPlan } from '../turns/plan-approval'
 import { claimTurn, isCurrentTurn } from '../turns/processing-state'
 import { rehydrateStoredAttachments } from '../turns/stored-attachments'
@@ -48,7 +49,7 @@ export async function updateMessageContent(
     context.unfinished.note(managed, id)
     // The engine is about to forget the message: from now on our own file keeps it, also if the server dies.
     managed.recordedMessageIds.delete(id)
-    await storeNow(context, managed)
+    await persistNow(context, managed)
     await rewindEngine(context, managed, id)
     // When its turn had just been stopped, the engine took note of it once more before.
     managed.recordedMessageIds.delete(id)
@@ -56,18 +57,13 @@ export async function updateMessageContent(
     const edited = replaceMessage(context, managed, id, { content, textElements })
     const options = { textElements: edited.textElements }
     const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
-    await storeNow(context, managed)
+    await persistNow(context, managed)
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
     context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
     if (isCurrentTurn(managed, turn)) await context.operations.onProcessingStopped(managed.id, 'error')
     throw error
   }
-}
-
-async function storeNow(context: SessionContext, managed: ManagedSession): Promise<void> {
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
 }
 
 /**

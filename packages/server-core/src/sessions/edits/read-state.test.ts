@@ -18,7 +18,6 @@ const updateBadgeCount = vi.fn()
 
 beforeEach(() => {
   context = createTestContext({
-    flushSession: async () => {},
     getUnreadSummary: () => getUnreadSummary(context),
   })
   saveConfig({ ...createEmptyConfig(), workspaces: [context.addSession('any').workspace] })

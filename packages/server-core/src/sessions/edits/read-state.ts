@@ -3,6 +3,7 @@ import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { pushUnreadSummary } from '../workspace-pushes'
 
 export function getLastFinalAssistantMessageId(messages: readonly Message[]): string | undefined {
@@ -17,8 +18,7 @@ export async function markSessionRead(context: SessionContext, sessionId: string
   if (!managed.hasUnread && lastMessageId === managed.lastReadMessageId) return
   managed.lastReadMessageId = lastMessageId
   managed.hasUnread = false
-  context.persist(managed)
-  await context.operations.flushSession(sessionId)
+  await persistNow(context, managed)
   pushUnreadSummary(context)
 }
 
@@ -35,8 +35,7 @@ export async function markSessionUnread(context: SessionContext, sessionId: stri
   if (!managed) return
   managed.hasUnread = true
   managed.lastReadMessageId = undefined
-  context.persist(managed)
-  await context.operations.flushSession(sessionId)
+  await persistNow(context, managed)
   pushUnreadSummary(context)
 }
 
@@ -46,11 +45,8 @@ export async function markAllSessionsRead(context: SessionContext, workspaceId: 
       workspace.id === workspaceId && hasUnread && !hidden && !isArchived && !isProcessing,
   )
   if (unread.length === 0) return
-  for (const managed of unread) {
-    managed.hasUnread = false
-    context.persist(managed)
-  }
-  await Promise.all(unread.map(({ id }) => context.operations.flushSession(id)))
+  for (const managed of unread) managed.hasUnread = false
+  await Promise.all(unread.map((managed) => persistNow(context, managed)))
   pushUnreadSummary(context)
 }
 

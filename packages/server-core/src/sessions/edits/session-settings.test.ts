@@ -8,7 +8,6 @@ let context: TestContext
 
 beforeEach(() => {
   context = createTestContext({
-    flushSession: async () => {},
     saveSession: async () => {},
     ensureMessagesLoaded: async () => {},
   })

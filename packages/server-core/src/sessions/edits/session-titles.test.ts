@@ -17,7 +17,6 @@ test.each([
 
 test('a chat that was begun on a source’s page is named after the user’s words alone', async () => {
   const context = createTestContext({
-    flushSession: async () => {},
     syncExternalBackendTitleIfSupported: async () => {},
     getOrCreateDadud: () => Promise.reject(new Error('No agent')),
   })
@@ -39,7 +38,6 @@ test('the name that the user gives while the model finds one is the last that th
   const engine = new Promise<void>((resolve) => (answerOfEngine = resolve))
   const told: string[] = []
   const context = createTestContext({
-    flushSession: async () => {},
     saveSession: async () => {},
     getOrCreateDadud: async () => ({ generateTitle: () => model }) as Partial<Agent> as Agent,
     syncExternalBackendTitleIfSupported: async (_managed, title) => {

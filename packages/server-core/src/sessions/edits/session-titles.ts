@@ -8,6 +8,7 @@ import type { RefreshTitleResult } from '@lumet/shared/protocol/session-requests
 import { pushEvents } from '../event-push'
 import type { ManagedSession, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 
 /** What the app put before the user's words, when they were said on the page of a source, say. */
 const removeEditRequest = (text: string) => text.replace(/<edit_request>[^]*?<\/edit_request>/g, '').trim()
@@ -30,9 +31,8 @@ function nameMentions({ message, options }: SentMessage): string {
 
 async function storeTitle(context: SessionContext, managed: ManagedSession, title: string): Promise<void> {
   managed.name = title
-  context.persist(managed)
   // Whoever reads the session anew on the event finds the title there.
-  await context.operations.flushSession(managed.id)
+  await persistNow(context, managed)
   // The user has named the session meanwhile.
   if (managed.name !== title) return
   pushEvents(context, managed, { type: 'title_generated', title })

@@ -18,7 +18,7 @@ import {
 import type { SessionContext } from '../session-context'
 import { linkFormerFolder } from '../former-folders'
 import { replaceFolder } from '../session-folder-paths'
-import { flushManagedSession } from '../session-persistence'
+import { flushManagedSession, persistNow } from '../session-persistence'
 
 /**
  * Gives a session the id of its engine session, so that both lists name it alike. All that is kept under the old id or
@@ -50,8 +50,7 @@ export async function canonicalizeOrvanManagedSessionId(
   moveState(context, managed, oldId)
   // Before any list names the new id: else an open chat would vanish for a moment.
   context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)
-  context.persist(managed)
-  await flushManagedSession(managed)
+  await persistNow(context, managed)
   context.log.info(`Canonicalized Orvan session id ${oldId} -> ${newId}`)
 }
 

@@ -22,7 +22,7 @@ import {
 let context: TestContext
 
 beforeEach(() => {
-  context = createTestContext({ flushSession: async () => {}, saveSession: async () => {} })
+  context = createTestContext({ saveSession: async () => {} })
   for (const id of ['one', 'two']) {
     cleanupModeState(id)
     const managed = context.addSession(id, { permissionMode: 'ask' })

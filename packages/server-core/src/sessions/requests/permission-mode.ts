@@ -14,6 +14,7 @@ import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { pushPermissionModeChanged } from '../workspace-pushes'
 
 /** An engine that is busy or gone takes the mode later: its sessions have it already. */
@@ -67,8 +68,7 @@ export async function setSessionPermissionMode(
   checkMode(mode)
   if (managed.ownPermissionMode) {
     managed.ownPermissionMode = undefined
-    context.persist(managed)
-    await context.operations.flushSession(managed.id)
+    await persistNow(context, managed)
   }
   await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
   await waitAtMost(context.approvalModeWrites, LONGEST_WRITE_MS)

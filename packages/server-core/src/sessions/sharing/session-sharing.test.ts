@@ -10,7 +10,7 @@ let managed: ManagedSession
 
 beforeEach(async () => {
   vi.stubGlobal('fetch', request)
-  context = createTestContext({ flushSession: async () => {}, ensureMessagesLoaded: async () => {} })
+  context = createTestContext({ ensureMessagesLoaded: async () => {} })
   const { rootPath } = context.addSession('nowhere').workspace
   const { id } = await createSession(rootPath)
   managed = context.addSession(id, {

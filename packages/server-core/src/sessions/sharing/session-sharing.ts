@@ -6,6 +6,7 @@ import { loadSession } from '@lumet/shared/sessions/session-store'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { flushManagedSession, persistNow } from '../session-persistence'
 import { deleteSharedCopy, getViewerAddress } from './viewer-service'
 
 // The viewer service keeps a copy of a shared session, which whoever has the link can read. Nothing is raised.
@@ -25,8 +26,7 @@ export async function shareToViewer(context: SessionContext, sessionId: string):
     }
     managed.sharedUrl = url
     managed.sharedId = id
-    context.persist(managed)
-    await context.operations.flushSession(managed.id)
+    await persistNow(context, managed)
     context.log.info(`Session ${managed.id} shared at ${url}`)
     pushEvents(context, managed, { type: 'session_shared', sharedUrl: url })
     return { success: true, url }
@@ -55,8 +55,7 @@ export async function revokeShare(context: SessionContext, sessionId: string): P
     if (!(await deleteSharedCopy(sharedId))) return refuse('Failed to revoke share')
     managed.sharedUrl = undefined
     managed.sharedId = undefined
-    context.persist(managed)
-    await context.operations.flushSession(managed.id)
+    await persistNow(context, managed)
     context.log.info(`Session ${managed.id} share revoked`)
     pushEvents(context, managed, { type: 'session_unshared' })
     return { success: true }
@@ -76,7 +75,7 @@ async function upload(
   sharedId?: string,
 ): Promise<Response> {
   await context.operations.ensureMessagesLoaded(managed)
-  await context.operations.flushSession(managed.id)
+  await flushManagedSession(managed)
   const body = formatSharedCopy(managed)
   return fetch(getViewerAddress(sharedId), {
     method,

@@ -26,7 +26,7 @@ import {
 import { timeAfter } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
-import { flushManagedSession } from '../session-persistence'
+import { persistNow } from '../session-persistence'
 import { removeSession } from '../session-removal'
 import { readEarlierSummary } from './session-branches'
 
@@ -40,8 +40,7 @@ export async function exportSession(
   const managed = findIdleSession(context, sessionId, workspaceId)
   if (!managed) return null
   await context.operations.ensureMessagesLoaded(managed)
-  context.persist(managed)
-  await flushManagedSession(managed)
+  await persistNow(context, managed)
   const { workspace, id, name, lastMessageAt, tokenUsage = { ...EMPTY_TOKEN_USAGE }, messages } = managed
   const { createdAt = Date.now(), lastUsedAt = createdAt } = managed
   const bundle = serializeSession(workspace.rootPath, id, {
@@ -109,8 +108,7 @@ export async function importSession(
   try {
     ensureSessionDir(rootPath, id)
     restoreFiles(folder, bundle.files)
-    context.persist(managed)
-    await flushManagedSession(managed)
+    await persistNow(context, managed)
   } catch (error) {
     await removeSession(context, managed)
     throw error
@@ -224,7 +222,6 @@ export async function importRemoteSessionTransfer(
   const managed = context.sessions.get(id)!
   managed.transferredSessionSummary = `${summary.trim()}\n\n${FIGURES_FROM_ELSEWHERE}`
   managed.transferredSessionSummaryApplied = false
-  context.persist(managed)
-  await flushManagedSession(managed)
+  await persistNow(context, managed)
   return { sessionId: id }
 }

@@ -4,6 +4,7 @@ import { pushEvents, pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
@@ -92,8 +93,7 @@ export async function cancelProcessing(
       await keepWhileGivenBack(context, managed, returned)
       pushEvents(context, managed, { ...interrupted, queuedMessages: undefined })
       giveBack(context, managed, messages, queue, clientId)
-      context.persist(managed)
-      resolve(context.operations.flushSession(managed.id))
+      resolve(persistNow(context, managed))
     }
     const timer = setTimeout(() => void tell(), LAST_WORDS_MS)
     managed.tellOfStop = () => void tell()

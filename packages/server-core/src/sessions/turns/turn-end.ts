@@ -8,6 +8,7 @@ import { markEngineHistoryCurrent, type ManagedSession } from '../managed-sessio
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
+import { flushManagedSession } from '../session-persistence'
 import { getLastApiError } from './api-error'
 import { maybeSendChartRepairFeedback } from './chart-repair'
 import { setProcessing } from './processing-state'
@@ -49,7 +50,7 @@ export async function onProcessingStopped(
   // Not before its end is stored: a server that is killed in between would leave a question without a word.
   const kept = context.isStopping ? managed.unheardMessageId : undefined
   const said = context.unfinished.listSaid(managed).filter((id) => id !== kept)
-  void context.unfinished.removeAfter(context.operations.flushSession(managed.id), said)
+  void context.unfinished.removeAfter(flushManagedSession(managed), said)
   // The engine may have refused the title while it had nothing of the session yet.
   if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)
 

@@ -14,6 +14,7 @@ import { setInitialTitle } from '../edits/session-titles'
 import { applyEvent, flushDelta } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import type { ProcessingStopReason } from '../session-operations'
 import { addAutoLabels } from './auto-labels'
 import { processEvent } from './event-folding'
@@ -266,8 +267,7 @@ async function playTurn(
   // It was, before the message had its place in the conversation.
   if (managed.stopRequested) managed.tellAgentOfMessage()
   // A server that is killed from here on still knows what the user said.
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
+  await persistNow(context, managed)
   if (isNew) await setInitialTitle(context, managed, entry)
   if (!entry.options?.hidden) addAutoLabels(context, managed, entry.message)
   if (isStopped()) return 'interrupted'
