@@ -74,8 +74,8 @@ def describe_tools(marks: dict[str, str], databases: dict[str, str], names: dict
             },
             # Agents ask their user before they write.
             "annotations": {"readOnlyHint": not tool.writes},
-            # What they agreed to for one database is asked again for the next.
-            "_meta": {SERVER_MARK: marks, USUAL_DATABASE: databases, SOURCE_NAME: names},
+            # What they agreed to for one database is asked again for the next. The knowledge base is in none.
+            "_meta": {SERVER_MARK: marks, USUAL_DATABASE: databases, SOURCE_NAME: {} if tool.name.startswith("kb_") else names},
         }
         for tool in TOOLS.values()
     ]
