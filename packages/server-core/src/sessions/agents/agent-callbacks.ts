@@ -1,33 +1,22 @@
 import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import { listModelsOfSameProvider } from '@lumet/shared/dadud/backend/settings/engine-model-list'
-import { readRegularFile } from '@lumet/shared/utils/regular-files'
-import type { AbortReason, Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
-import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
-import type { AuthRequest } from '@lumet/shared/protocol/session-events'
-import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
+import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { withoutContextWindow } from '@lumet/shared/sessions/token-usage'
-import { loadSource } from '@lumet/shared/sources/source-folders'
-import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
-import { noteNews } from '../edits/read-state'
-import { applyEvent, flushDelta, pushEvents } from '../event-push'
+import { applyEvent, pushEvents } from '../event-push'
 import {
   adoptEngineSession,
   getAnsweringModel,
   leaveEngineSession,
   type ManagedSession,
 } from '../managed-session'
-import { monotonic } from '../message-clock'
-import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
-import { buildAuthRequestMessage } from '../requests/auth-messages'
-import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import { followAgentPermissionMode } from '../requests/permission-mode'
+import { askPermission } from '../requests/permission-requests'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
-import { setProcessing } from '../turns/processing-state'
+import { requestAuth, submitPlan } from '../turns/turn-handover'
 import { toMovedDataEvent, toOtherModelEvent } from '../turns/translate-agent-events'
-import { nameArguments } from '../turns/argument-names'
 import { updateOrvanConnectionModels } from './connection-models'
 import {
   getContextMessages,
@@ -160,94 +149,4 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
     ...createSessionToolFunctions(context, managed, agent),
     ...(browserPanes && { browserPaneFns: createBrowserPaneFns(browserPanes, managed, log) }),
   })
-}
-
-function askPermission(
-  context: SessionContext,
-  managed: ManagedSession,
-  agent: Agent,
-  request: PermissionRequest,
-): void {
-  const { log, pendingPermissions, privilegedBroker } = context
-  const sessionId = managed.id
-  const { requestId, command, type } = request
-  log.info(`Permission request for session ${sessionId}:`, command)
-  const shown: PermissionRequest = { ...request, ...nameSourceCall(managed, request), sessionId }
-  if (type === 'admin_approval' && command) {
-    const { commandHash, approvalTtlSeconds } = privilegedBroker.createRequest({
-      ...request,
-      command,
-      sessionId,
-    })
-    Object.assign(shown, { commandHash, approvalTtlSeconds })
-    if (hasActiveAdminRememberApproval(context, sessionId, commandHash)) {
-      const result = privilegedBroker.resolveApproval(requestId, true, { expectedCommandHash: commandHash })
-      if (result.ok) {
-        const ids = { sessionId, requestId, commandHash }
-        privilegedBroker.auditEvent('privileged_auto_approved_remember_window', ids)
-        return agent.respondToPermission(requestId, true, false)
-      }
-      log.warn(`Remember-window auto-approval skipped for ${requestId}: ${result.reason}`)
-    }
-  }
-  pendingPermissions.set(requestId, { sessionId, request: shown })
-  pushEvents(context, managed, { type: 'permission_request', request: shown })
-}
-
-/** Whoever is asked knows the source's own names, and not those that models need. */
-function nameSourceCall(
-  managed: ManagedSession,
-  { toolName, toolInput }: PermissionRequest,
-): Partial<PermissionRequest> {
-  const slug = /^mcp__(.+?)__./.exec(toolName)?.[1]
-  const source = slug && loadSource(managed.workspace.rootPath, slug)
-  if (!source) return {}
-  return {
-    sourceName: source.config.name,
-    ...(toolInput && { toolInput: nameArguments(managed, toolName, toolInput) }),
-  }
-}
-
-/** The turn ends here, and the user has the word. Messages that wait stay where they are. */
-function handOver(context: SessionContext, managed: ManagedSession, agent: Agent, reason: AbortReason): void {
-  if (!managed.isProcessing) return
-  context.log.info(`Interrupting session ${managed.id}: ${reason}`)
-  agent.interruptForHandoff(reason)
-  flushDelta(context, managed)
-  setProcessing(context, managed, false)
-  clearPendingPermissionRequests(context, managed)
-  void releaseBrowserPanes(context, managed.id)
-  noteNews(context, managed)
-  const { tokenUsage, hasUnread } = managed
-  applyEvent(context, managed, { type: 'complete', tokenUsage, hasUnread })
-}
-
-async function submitPlan(
-  context: SessionContext,
-  managed: ManagedSession,
-  agent: Agent,
-  path: string,
-): Promise<void> {
-  try {
-    const content = (await readRegularFile(path)).toString()
-    const details = { id: generatePlanMessageId(), timestamp: monotonic(), planPath: path }
-    applyEvent(context, managed, { type: 'plan_submitted', message: { role: 'plan', content, ...details } })
-  } catch (error) {
-    return context.log.error('Failed to read plan file:', error)
-  }
-  managed.lastMessageRole = 'plan'
-  handOver(context, managed, agent, 'plan_submitted')
-  context.persist(managed)
-}
-
-function requestAuth(
-  context: SessionContext,
-  managed: ManagedSession,
-  agent: Agent,
-  request: AuthRequest,
-): void {
-  const message = buildAuthRequestMessage(request, monotonic())
-  handOver(context, managed, agent, 'auth_request')
-  applyEvent(context, managed, { type: 'auth_request', message, request })
-  context.persist(managed)
 }
