@@ -13,7 +13,7 @@ import { PlanTokens } from './plans/plan-tokens'
 import { HeldEvents } from './rendering/held-events'
 import { OpenBubbles } from './rendering/open-bubbles'
 import { Renderer } from './rendering/renderer'
-import { UnsentAnswers } from './rendering/unsent-answers'
+import { sendKept, UnsentAnswers } from './rendering/unsent-answers'
 import { Router } from './router'
 
 /** The commands that move a chat on to another session. */
@@ -207,17 +207,12 @@ export class MessagingGateway {
         forget()
         continue
       }
-      this.renderer
-        .sendLate(text, binding, adapter)
-        .catch((error: unknown) => {
-          this.log.error('an old answer was refused', {
-            event: 'old_answer_failed',
-            platform,
-            channelId,
-            error,
-          })
-        })
-        .finally(forget)
+      sendKept(adapter, [forget], () => this.renderer.sendLate(text, binding, adapter)).catch(
+        (error: unknown) => {
+          const meta = { event: 'old_answer_failed', platform, channelId, error }
+          this.log.error('an old answer was refused', meta)
+        },
+      )
     }
   }
 

@@ -120,6 +120,27 @@ test('a bot works for one workspace at a time, and an answer waits until it is t
   await expect.poll(() => [...telegram.shown.values()]).toEqual(['It is done.'])
 })
 
+test('an answer that waits for its line is sent by the connection that follows', async () => {
+  mkdirSync(join(folder, 'w'))
+  const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
+  writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
+  await registry.saveTelegramToken('w', '1:token')
+  let tries = 0
+  telegram.intercept = (method, response) => {
+    if (method !== 'sendMessage') return false
+    tries++
+    response.destroy()
+    return true
+  }
+  const said = { type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 } as const
+  for (const event of [said, { type: 'complete' } as const])
+    registry.onSessionEvent({ to: 'workspace', workspaceId: 'w' }, { ...event, sessionId: 's' })
+  await expect.poll(() => tries).toBe(1)
+  await registry.saveTelegramToken('w', '1:token')
+  telegram.intercept = () => false
+  await expect.poll(() => [...telegram.shown.values()], { timeout: 5000 }).toEqual(['It is done.'])
+})
+
 test('a message that no session had yet when the app ended comes with the next start', async () => {
   const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
   mkdirSync(join(folder, 'w'))

@@ -2,7 +2,7 @@ import type { StoredBinding } from '../bindings/binding-store'
 import type { MessagingAdapter } from '../messaging-adapter'
 import type { OpenBubbles } from './open-bubbles'
 import { Outbox } from './outbox'
-import type { UnsentAnswers } from './unsent-answers'
+import type { ForgetAnswer, UnsentAnswers } from './unsent-answers'
 
 /** A message of the chat that is written while the answer comes. */
 export interface LiveMessage {
@@ -33,7 +33,7 @@ export interface ChatState {
   /** The answer so far, where it is sent once it is whole. */
   answer: string
   /** The disk keeps each part of it until it is sent: the app may end while what waited behind it is answered. */
-  forgetAnswer: (() => void)[]
+  forgetAnswer: ForgetAnswer[]
   /** The messages whose buttons answer a permission request, by request. */
   questions: Map<string, string>
   /** Set while the platform wants fewer edits. */

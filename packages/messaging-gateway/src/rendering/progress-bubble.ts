@@ -1,5 +1,6 @@
 import type { Chat } from './chat-state'
 import { tryEditMessage, writeWhole } from './sending'
+import { sendKept } from './unsent-answers'
 
 export const THINKING_LABEL = '💭 thinking…'
 
@@ -49,11 +50,9 @@ export async function sendAnswer(chat: Chat): Promise<void> {
   state.bubble = {}
   if (!answer && !bubble.isWanted) return
   await outbox.add(async () => {
-    try {
+    await sendKept(adapter, forgetAnswer, async () => {
       if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
-    } finally {
-      for (const forget of forgetAnswer) forget()
-    }
+    })
     if (bubble.messageId !== undefined) openBubbles?.remove(binding.channelId, bubble.messageId)
   })
 }

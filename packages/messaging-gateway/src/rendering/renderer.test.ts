@@ -44,6 +44,7 @@ function anAdapter(messageEditing = true): MessagingAdapter {
       await write(text, Number(messageId))
     },
     sendTyping: async () => {},
+    isConnected: () => true,
   } as unknown as MessagingAdapter
 }
 

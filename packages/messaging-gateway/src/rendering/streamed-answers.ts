@@ -1,6 +1,7 @@
 import type { Chat, LiveMessage } from './chat-state'
 import { getEditInterval, tryEditMessage, writeWhole } from './sending'
 import { truncate } from './texts'
+import { sendKept } from './unsent-answers'
 
 /** The first piece posts a message; the others reach it by edits, as often as the platform likes. */
 export async function streamPiece(chat: Chat, delta: string): Promise<void> {
@@ -43,14 +44,14 @@ function visiblePart({ adapter }: Chat, { text }: LiveMessage): string {
 
 /** Ends the message that is being written, so that what follows stands in the next one. */
 export async function finishLiveMessage(chat: Chat, wholeText?: string): Promise<void> {
-  const { binding, unsentAnswers } = chat
+  const { adapter, binding, unsentAnswers } = chat
   const { live, outbox } = chat.state
   const text = (wholeText ?? live.text).trim()
   stopEdits(live)
   chat.state.live = { text: '' }
   if (!text) return
-  const forget = unsentAnswers?.add(binding, text)
-  await outbox.add(() => writeWhole(chat, text, live).finally(forget))
+  const forget = unsentAnswers ? [unsentAnswers.add(binding, text)] : []
+  await outbox.add(() => sendKept(adapter, forget, () => writeWhole(chat, text, live)))
 }
 
 export function stopEdits(live: LiveMessage): void {

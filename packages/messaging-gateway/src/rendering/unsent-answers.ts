@@ -2,9 +2,13 @@ import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { join } from 'node:path'
 import type { StoredBinding } from '../bindings/binding-store'
+import type { MessagingAdapter } from '../messaging-adapter'
 
 /** By then, nobody waits for them any more, and many may have come together. */
 const MAX_AGE_MS = 24 * 60 * 60_000
+
+/** For an answer that has arrived, or was refused. One whose way was cut is kept for the next connection. */
+export type ForgetAnswer = (isStillToSend?: boolean) => void
 
 interface UnsentAnswer {
   platform: MessagingPlatform
@@ -19,22 +23,19 @@ interface UnsentAnswer {
  */
 export class UnsentAnswers {
   private readonly stored: OpenMessages<UnsentAnswer>
-  /** Those of an earlier run of the app. */
+  /** Those of an earlier run of the app, or of an earlier connection. */
   private readonly old: Set<UnsentAnswer>
   private isEnding = false
 
   constructor(folder: string) {
     this.stored = new OpenMessages(join(folder, 'unsent-answers.json'))
-    const old = this.stored.takeOld()
-    this.old = new Set(old.filter(({ timestamp }) => Date.now() - timestamp < MAX_AGE_MS))
-    for (const answer of old) if (!this.old.has(answer)) this.forget(answer)
+    this.old = new Set(this.stored.takeOld())
   }
 
-  /** Gives the way to forget the answer, once it has arrived or was refused. */
-  add({ platform, channelId }: StoredBinding, text: string): () => void {
+  add({ platform, channelId }: StoredBinding, text: string): ForgetAnswer {
     const answer = { platform, channelId, text, timestamp: Date.now() }
     this.stored.add(answer)
-    return () => this.forget(answer)
+    return (isStillToSend) => this.settle(answer, isStillToSend)
   }
 
   /** Forgets those for chats that were disconnected. */
@@ -48,10 +49,14 @@ export class UnsentAnswers {
   }
 
   /** Each with the way to forget it, the oldest first. */
-  takeOld(platform: MessagingPlatform): { channelId: string; text: string; forget: () => void }[] {
+  takeOld(platform: MessagingPlatform): { channelId: string; text: string; forget: ForgetAnswer }[] {
     const answers = [...this.old].filter((answer) => answer.platform === platform)
     for (const answer of answers) this.old.delete(answer)
-    return answers.map((answer) => ({ ...answer, forget: () => this.forget(answer) }))
+    const isFresh = ({ timestamp }: UnsentAnswer) => Date.now() - timestamp < MAX_AGE_MS
+    for (const answer of answers) if (!isFresh(answer)) this.settle(answer)
+    return answers
+      .filter(isFresh)
+      .map((answer) => ({ ...answer, forget: (isStillToSend) => this.settle(answer, isStillToSend) }))
   }
 
   /** What fails from now on fails since the app ends, and is still to be sent. */
@@ -59,7 +64,27 @@ export class UnsentAnswers {
     this.isEnding = true
   }
 
-  private forget(answer: UnsentAnswer): void {
-    if (!this.isEnding) this.stored.remove(answer)
+  private settle(answer: UnsentAnswer, isStillToSend = false): void {
+    if (this.isEnding) return
+    if (!isStillToSend) this.stored.remove(answer)
+    // Unless its chat was disconnected since.
+    else if (this.stored.find((stored) => stored === answer)) this.old.add(answer)
+  }
+}
+
+/** Sends what the disk keeps, and then has it forgotten. */
+export async function sendKept(
+  adapter: MessagingAdapter,
+  forget: ForgetAnswer[],
+  send: () => Promise<void>,
+): Promise<void> {
+  let isStillToSend = false
+  try {
+    await send()
+  } catch (error) {
+    isStillToSend = !adapter.isConnected()
+    throw error
+  } finally {
+    for (const each of forget) each(isStillToSend)
   }
 }
