@@ -88,10 +88,16 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
   expect(result).toEqual({ session: session(messages), preservedExistingMessages })
 })
 
-test('a fetch brings messages, model and usage, and leaves the rest as the page holds it', () => {
+test('a fetch brings messages, model, usage and unlisted sources, and leaves the rest as the page holds it', () => {
   const usage = { inputTokens: 1, outputTokens: 1, totalTokens: 2, contextTokens: 0, costUsd: 0 }
   const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage, model: 'old' })
-  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s', messageCount: 1, model: 'new' })
+  const fetched = session([m1], {
+    hasUnread: true,
+    sessionFolderPath: '/w/s',
+    messageCount: 1,
+    model: 'new',
+    enabledSourceSlugs: ['crm'],
+  })
   expect(sessionFromFetch(held, fetched, 'Listed')).toMatchObject({
     hasUnread: false,
     isProcessing: true,
@@ -101,5 +107,8 @@ test('a fetch brings messages, model and usage, and leaves the rest as the page 
     name: 'Listed',
     messages: [m1],
     messageCount: 1,
+    enabledSourceSlugs: ['crm'],
   })
+  const chosen = sessionFromFetch({ ...held, enabledSourceSlugs: [] }, fetched)
+  expect(chosen.enabledSourceSlugs).toEqual([])
 })

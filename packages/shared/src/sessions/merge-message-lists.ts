@@ -30,6 +30,8 @@ export function sessionFromFetch(
     availableSkills: fetched.availableSkills ?? existing.availableSkills,
     availableSkillDetails: fetched.availableSkillDetails ?? existing.availableSkillDetails,
     tokenUsage: fetched.tokenUsage ?? existing.tokenUsage,
+    // The list of a server that was just started lacks them.
+    enabledSourceSlugs: existing.enabledSourceSlugs ?? fetched.enabledSourceSlugs,
     sessionFolderPath: fetched.sessionFolderPath ?? existing.sessionFolderPath,
   }
 }
