@@ -1,7 +1,6 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { listSessions, placeRecord } from './session-index'
 import { openFileTranscript } from './transcript'
@@ -22,9 +21,14 @@ test('a restored backup, whose files have other times, is listed without reading
   expect(await list()).toEqual(['World'])
 })
 
-test('chats that are read for the first time let others have their turn', async () => {
-  for (const id of ['n1', 'n2', 'n3']) openFileTranscript(id).append(placeRecord('/new'))
-  const list = listSessions({ cwd: '/new' })
-  expect(await Promise.race([list, setImmediate('another request')])).toBe('another request')
-  await list
+test('one chat need not wait for the list of all, when they are read for the first time', async () => {
+  for (const id of ['n1', 'n2', 'n3']) {
+    const { append } = openFileTranscript(id)
+    append(placeRecord('/new'))
+    append({ type: 'user', message: { parts: [{ text: id }] } })
+  }
+  const all = listSessions({ cwd: '/new' })
+  const { sessions } = await Promise.race([all, listSessions({ cwd: '', sessionIds: ['n2'] })])
+  expect(sessions.map(({ sessionId }) => sessionId)).toEqual(['n2'])
+  expect((await all).sessions).toHaveLength(3)
 })

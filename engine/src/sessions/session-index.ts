@@ -2,7 +2,7 @@ import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import { createHash } from 'node:crypto'
 import { closeSync, existsSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
@@ -112,19 +112,21 @@ function digestEnd(path: string, size: number): string {
 let lastSummary: Promise<unknown> = Promise.resolve()
 
 function summarizeAll(): Promise<SessionSummary[]> {
-  const summaries = lastSummary.then(readSummaries)
+  const summaries = lastSummary.then(() => readSummaries())
   lastSummary = summaries.catch(() => {})
   return summaries
 }
 
-async function readSummaries(): Promise<SessionSummary[]> {
+/** Of all sessions, or just of these, which then need not wait for the others. */
+async function readSummaries(sessionIds?: string[]): Promise<SessionSummary[]> {
   const folder = dirname(getTranscriptPath(''))
   if (!existsSync(folder)) return []
   const cachePath = join(folder, 'summaries.json')
   const old = readCache(cachePath)
   const current: Record<string, CachedSummary> = {}
   let isChanged = false
-  for (const file of readdirSync(folder)) {
+  const files = sessionIds?.map((id) => basename(getTranscriptPath(id))) ?? readdirSync(folder)
+  for (const file of files) {
     if (!file.endsWith('.jsonl')) continue
     const path = join(folder, file)
     const stats = statSync(path, { throwIfNoEntry: false })
@@ -155,7 +157,7 @@ async function readSummaries(): Promise<SessionSummary[]> {
       if (known) current[file] = known
     }
   }
-  if (isChanged || Object.keys(old).length !== Object.keys(current).length) {
+  if (!sessionIds && (isChanged || Object.keys(old).length !== Object.keys(current).length)) {
     writeCache(cachePath, current)
   }
   return Object.values(current).flatMap(({ summary }) => summary ?? [])
@@ -171,12 +173,8 @@ export interface SessionQuery {
 
 function selectSessions(
   sessions: SessionSummary[],
-  { cwd, workspacePath = process.env.LUMET_WORKSPACE_PATH, sessionIds }: SessionQuery,
+  { cwd, workspacePath = process.env.LUMET_WORKSPACE_PATH }: SessionQuery,
 ): SessionSummary[] {
-  if (sessionIds) {
-    const wanted = new Set(sessionIds)
-    return sessions.filter(({ sessionId }) => wanted.has(sessionId))
-  }
   return sessions.filter((session) =>
     workspacePath && session.workspacePath ? session.workspacePath === workspacePath : session.cwd === cwd,
   )
@@ -185,7 +183,9 @@ function selectSessions(
 /** Newest first by creation, an order in which no session changes its place between two pages. */
 export async function listSessions(query: SessionQuery, cursor?: string, size = DEFAULT_PAGE_SIZE) {
   const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
-  const sessions = selectSessions(await summarizeAll(), query)
+  const { sessionIds } = query
+  const selected = sessionIds ? await readSummaries(sessionIds) : selectSessions(await summarizeAll(), query)
+  const sessions = selected
     .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
     .filter((session) => !cursor || keyOf(session) < cursor)
   const page = sessions.slice(0, Math.max(1, Math.floor(size)))

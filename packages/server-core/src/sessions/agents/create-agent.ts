@@ -12,6 +12,7 @@ import { createSessionToolPool } from '@lumet/session-tools-core/session-tool-po
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
+import { refreshListedSession } from '../engine-sessions/engine-session-mirror'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext, getSessionPlatform } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
@@ -27,7 +28,7 @@ import { composeTavrelSessionContext, giveWarehouseServer } from './warehouse-co
 export async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
   const { id, workspace } = managed
   // Only the engine's list says in which folder the session works.
-  if (managed.sdkSessionId) await context.operations.refreshExternalSessions(workspace.id, { isFirst: true })
+  await refreshListedSession(context, managed)
   await context.operations.ensureMessagesLoaded(managed)
   managed.dataSourceId ??= getBoundDataSource(workspace.id)
   managed.extraSystemPrompt ??= context.instructions.find(managed.instructionsId)

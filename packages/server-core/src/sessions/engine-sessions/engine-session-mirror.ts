@@ -77,28 +77,55 @@ async function runSync(context: SessionContext, workspace: Workspace): Promise<v
   }
 }
 
-async function doRefreshExternalSessionsForWorkspace(
-  context: SessionContext,
-  workspace: Workspace,
-): Promise<void> {
+/** Nothing where the agents keep no list. */
+function openListing(context: SessionContext, workspace: Workspace) {
   const defaults = loadWorkspaceConfig(workspace.rootPath)?.defaults
   const backend = resolveBackendContext({ workspaceDefaultConnectionSlug: defaults?.defaultLlmConnection })
-  if (!backend.capabilities.listsSessions) return
+  if (!backend.capabilities.listsSessions) return undefined
   const agent = getListingAgent(context, workspace, backend)
-  if (!agent.listSessions) return
+  if (!agent.listSessions) return undefined
   const place = {
     cwd: defaults?.workingDirectory ?? workspace.rootPath,
     workspacePath: workspace.rootPath,
   }
-  const askedAt = performance.now()
-  const sessions = await listAll(agent, place)
-  const movedIds = findMovedSessions(context, workspace, sessions)
-  if (movedIds.length > 0) sessions.push(...(await listAll(agent, { ...place, sessionIds: movedIds })))
-  void repeatPendingDeletions(context, agent)
   const settings = {
     llmConnection: backend.connection.slug,
     thinkingLevel: normalizeThinkingLevel(defaults?.thinkingLevel) ?? getDefaultThinkingLevel(),
   }
+  return { agent, place, settings, askedAt: performance.now() }
+}
+
+/**
+ * Until the whole list is there, which takes the engine a while when it has to read all chats anew, the one session that
+ * is needed now. Never fails.
+ */
+export async function refreshListedSession(context: SessionContext, managed: ManagedSession): Promise<void> {
+  const { workspace, sdkSessionId } = managed
+  if (!sdkSessionId || context.engineMirror.syncedAt.has(workspace.id)) return
+  try {
+    const listing = openListing(context, workspace)
+    if (!listing) return
+    const { place, ...listed } = listing
+    const sessions = await listAll(listed.agent, { ...place, sessionIds: [sdkSessionId] })
+    const owners = findOwners(context, workspace.id)
+    for (const info of sessions)
+      await upsertExternalListedSession(context, { workspace, owners, ...listed, info })
+  } catch (error) {
+    context.log.warn(`Failed to ask the engine for session ${sdkSessionId}:`, error)
+  }
+}
+
+async function doRefreshExternalSessionsForWorkspace(
+  context: SessionContext,
+  workspace: Workspace,
+): Promise<void> {
+  const listing = openListing(context, workspace)
+  if (!listing) return
+  const { agent, place, settings, askedAt } = listing
+  const sessions = await listAll(agent, place)
+  const movedIds = findMovedSessions(context, workspace, sessions)
+  if (movedIds.length > 0) sessions.push(...(await listAll(agent, { ...place, sessionIds: movedIds })))
+  void repeatPendingDeletions(context, agent)
   const owners = findOwners(context, workspace.id)
   const listed = { workspace, owners, agent, settings, askedAt }
   takeOverNames(listed, sessions)
