@@ -1,5 +1,4 @@
 import { atom } from 'jotai'
-import { atomFamily } from 'jotai-family'
 
 export type DataSourceSelection =
   { mode: 'none' } | { mode: 'new' } | { mode: 'edit'; id: string } | { mode: 'view'; id: string }
@@ -9,8 +8,3 @@ export const dataSourceSelectionAtom = atom<DataSourceSelection>({ mode: 'none' 
 
 /** Whoever changes data sources or their bindings raises it; whoever shows them loads them again. */
 export const dataSourceRefreshAtom = atom(0)
-
-/** What the server's record of a session says, once it has answered: the same for all that show or ask it. */
-export const sessionDataSourceAtomFamily = atomFamily((_sessionId: string) =>
-  atom<{ id?: string } | undefined>(undefined),
-)

@@ -46,9 +46,7 @@ export function SqlConsole({ sessionId, dataSourceId, database }: SqlConsoleProp
 
 /** On the data source and database that the session's agent queries; without any, on the workspace's. */
 function SessionSqlEditor({ sessionId, ...dialog }: SqlEditorDialogProps & { sessionId: string }) {
-  const { workspaceId } = dialog
-  const sessionDataSourceId = useSessionField(sessionId, 'dataSourceId')
   const database = useSessionField(sessionId, 'database')
-  const { effectiveId } = useSessionDataSource({ workspaceId, sessionId, sessionDataSourceId })
+  const { effectiveId } = useSessionDataSource(dialog.workspaceId, sessionId)
   return <SqlEditorDialog {...dialog} dataSourceId={effectiveId} database={database} />
 }

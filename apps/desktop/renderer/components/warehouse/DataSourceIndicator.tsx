@@ -11,10 +11,9 @@ import { useTranslation } from 'react-i18next'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { useSessionField } from '@/hooks/use-session-field'
 import { clearName } from './short-place'
 import { useAddDataSource } from './use-add-data-source'
-import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
+import { useSessionDataSource } from './use-session-data-source'
 
 const LOOK =
   'flex h-7 min-w-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
@@ -36,10 +35,10 @@ function useName(records: TavrelDataSourceRecord[] | undefined, id: string | und
   return t(!records || isAwaited ? 'common.loading' : 'dataSources.notConnected')
 }
 
-function SessionDataSource(options: SessionDataSourceOptions) {
+function SessionDataSource({ workspaceId, sessionId }: { workspaceId: string; sessionId: string }) {
   const { t } = useTranslation()
   const records = useDataSources()
-  const { effectiveId, isAwaited, usual, choose } = useSessionDataSource(options)
+  const { effectiveId, isAwaited, usual, choose } = useSessionDataSource(workspaceId, sessionId)
   const name = useName(records, effectiveId, isAwaited)
   const add = useAddDataSource()
   if (records?.length === 0) {
@@ -88,14 +87,7 @@ function FixedDataSource({ id }: { id: string }) {
 export function DataSourceIndicator() {
   const { sessionId, fixedDataSourceId } = useChat()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
-  const sessionDataSourceId = useSessionField(sessionId, 'dataSourceId')
   if (!workspaceId) return null
   if (fixedDataSourceId) return <FixedDataSource id={fixedDataSourceId} />
-  return (
-    <SessionDataSource
-      workspaceId={workspaceId}
-      sessionId={sessionId}
-      sessionDataSourceId={sessionDataSourceId}
-    />
-  )
+  return <SessionDataSource workspaceId={workspaceId} sessionId={sessionId} />
 }

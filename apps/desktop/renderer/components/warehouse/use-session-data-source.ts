@@ -1,70 +1,38 @@
-import { useAtom, useAtomValue } from 'jotai'
-import { useEffect, useState } from 'react'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { useSetAtom, useStore } from 'jotai'
 import { toast } from 'sonner'
-import { dataSourceRefreshAtom, sessionDataSourceAtomFamily } from '@/atoms/data-sources'
-import { isUnsentChat, NEW_SESSION_DRAFT_ID, unsentChatAtomFamily } from '@/atoms/page-cells'
+import { isUnsentChat, unsentChatAtomFamily } from '@/atoms/page-cells'
+import { updateSessionAtom } from '@/atoms/session-writes'
+import { sessionAtomFamily } from '@/atoms/sessions'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
-
-export interface SessionDataSourceOptions {
-  workspaceId: string
-  /** Without one, and with the draft's, the choice is for the session to come. */
-  sessionId?: string
-  /** What the session's record says. */
-  sessionDataSourceId?: string
-}
-
-/** Bridges the time until the server has answered; a choice of another window is in its record only. */
-const storageKey = (sessionId: string) => `tavrel-ds-${sessionId}`
+import { useSessionField } from '@/hooks/use-session-field'
 
 /** The data source that a session's agent queries, and how to choose another one. */
-export function useSessionDataSource({
-  workspaceId,
-  sessionId,
-  sessionDataSourceId,
-}: SessionDataSourceOptions) {
-  const refresh = useAtomValue(dataSourceRefreshAtom)
-  const [draft, setDraft] = useAtom(unsentChatAtomFamily(sessionId ?? NEW_SESSION_DRAFT_ID))
-  const isDraft = !sessionId || isUnsentChat(sessionId)
+export function useSessionDataSource(workspaceId: string, sessionId: string) {
+  const store = useStore()
+  const setDraft = useSetAtom(unsentChatAtomFamily(sessionId))
   const bound = useBoundDataSource(workspaceId)
-  const boundId = bound?.id
-  const [recorded, setRecorded] = useAtom(sessionDataSourceAtomFamily(sessionId ?? NEW_SESSION_DRAFT_ID))
-  const [asked, setAsked] = useState(0)
-
-  useEffect(() => {
-    if (isDraft) return
-    let isCurrent = true
-    window.desktopApi
-      .getSessionDataSource(sessionId)
-      .then((id) => {
-        if (!isCurrent) return
-        setRecorded({ id: id ?? undefined })
-        if (id) sessionStorage.setItem(storageKey(sessionId), id)
-      })
-      .catch(() => {})
-    return () => {
-      isCurrent = false
-    }
-    // The record follows what other parts of this window choose for the session.
-  }, [sessionId, isDraft, refresh, asked, sessionDataSourceId, setRecorded])
-
-  const bridged = isDraft ? undefined : (sessionStorage.getItem(storageKey(sessionId)) ?? sessionDataSourceId)
-  const chosenId = isDraft ? draft.createOptions.dataSourceId : recorded ? recorded.id : bridged
-  const effectiveId = chosenId ?? boundId
+  const effectiveId = useSessionField(sessionId, 'dataSourceId') ?? bound?.id
 
   async function choose(id: string): Promise<void> {
-    if (isDraft) {
+    if (isUnsentChat(sessionId)) {
       setDraft((old) => ({ ...old, createOptions: { ...old.createOptions, dataSourceId: id } }))
       return
     }
-    sessionStorage.setItem(storageKey(sessionId), id)
-    setRecorded({ id })
+    const former = store.get(sessionAtomFamily(sessionId))
+    if (id === former?.dataSourceId) return
+    const show = (place: Pick<Session, 'dataSourceId' | 'database'>) =>
+      store.set(updateSessionAtom, sessionId, (session) => session && { ...session, ...place })
+    // The other one may have no such database.
+    show({ dataSourceId: id, database: undefined })
     try {
       await window.desktopApi.setSessionDataSource(workspaceId, sessionId, id)
     } catch (error) {
       // The engine may take it only with the next turn; the record tells whether it was chosen.
       const now = await window.desktopApi.getSessionDataSource(sessionId).catch(() => undefined)
-      if (now !== id) toast.error((error as Error).message)
-      setAsked((count) => count + 1)
+      if (now === id) return
+      toast.error((error as Error).message)
+      show({ dataSourceId: former?.dataSourceId, database: former?.database })
     }
   }
 

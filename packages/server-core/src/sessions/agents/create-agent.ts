@@ -30,7 +30,11 @@ export async function createAgent(context: SessionContext, managed: ManagedSessi
   // Only the engine's list says in which folder the session works.
   await refreshListedSession(context, managed)
   await context.operations.ensureMessagesLoaded(managed)
-  managed.dataSourceId ??= getBoundDataSource(workspace.id)
+  const bound = managed.dataSourceId ? undefined : getBoundDataSource(workspace.id)
+  if (bound) {
+    managed.dataSourceId = bound
+    pushEvents(context, managed, { type: 'data_source_changed', dataSourceId: bound })
+  }
   managed.extraSystemPrompt ??= context.instructions.find(managed.instructionsId)
   const backend = resolveBackendContext({
     sessionConnectionSlug: managed.llmConnection,

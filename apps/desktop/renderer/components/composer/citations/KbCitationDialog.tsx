@@ -9,7 +9,6 @@ import { kbCitationKey, kbCitationsAtomFamily } from '@/atoms/kb-citations'
 import { useSessionDataSource } from '@/components/warehouse/use-session-data-source'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { useSessionField } from '@/hooks/use-session-field'
 import type { KbHit } from '@/lib/warehouse/kb-tools'
 import { setKbCitations } from '@/operations/kb-citations'
 import { toCitation, type KbSearch } from './use-kb-search'
@@ -23,8 +22,7 @@ export function KbCitationDialog({ workspaceId, search }: KbCitationDialogProps)
   const { t } = useTranslation()
   const { query, setQuery, isSearching } = search
   const { sessionId, fixedDataSourceId } = useChat()
-  const sessionDataSourceId = useSessionField(sessionId, 'dataSourceId')
-  const { effectiveId } = useSessionDataSource({ workspaceId, sessionId, sessionDataSourceId })
+  const { effectiveId } = useSessionDataSource(workspaceId, sessionId)
   const scopeId = fixedDataSourceId ?? effectiveId
   const scopeName = useDataSources()?.find(({ id }) => id === scopeId)?.name ?? scopeId
   // Another data source may not see what was found for the last one.
