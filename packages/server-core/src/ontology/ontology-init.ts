@@ -78,8 +78,22 @@ async function runStatements(target: WarehouseTarget, send: SendProgress) {
   return { success: errors === 0, executed, errors }
 }
 
-/** Makes a database ready for the semantic layer. What it holds of models already stays. */
-export async function initOntology(target: WarehouseTarget, send: SendProgress): Promise<OntologyInitResult> {
+/** By what is prepared. */
+const underWay = new Map<string, Promise<OntologyInitResult>>()
+
+/**
+ * Makes a database ready for the semantic layer. What it holds of models already stays. Whoever asks for it meanwhile, such
+ * as a page whose call took too long, hears how that run ends: a second one beside it would drop what it has just made.
+ */
+export function initOntology(target: WarehouseTarget, send: SendProgress): Promise<OntologyInitResult> {
+  const { dataSourceId, database, movedAt } = target
+  const key = JSON.stringify([dataSourceId, database, movedAt])
+  const run = underWay.get(key) ?? prepare(target, send).finally(() => underWay.delete(key))
+  underWay.set(key, run)
+  return run
+}
+
+async function prepare(target: WarehouseTarget, send: SendProgress): Promise<OntologyInitResult> {
   try {
     await checkPrerequisites(target)
     await registerLabels(target, send).catch((failure: unknown) => {

@@ -132,7 +132,10 @@ test('a database is prepared, described and built, and each step tells what come
 
   // Preparing it again keeps the models. Another window may just have given the workspace another data source.
   await useDatabase(1)
-  expect(await invoke(client, ONTOLOGY.initOntology, database, id)).toMatchObject({ errors: 0 })
+  progress.length = 0
+  const twice = [1, 2].map(() => invoke(client, ONTOLOGY.initOntology, database, id))
+  expect(await Promise.all(twice)).toMatchObject([{ errors: 0 }, { errors: 0 }])
+  expect(progress.filter(({ done }) => done)).toHaveLength(1)
   const synced = invoke(client, ONTOLOGY.syncOntologyYaml, database, 'push', id)
   expect(await synced).toMatchObject({ result: { synced: [{ action: 'unchanged' }] } })
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
