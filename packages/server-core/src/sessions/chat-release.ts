@@ -1,7 +1,7 @@
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { closeAgent } from './agents/close-agent'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
-import { getActivityTime, type ManagedSession } from './managed-session'
+import { getActivityTime, isBusy, type ManagedSession } from './managed-session'
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { getListFields } from './session-projection'
@@ -44,11 +44,10 @@ const lastUse = (managed: ManagedSession): number =>
 
 function isAtRest(context: SessionContext, managed: ManagedSession, restMs = REST_MS): boolean {
   const { id, workspace, backgroundShellCommands, backgroundTaskOutputs, authAnswers } = managed
-  const isBusy =
-    managed.isProcessing ||
+  const isNeeded =
+    isBusy(managed) ||
     managed.isDeleted ||
     managed.isAsyncOperationOngoing ||
-    managed.messageLoad ||
     // Then the file and the engine don't have all of them.
     managed.isEngineHistoryMissing
   const waiting = [
@@ -59,7 +58,7 @@ function isAtRest(context: SessionContext, managed: ManagedSession, restMs = RES
     authAnswers?.size ?? 0,
   ]
   return (
-    !isBusy &&
+    !isNeeded &&
     waiting.every((count) => count === 0) &&
     Date.now() - lastUse(managed) > restMs &&
     context.viewedSessions.get(workspace.id) !== id &&

@@ -13,12 +13,13 @@ import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
-import { isBusy, moveDrafts } from './engine-sessions/engine-id-adoption'
+import { moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeExternalSessionDaduds } from './engine-sessions/engine-session-agents'
 import { listFormerIds } from './former-folders'
 import {
   createManagedSession,
   getAutomationMetadata,
+  isBusy,
   isOrvanCanonicalManagedSession,
   type ManagedSession,
 } from './managed-session'

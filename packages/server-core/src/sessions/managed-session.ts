@@ -51,108 +51,126 @@ export type SessionFields = Omit<PersistedSessionFields, 'workspaceRootPath'>
 /** A live session. Only the persisted fields, the messages and the token usage reach the disk. */
 export interface ManagedSession extends SessionFields {
   workspace: Workspace
+  /** No late write may bring the session back. */
+  isDeleted?: boolean
 
+  // What lists show of its messages, which may not be here.
   preview?: string
   lastMessageRole?: MessageRole
   messageCount?: number
   lastFinalMessageId?: string
   tokenUsage?: TokenUsage
 
+  // What it works with.
   llmConnection?: string
+  /** Since its first agent was made. */
   connectionLocked?: boolean
   model?: string
-  /** When the engine last took a name or a folder from here, by the process's clock: a list asked for before is older. */
-  engineToldAt?: number
-  /** Its working folder was chosen since the engine last opened the session: only the session's own file has it. */
-  isFolderNew?: boolean
+  /** An automation named the model, and nobody would see that another one answers its prompt. */
+  needsItsModel?: boolean
   permissionMode?: PermissionMode
   previousPermissionMode?: PermissionMode
+  /** The plan for which the session has left Plan mode, if it was in it. */
+  acceptedPlanId?: string
   systemPromptPreset?: string
   extraSystemPrompt?: string
-  /** Its agent was told what had been said before the branch. */
-  branchSeedApplied?: boolean
+  /** Switched off by the user, so that the agent may not have them back. */
+  refusedSourceSlugs?: string[]
 
+  // Its agent.
   dadud: Agent | null
   dadudCreatePromise?: Promise<Agent>
+  tokenRefreshManager?: SessionTokenRefresh
+  mcpPool?: SessionMcpPool
+  poolServer?: SessionPoolServer
+  availableCommands?: AvailableSlashCommand[]
+  availableSkills?: string[]
+  availableSkillDetails?: AvailableSkillDetail[]
+  backgroundShellCommands: Map<string, string>
+  backgroundTaskOutputs: Map<string, BackgroundTaskOutput>
+  /** It was told what had been said before the branch. */
+  branchSeedApplied?: boolean
+
+  // Its messages, and how they get to the disk.
   messages: Message[]
   messagesLoaded: boolean
   messageLoad?: Promise<void>
   /** When somebody last needed them. */
   messagesUsedAt?: number
+  /** On the disk, but no part of the conversation: on their way into it, or back to where they were typed. */
+  messagesInTransit: Set<Message>
   /** The persisted fields when the last write began, kept until the messages are loaded. */
   writtenFields?: SessionFields
   /** Writes of single header fields that are under way. */
   fieldWrites?: Promise<unknown>
-  /** No late write may bring the session back. */
-  isDeleted?: boolean
+
+  // What is sent to it.
+  /** Ids under which clients have sent messages since the start: each is taken once. */
+  takenMessageIds: Set<string>
+  /** Settles when the last message that was sent has its place in the conversation. */
+  lastAcceptance?: Promise<unknown>
+  messageQueue: QueuedMessageEntry[]
+
+  // The running turn, or the last one.
   isProcessing: boolean
   /** Raised at every turn start, so that a stale turn never ends a newer one. */
   processingGeneration: number
-  /** Its message was sent before, so that its sender saw the model that was chosen then. */
-  hasTurnWaited?: boolean
-  /** An automation named the model, and nobody would see that another one answers its prompt. */
-  needsItsModel?: boolean
   /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
   isTurnStarting?: boolean
-  /** Where the last turn asks for data, to its end: a choice of another holds from the next one on. */
+  /** Its message was sent before, so that its sender saw the model that was chosen then. */
+  hasTurnWaited?: boolean
+  /** Until the agent has the turn's message: lets it know what was said, after a stop. */
+  tellAgentOfMessage?: () => void
+  /** The turn's message, until the engine shows a first sign that it is at work on it. */
+  unheardMessageId?: string
+  /** Where the turn asks for data, to its end: a choice of another holds from the next one on. */
   turnDataSource?: SessionDataSource
-  /** Settles when the last message that was sent has its place in the conversation. */
-  lastAcceptance?: Promise<unknown>
-  /** On the disk, but no part of the conversation: on their way into it, or back to where they were typed. */
-  messagesInTransit: Set<Message>
+  turnStartFinalMessageId?: string
+  turnStartMessageCount?: number
   streamingText: string
   streamingKind?: IntermediateKind
-  messageQueue: QueuedMessageEntry[]
-  /** Ids under which clients have sent messages since the start: each is taken once. */
-  takenMessageIds: Set<string>
-  /** Messages of the user that certainly stand in the engine's transcript. */
-  recordedMessageIds: Set<string>
-  /** Until the agent has the running turn's message: lets it know what was said, after a stop. */
-  tellAgentOfMessage?: () => void
-  /** The running turn's message, until the engine shows a first sign that it is at work on it. */
-  unheardMessageId?: string
-  backgroundShellCommands: Map<string, string>
-  backgroundTaskOutputs: Map<string, BackgroundTaskOutput>
-  tokenRefreshManager?: SessionTokenRefresh
-  mcpPool?: SessionMcpPool
-  poolServer?: SessionPoolServer
-
-  availableCommands?: AvailableSlashCommand[]
-  availableSkills?: string[]
-  availableSkillDetails?: AvailableSkillDetail[]
-
-  /** Auth requests whose answer is being saved. */
-  authAnswers?: Set<string>
-  /** The turn runs once more since its sign-in was refused: due as soon as the failed attempt has ended, or done. */
+  /** It runs once more since its sign-in was refused: due as soon as the failed attempt has ended, or done. */
   authRetry?: 'due' | 'done'
-  turnStartFinalMessageId?: string
-  /** Switched off by the user, so that the agent may not have them back. */
-  refusedSourceSlugs?: string[]
-  turnStartMessageCount?: number
+  chartRepairTurns?: number
+  chartRepairReportedHashes?: Set<string>
+
+  // Its stop by the user.
   stopRequested?: boolean
-  /** The plan for which the session has left Plan mode, if it was in it. */
-  acceptedPlanId?: string
-  /** Its status, while the workspace has none of that id. */
-  goneStatus?: string
-  /** While a stop is under way and clients don't know of it yet: tells them. */
+  /** While clients don't know of it yet: tells them. */
   tellOfStop?: () => void
   /** Settles when clients know of the last stop. */
   stopTold?: Promise<void>
+  /** The agent hears of it with the next message. */
   wasInterrupted?: boolean
-  chartRepairTurns?: number
-  chartRepairReportedHashes?: Set<string>
-  isAsyncOperationOngoing?: boolean
 
-  pendingExternalMetadata?: OutsideEdit
-  /** The automations whose work has just changed this session from another one, until the change is told. */
-  changedByAutomations?: string[]
-  _metadataWriteGuardUntil?: number
+  // The engine's session, which has the transcript and the name.
+  /** Messages of the user that certainly stand in the transcript. */
+  recordedMessageIds: Set<string>
   externalMessagesLoadAttempted?: boolean
+  /** The time of the session's last activity that the messages in memory know of. */
   externalMessagesLoadedThroughAt?: number
   /** It could not be read when it was wanted last, so the messages in memory are not the whole conversation. */
   isEngineHistoryMissing?: boolean
+  /** The name that the engine has. */
   externalBackendSyncedTitle?: string
   externalBackendTitleSyncChain?: Promise<void>
+  /** When the engine last took a name or a folder from here, by the process's clock: a list asked for before is older. */
+  engineToldAt?: number
+  /** Its working folder was chosen since the engine last opened the session: only the session's own file has it. */
+  isFolderNew?: boolean
+
+  // What else is done to it.
+  /** A share, or a new title, is under way. */
+  isAsyncOperationOngoing?: boolean
+  /** Auth requests whose answer is being saved. */
+  authAnswers?: Set<string>
+  /** Its status, while the workspace has none of that id. */
+  goneStatus?: string
+  /** The automations whose work has just changed this session from another one, until the change is told. */
+  changedByAutomations?: string[]
+  /** An edit of its file that waits, for the end of the turn or until that time. */
+  pendingExternalMetadata?: OutsideEdit
+  _metadataWriteGuardUntil?: number
 }
 
 type ListFields = 'preview' | 'lastMessageRole' | 'messageCount' | 'lastFinalMessageId' | 'tokenUsage'
@@ -200,6 +218,11 @@ export function createManagedSession(
   }
   if (managed.branchFromMessageId) managed.branchSeedApplied ??= Boolean(managed.sdkSessionId)
   return managed
+}
+
+/** Something is under way that knows it by its id, or wants its agent. */
+export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: ManagedSession): boolean {
+  return isProcessing || Boolean(messageLoad ?? dadudCreatePromise)
 }
 
 /** Where nobody chose, the agent keeps to the model with which it began. */

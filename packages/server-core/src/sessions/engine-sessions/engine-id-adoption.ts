@@ -12,6 +12,7 @@ import { existsSync, renameSync, rmSync } from 'node:fs'
 import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import {
   getAutomationMetadata,
+  isBusy,
   isOrvanCanonicalManagedSession,
   type ManagedSession,
 } from '../managed-session'
@@ -69,10 +70,6 @@ export function pushNewId(
     workspaceId: managed.workspace.id,
   }
   eventSink?.(SESSIONS.onSessionEvent, { to: 'client', clientId }, event)
-}
-
-export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: ManagedSession): boolean {
-  return isProcessing || Boolean(messageLoad ?? dadudCreatePromise)
 }
 
 /**

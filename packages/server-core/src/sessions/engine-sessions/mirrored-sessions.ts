@@ -15,6 +15,7 @@ import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
   getAutomationMetadata,
+  isBusy,
   isOrvanCanonicalManagedSession,
   markEngineHistoryCurrent,
   type ManagedSession,
@@ -23,7 +24,7 @@ import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
 import { describeServerCalls } from '../turns/describe-calls'
-import { canonicalizeOrvanManagedSessionId, isBusy } from './engine-id-adoption'
+import { canonicalizeOrvanManagedSessionId } from './engine-id-adoption'
 import { syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
 
