@@ -1,3 +1,4 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -273,18 +274,22 @@ test('a permission is answered once, by a button of the chat', async () => {
     description: 'Delete',
     type: 'bash',
   } as const
+  const ask = (request: PermissionRequest) => {
+    tell({ type: 'permission_answered', requestId: 'r1' })
+    tell({ type: 'permission_request', request })
+  }
   sessions.answerPermission.mockReturnValueOnce(true)
-  tell({ type: 'permission_request', request })
+  ask(request)
   await expect.poll(texts).toEqual(['⚡ Permission required\nTool: Bash\nCommand: rm old.csv\nDelete'])
   telegram.press('✅ Allow')
   await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
   expect(sessions.answerPermission.mock.calls).toEqual([['orders', 'r1', true]])
   const { command: _, ...edit } = request
   const change = { path: 'a.sh', content: 'rm -rf ~' }
-  tell({ type: 'permission_request', request: { ...edit, type: 'file_write', change } })
+  ask({ ...edit, type: 'file_write', change })
   await expect.poll(() => texts().at(-1)).toMatch(/path: a\.sh\ncontent: rm -rf ~$/)
   const report = { path: 'report.md', content: 'x'.repeat(5000) }
-  tell({ type: 'permission_request', request: { ...edit, type: 'file_write', change: report } })
+  ask({ ...edit, type: 'file_write', change: report })
   await expect.poll(() => telegram.calls.slice(-2)).toEqual(['sendDocument', 'sendMessage'])
   expect(telegram.sent.at(-1)).toHaveProperty('reply_markup')
   telegram.press('perm:allow:r1')
@@ -293,7 +298,7 @@ test('a permission is answered once, by a button of the chat', async () => {
     { type: 'ask_user_question', description: 'Which?' } as const,
     { command: `ls ${'a'.repeat(4096)}; rm -rf ~`, description: 'List' },
   ]) {
-    tell({ type: 'permission_request', request: { ...request, ...inAppOnly } })
+    ask({ ...request, ...inAppOnly })
     await expect
       .poll(() => telegram.sent.at(-1))
       .toMatchObject({ text: expect.stringContaining(`: ${inAppOnly.description}\n`) as string })

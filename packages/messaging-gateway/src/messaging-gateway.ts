@@ -196,6 +196,11 @@ export class MessagingGateway {
       // From here on the renderer knows whether it has arrived.
       forget?.()
     }
+    if (!this.hasConnectedAdapter(platform)) return
+    // An earlier connection may have ended before it could ask.
+    for (const binding of this.bindings.getAll()) {
+      if (binding.enabled && binding.platform === platform) this.showOpenRequests(binding)
+    }
   }
 
   private sendOldAnswers(platform: MessagingPlatform): void {

@@ -1,3 +1,4 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { MESSAGING } from '@lumet/shared/protocol/contracts/messaging'
 import type { MessagingPlatformRuntimeInfo } from '@lumet/shared/protocol/messaging-types'
 import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
@@ -16,6 +17,7 @@ let folder: string
 let secrets: Map<string, string>
 let areSecretsReadable: boolean
 let registry: MessagingRegistry
+let openRequests: PermissionRequest[]
 let pushed: [channel: string, ...unknown[]][]
 const deliverMessage = vi.fn<MessagingSessions['deliverMessage']>()
 const delivered = () => deliverMessage.mock.calls.map(([, text]) => text)
@@ -25,6 +27,7 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'registry-'))
   secrets = new Map()
   areSecretsReadable = true
+  openRequests = []
   deliverMessage.mockReset()
   registry = open()
 })
@@ -39,6 +42,7 @@ function open(workerEntry = WORKER): MessagingRegistry {
     sessions: {
       findSession: (_workspace, id) => ({ id }),
       deliverMessage,
+      listOpenRequests: () => openRequests,
     } as Partial<MessagingSessions> as MessagingSessions,
     credentials: {
       get: async ({ workspaceId }) => {
@@ -120,7 +124,7 @@ test('a bot works for one workspace at a time, and an answer waits until it is t
   await expect.poll(() => [...telegram.shown.values()]).toEqual(['It is done.'])
 })
 
-test('an answer that waits for its line is sent by the connection that follows', async () => {
+test('an answer and a question that wait for their line are sent by the connection that follows', async () => {
   mkdirSync(join(folder, 'w'))
   const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
   writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
@@ -133,12 +137,15 @@ test('an answer that waits for its line is sent by the connection that follows',
     return true
   }
   const said = { type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 } as const
-  for (const event of [said, { type: 'complete' } as const])
+  const request = { requestId: 'r', toolName: 'Bash', description: 'Delete', type: 'bash' } as const
+  openRequests = [request]
+  for (const event of [said, { type: 'complete' }, { type: 'permission_request', request }] as const)
     registry.onSessionEvent({ to: 'workspace', workspaceId: 'w' }, { ...event, sessionId: 's' })
   await expect.poll(() => tries).toBe(1)
   await registry.saveTelegramToken('w', '1:token')
   telegram.intercept = () => false
-  await expect.poll(() => [...telegram.shown.values()], { timeout: 5000 }).toEqual(['It is done.'])
+  const shown = () => [...telegram.shown.values()]
+  await expect.poll(shown, { timeout: 5000 }).toEqual(['It is done.', expect.stringContaining('Delete')])
 })
 
 test('a message that no session had yet when the app ended comes with the next start', async () => {

@@ -34,6 +34,8 @@ export interface ChatState {
   answer: string
   /** The disk keeps each part of it until it is sent: the app may end while what waited behind it is answered. */
   forgetAnswer: ForgetAnswer[]
+  /** The permission requests that the chat has heard of, or soon will. */
+  asked: Set<string>
   /** The messages whose buttons answer a permission request, by request. */
   questions: Map<string, string>
   /** Set while the platform wants fewer edits. */
@@ -57,6 +59,7 @@ export function createChatState({ channelId }: StoredBinding): ChatState {
     bubble: {},
     answer: '',
     forgetAnswer: [],
+    asked: new Set(),
     questions: new Map(),
   }
 }

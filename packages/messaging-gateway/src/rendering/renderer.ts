@@ -35,13 +35,16 @@ export class Renderer {
     switch (event.type) {
       case 'permission_request': {
         const { request } = event
-        if (!request.requestId) return
-        return all(
-          finishLiveMessage(chat),
-          outbox.add(() => showPermissionRequest(chat, request)),
-        )
+        const { asked } = chat.state
+        if (!request.requestId || asked.has(request.requestId)) return
+        asked.add(request.requestId)
+        const said = finishLiveMessage(chat)
+        const shown = outbox.add(() => showPermissionRequest(chat, request))
+        shown.catch(() => asked.delete(request.requestId))
+        return all(said, shown)
       }
       case 'permission_answered':
+        chat.state.asked.delete(event.requestId)
         return outbox.add(() => closeRequests(chat, event.requestId))
       case 'plan_submitted':
         return all(
@@ -136,6 +139,7 @@ function endRun(chat: Chat, wasCutShort = false): Promise<void> {
   // Without an answer, people would wait, and the chat would say for ever that the agent is at work.
   if (wasCutShort && isAtWork(state)) state.answer ||= INTERRUPTED_LABEL
   state.isWaiting = false
+  state.asked.clear()
   return all(
     finishLiveMessage(chat),
     sendAnswer(chat),
