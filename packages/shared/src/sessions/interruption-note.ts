@@ -7,6 +7,11 @@ export function isInterruptionNote({ role, content }: Message): boolean {
   return role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE
 }
 
+/** The engine died at work. Of what it was asked and said last, it may have recorded nothing. */
+export function isEngineDeath({ role, content }: Message): boolean {
+  return role === 'error' && content.startsWith('Orvan ACP process exited')
+}
+
 /** Whether what was said stops in the middle of the work: a power cut leaves no note. */
 export function lacksEnd(messages: readonly Message[]): boolean {
   const last = messages.findLast(({ role }) => !['info', 'warning', 'status'].includes(role))

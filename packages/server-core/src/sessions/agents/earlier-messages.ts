@@ -1,6 +1,7 @@
 import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
 import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
 import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
+import { isEngineDeath } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import type { ManagedSession } from '../managed-session'
@@ -9,9 +10,14 @@ import type { ManagedSession } from '../managed-session'
 
 const RECOVERY_MESSAGES = 6
 
-/** The last that was said before the engine session began, as long as that has heard nothing else. */
+/**
+ * What was said since the engine died at work, or the last before the engine session began, as long as that has heard
+ * nothing else.
+ */
 export function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
   const said = getMessagesBeforeTurn(managed, messageId)
+  const lost = getLostWords(said)
+  if (lost.length > 0) return getContextMessages(lost)
   const isUnknown = (message: Message): boolean =>
     isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
   if (!said.every(isUnknown)) return []
@@ -21,6 +27,14 @@ export function getUnknownMessages(managed: ManagedSession, messageId?: string):
   return getContextMessages(said.filter((message, index) => !isReturned(message, index))).slice(
     -RECOVERY_MESSAGES,
   )
+}
+
+/** The last turns, as far as the engine died in each. */
+function getLostWords(said: readonly Message[]): Message[] {
+  let start = said.length
+  while (start > 0 && isEngineDeath(said[start - 1]!))
+    start = said.findLastIndex(({ role }, index) => role === 'user' && index < start)
+  return said.slice(Math.max(start, 0))
 }
 
 /** Of a branch: what neither its summary nor its seed tells. */

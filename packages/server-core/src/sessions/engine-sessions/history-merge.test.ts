@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionAttachmentsPath } from '@lumet/shared/sessions/session-folders'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { getUnknownMessages } from '../agents/earlier-messages'
 import { createTestContext } from '../fixtures/test-context'
 import { applyEngineHistory, mergeLocalMessages } from './history-merge'
 import { selectOwnMessages } from './own-messages'
@@ -29,6 +31,10 @@ function message(
 
 const engine = (role: Message['role'], content: string, seconds: number): Message =>
   message(role, content, seconds, { id: `orvan-e-${seconds}` })
+
+/** With an id as the engine gives them today. */
+const answer = (content: string, seconds: number): Message =>
+  message('assistant', content, seconds, { id: `orvan-e-${randomUUID()}-0` })
 
 const summarize = (messages: Message[]) =>
   messages.map(({ content, attachments }) => (attachments ? `${content} [image]` : content))
@@ -121,7 +127,8 @@ test('the file keeps what the engine cannot give back, and that returns around t
     message('status', 'Thinking', 2),
     message('user', 'Never answered', 3),
     message('info', 'Response interrupted', 3.5),
-    message('error', 'The engine died', 4),
+    answer('Half an answer', 3.7),
+    message('error', 'Orvan ACP process exited (code=1)', 4),
   ]
   managed.recordedMessageIds.add('answered')
   const own = selectOwnMessages(managed)
@@ -131,11 +138,12 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'Never heard',
     'Never answered',
     'Response interrupted',
-    'The engine died',
+    'Half an answer',
+    'Orvan ACP process exited (code=1)',
   ])
 
   managed.messages = own
-  const messages = [engine('user', 'Answered', 0), engine('assistant', 'Answer', 1)]
+  const messages = [engine('user', 'Answered', 0), answer('Answer', 1)]
   applyEngineHistory(context, managed, { messages }, 'test')
   expect(summarize(managed.messages)).toEqual([
     'Question of the parent',
@@ -145,9 +153,16 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'Answer',
     'Never answered',
     'Response interrupted',
-    'The engine died',
+    'Half an answer',
+    'Orvan ACP process exited (code=1)',
   ])
   expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
+
+  managed.messages.push(message('user', 'Go on', 5))
+  expect(getUnknownMessages(managed)).toEqual([
+    { type: 'user', content: 'Never answered' },
+    { type: 'assistant', content: 'Half an answer' },
+  ])
 })
 
 test('an image whose record is lost joins a message of an older version, and no other', () => {

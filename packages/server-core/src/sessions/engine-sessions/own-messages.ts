@@ -1,4 +1,4 @@
-import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
+import { isEngineDeath, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import { hasImagePreview } from '../turns/image-previews'
@@ -11,10 +11,12 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (!isOrvanCanonicalManagedSession(managed)) return messages
   const stops = findStops(managed, messages)
+  const lostAnswers = findLostAnswers(messages)
   return messages.filter(
     (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
+      lostAnswers.has(message) ||
       // The engine tells of it only when it happens, or not at all.
       message.statusType === 'compaction_complete' ||
       message.infoLevel === 'warning' ||
@@ -37,6 +39,18 @@ function findStops({ sdkSessionId }: ManagedSession, messages: readonly Message[
     if (question) stops.add(question)
   }
   return stops
+}
+
+/** An answer is recorded at its end, which those that the engine was at when it died never had. */
+function findLostAnswers(messages: readonly Message[]): Set<Message> {
+  const lost = new Set<Message>()
+  let unrecorded: Message[] = []
+  for (const message of messages) {
+    if (message.role === 'assistant') unrecorded.push(message)
+    else if (isEngineDeath(message)) for (const answer of unrecorded) lost.add(answer)
+    else unrecorded = []
+  }
+  return lost
 }
 
 /** So are the messages of a branch's parent, of an import, and from before the working folder changed. */
