@@ -16,6 +16,14 @@ function findUnseenPlan({ messages, branchFromMessageId }: ManagedSession): stri
   return plan <= start ? messages[plan]?.planPath : undefined
 }
 
+/** It waits until the plan is carried out, and the agent wrote the plan without it. */
+function listWordsBeforePlan({ messages }: ManagedSession): string[] {
+  const plan = messages.findLast(({ role }) => role === 'plan')
+  return messages.flatMap(({ role, content, isQueued, timestamp }) =>
+    plan && role === 'user' && isQueued && timestamp < plan.timestamp ? [content] : [],
+  )
+}
+
 /** What was asked last of other data than the session asks now: one that nobody asked in between counts for nothing. */
 function findOtherData({
   messages,
@@ -73,5 +81,10 @@ export function describeTurn(managed: ManagedSession): string {
   const planPath = findUnseenPlan(managed)
   if (planPath)
     lines.push(`The plan that you submitted last stands in ${planPath}; read it before you carry it out.`)
+  const words = listWordsBeforePlan(managed)
+  if (words.length > 0)
+    lines.push(
+      `Before they saw your plan, the user also wrote what you have not read yet: ${JSON.stringify(words)}. It counts for this turn, also where the plan says otherwise; to be answered, it comes again as a message of its own.`,
+    )
   return lines.join('\n\n')
 }

@@ -409,8 +409,10 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
     managed.messages.push({ id, role: 'plan', content: '', planPath: '/plan.md', timestamp: Date.now() })
   const approve = (planId: string, text = 'Go') =>
     manager.deliverMessage(managed.id, text, undefined, undefined, { planId })
+  const early = { id: 'early', role: 'user', content: 'Said before the plan', isQueued: true } as const
+  managed.messages.push({ ...early, timestamp: Date.now() - 1 })
+  managed.messageQueue.push({ message: early.content, messageId: early.id })
   submit('plan-1')
-  managed.messageQueue.push({ message: 'Said before the plan', messageId: 'early' })
   await Promise.allSettled([
     approve('plan-1', 'Go, slowly'),
     approve('plan-1'),
@@ -429,6 +431,8 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
     'user: Go, slowly',
     'user: Said before the plan',
   ])
+  // It may forbid what the plan does.
+  expect(asked().at(-2)).toMatch(/Go, slowly.*Said before the plan/)
   await approve('plan-2')
   expect(managed.permissionMode).toBe('allow-all')
   await isOver()
