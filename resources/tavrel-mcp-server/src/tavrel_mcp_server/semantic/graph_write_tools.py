@@ -224,7 +224,7 @@ def _write_all(context: CallContext, writer: Writer, items: list[dict[str, Any]]
         except ToolError as error:
             errors.append({"index": place, "error": str(error)})
     if errors and len(errors) == len(items):
-        raise ToolError(f"Nothing was written. {errors[0]['error']}")
+        raise ToolError(f"None of the {len(items)} succeeded. {errors[0]['error']}")
     return {"success": not errors, "written": len(items) - len(errors), "errors": errors}
 
 
