@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { getCurrentZone } from '@/actions/keybinding-context'
 import { createEntitySelection, type EntitySelection } from '@/atoms/entity-selection'
+import { bringIntoView } from '@/lib/bring-into-view'
 import { afterArrival } from '@/lib/focus/lost-focus'
 import { isMultiSelectActive, rangeSelect, selectAll, singleSelect, toggleSelect } from '@/lib/multi-select'
 import { isMac } from '@/lib/platform'
@@ -53,14 +54,6 @@ export const getRowElementId = (id: string) => ROW + id
 
 /** On a Mac, Ctrl with a press is the other button. */
 const isMenuPress = (event: MouseEvent) => event.button === 2 || (isMac && event.ctrlKey)
-
-/** Scrolls nothing but the list: panels beside it stay where they are. */
-function bringIntoView(row: HTMLElement): void {
-  const list = row.closest('[data-radix-scroll-area-viewport]')
-  if (!list) return
-  const [{ top, bottom }, view] = [row.getBoundingClientRect(), list.getBoundingClientRect()]
-  if (bottom <= view.top || top >= view.bottom) list.scrollTop += (top + bottom - view.top - view.bottom) / 2
-}
 
 /** Gives a list its keys, presses and selection: arrows, Home, End, Enter, and Ctrl or Shift with a press. */
 export function useEntityListInteractions<T>(options: EntityListOptions<T>) {

@@ -3,6 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { BookOpen, Library, Link2, Trash2 } from 'lucide-react'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
+import { bringIntoView } from '@/lib/bring-into-view'
 import { isOfficial, type KbBase } from '@/lib/warehouse/kb-tools'
 
 export interface BaseRowProps {
@@ -25,6 +26,7 @@ export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDel
     <li className="group relative">
       <button
         type="button"
+        ref={isSelected ? bringIntoView : undefined}
         aria-current={isSelected || undefined}
         onClick={onSelect}
         className={navigatorRowClass(isSelected, 'items-start gap-3')}

@@ -13,6 +13,7 @@ import {
   CloudCredentialsDialog,
 } from '@/components/warehouse/CloudCredentialsDialog'
 import { useRetryOnReconnect } from '@/hooks/use-retry-on-reconnect'
+import { bringIntoView } from '@/lib/bring-into-view'
 import { navigate, routes } from '@/navigation/navigate'
 import { useCloudInstances } from './use-cloud-instances'
 
@@ -98,6 +99,7 @@ function InstanceRow({ instance, isSelected, onSelect }: InstanceRowProps) {
     <li>
       <button
         type="button"
+        ref={isSelected ? bringIntoView : undefined}
         aria-current={isSelected || undefined}
         onClick={onSelect}
         className={navigatorRowClass(isSelected, 'items-center gap-3 text-xs text-muted-foreground')}

@@ -5,6 +5,7 @@ import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyS
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { Info_Alert } from '@/components/info/Info_Alert'
 import { getAddressHost } from '@/lib/address-host'
+import { bringIntoView } from '@/lib/bring-into-view'
 import { navigate, routes } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { InstallButton, WebsiteButton } from './MarketSkillButtons'
@@ -44,6 +45,7 @@ export function SkillMarketplacePanel() {
                 <div className="flex items-center gap-1">
                   <button
                     type="button"
+                    ref={item.id === selectedId ? bringIntoView : undefined}
                     aria-current={item.id === selectedId || undefined}
                     // The whole row can be pressed.
                     className="truncate text-left font-medium after:absolute after:inset-0 after:-outline-offset-2 after:outline-ring focus-visible:outline-none focus-visible:after:outline-2"

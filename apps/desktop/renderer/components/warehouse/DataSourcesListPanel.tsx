@@ -10,6 +10,7 @@ import { dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import { bringIntoView } from '@/lib/bring-into-view'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
@@ -89,6 +90,7 @@ export function DataSourcesListPanel({
           <li key={id}>
             <button
               type="button"
+              ref={id === selectedId ? bringIntoView : undefined}
               aria-current={id === selectedId || undefined}
               onClick={() => select({ mode: 'view', id })}
               className={navigatorRowClass(id === selectedId, 'items-center gap-3')}

@@ -3,12 +3,13 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { FolderPlus } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
 import { LazySortableList } from '@/components/ui/LazySortableList'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { bringIntoView } from '@/lib/bring-into-view'
 import { useOpenProject } from '../use-open-project'
 import { getWorkspaceDisplayName } from '../workspace-name'
 import { useWorkspaceIcons } from '../use-workspace-icons'
@@ -37,6 +38,16 @@ export const WorkspaceProjectTree = memo(function WorkspaceProjectTree({
   const { openSession, openSettings, startSession } = useOpenProject()
   const [dialog, setDialog] = useState<TreeDialog | null>(null)
   const togglePinned = usePinWorkspace()
+
+  // Who goes to another workspace, or makes one, sees where they are now.
+  const tree = useRef<HTMLDivElement>(null)
+  const last = useRef(shown?.id)
+  useEffect(() => {
+    if (last.current && last.current !== shown?.id) {
+      bringIntoView(tree.current!.querySelector('[data-workspace][aria-current]'))
+    }
+    last.current = shown?.id
+  }, [shown?.id])
 
   const actions = useStableCallbacks({
     onSelectSession: (workspaceId: string, sessionId: string) => {
@@ -67,7 +78,7 @@ export const WorkspaceProjectTree = memo(function WorkspaceProjectTree({
   const hasProjects = groups.pinned.length + groups.unpinned.length > 0
 
   return (
-    <div className="mt-5">
+    <div ref={tree} className="mt-5">
       <header className="mb-1 flex items-center justify-between pl-2.5">
         <h2 className="text-xs font-medium text-muted-foreground">{t('sidebar.projects')}</h2>
         <IconButton
