@@ -80,15 +80,18 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     row.scrollIntoView({ block: 'nearest' })
   })
 
-  // The list also shows what was opened elsewhere, and its place again when it comes back.
-  const shown = useRef<string | null>(null)
+  // The list also shows what was opened elsewhere, and its place again when it comes back. A chat that is written in
+  // goes to the top, and the list with it.
+  const shown = useRef<{ id: string | null; isFirst: boolean }>({ id: null, isFirst: false })
   useLayoutEffect(() => {
-    const row =
-      state.selected !== shown.current && document.getElementById(getRowElementId(state.selected ?? ''))
+    const id = state.selected
+    const isFirst = id !== null && ids[0] === id
+    const isThere = id === shown.current.id && (shown.current.isFirst || !isFirst)
+    const row = document.getElementById(getRowElementId(id ?? ''))
     if (!row) return
-    shown.current = state.selected
-    bringIntoView(row)
-  })
+    shown.current = { id, isFirst }
+    if (!isThere) bringIntoView(row)
+  }, [ids, state.selected])
 
   // Who archives one after another with the keyboard goes on with the row in the place of the one that has gone.
   const place = useRef(-1)
