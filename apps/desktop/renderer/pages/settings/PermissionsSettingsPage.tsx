@@ -53,6 +53,7 @@ export function PermissionsSettingsPage() {
               rules={settings[scope].rules[type]}
               path={settings[scope].path}
               isSaving={savingScope === scope}
+              error={saveError?.scope === scope ? saveError.text : undefined}
               onAdd={(rule) => change(scope, type, (rules) => [...rules, ...splitRules(rule)])}
               onRemove={(rule) =>
                 void change(scope, type, (rules) => rules.filter((other) => other !== rule))
@@ -61,11 +62,6 @@ export function PermissionsSettingsPage() {
           ))}
           {isLeftOutOfForce && type === 'allow' && (
             <WarningStrip icon={ShieldAlert}>{t('settings.orvan.workspaceNotTrusted')}</WarningStrip>
-          )}
-          {saveError && (
-            <p role="alert" className="text-sm wrap-anywhere text-destructive-text">
-              {saveError}
-            </p>
           )}
         </SettingsSection>
       )}

@@ -20,6 +20,8 @@ export interface RuleScopeCardProps {
   /** Of the file that keeps them. */
   path: string
   isSaving: boolean
+  /** Why the last change of its rules failed. */
+  error?: string
   /** False when the rule could not be added. */
   onAdd: (rule: string) => Promise<boolean>
   onRemove: (rule: string) => void
@@ -32,6 +34,7 @@ export function RuleScopeCard({
   rules,
   path,
   isSaving,
+  error,
   onAdd,
   onRemove,
 }: RuleScopeCardProps) {
@@ -81,6 +84,11 @@ export function RuleScopeCard({
           />
         </form>
         <p className="mt-1.5 text-xs text-muted-foreground">{t('settings.permissions.inputHint')}</p>
+        {error && (
+          <p role="alert" className="mt-1.5 text-sm wrap-anywhere text-destructive-text">
+            {error}
+          </p>
+        )}
       </SettingsCardContent>
       {rules.length === 0 && (
         <p className="px-4 py-3 text-sm text-muted-foreground">

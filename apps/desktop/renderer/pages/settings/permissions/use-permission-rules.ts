@@ -15,7 +15,7 @@ export function normalizeRules(rules: string[]): string[] {
 export function usePermissionRules() {
   const [settings, setSettings] = useState<OrvanPermissionSettings>()
   const [loadError, setLoadError] = useState<string>()
-  const [saveError, setSaveError] = useState<string>()
+  const [saveError, setSaveError] = useState<{ scope: OrvanSettingsScope; text: string }>()
   const [savingScope, setSavingScope] = useState<OrvanSettingsScope>()
   const lastWrite = useRef(Promise.resolve(true))
 
@@ -41,7 +41,7 @@ export function usePermissionRules() {
       setSettings(await api.setOrvanPermissionRules(scope, type, normalizeRules(edit(rules[type]))))
       return true
     } catch (error) {
-      setSaveError(errorText(error))
+      setSaveError({ scope, text: errorText(error) })
       return false
     } finally {
       setSavingScope(undefined)
