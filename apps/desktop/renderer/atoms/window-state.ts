@@ -2,7 +2,6 @@ import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
-import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import { atom } from 'jotai'
 import { workspaceSettingsAtom } from './page-cells'
@@ -11,7 +10,6 @@ import type { SessionOptions } from './session-options'
 export type AppState = 'loading' | 'onboarding' | 'reauth' | 'workspace-picker' | 'ready'
 
 export const appStateAtom = atom<AppState>('loading')
-export const setupNeedsAtom = atom<SetupNeeds | null>(null)
 
 export const workspacesAtom = atom<Workspace[]>([])
 export const windowWorkspaceIdAtom = atom<string | null>(null)

@@ -5,7 +5,6 @@ import { toast } from 'sonner'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
-  setupNeedsAtom,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
@@ -32,7 +31,6 @@ export async function checkStart(root: Root): Promise<void> {
       waitAtMost(showStoredPermissionMode(root), PATIENCE_MS),
     ])
     store.set(windowWorkspaceIdAtom, workspaceId ?? null)
-    store.set(setupNeedsAtom, setupNeeds)
     store.set(appStateAtom, getFirstState(workspaceId, setupNeeds))
   } catch (error) {
     console.error('Failed to check auth state:', error)
@@ -135,6 +133,5 @@ export async function resetApp({ api, store }: Root): Promise<void> {
   store.set(initializeSessionsAtom, [])
   store.set(workspacesAtom, [])
   store.set(windowWorkspaceIdAtom, null)
-  store.set(setupNeedsAtom, { needsBillingConfig: true, needsCredentials: true, isFullyConfigured: false })
   store.set(appStateAtom, 'onboarding')
 }

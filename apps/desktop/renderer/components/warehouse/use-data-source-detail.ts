@@ -29,6 +29,20 @@ function pickChanges(
   return Object.fromEntries(changed.map((key) => [key, config[key]]))
 }
 
+/** One that this page does not know yet was made elsewhere, or is gone: then the next list lacks it, too. */
+function useIsGone(id: string | undefined, records: TavrelDataSourceRecord[] | undefined): boolean {
+  const refresh = useSetAtom(dataSourceRefreshAtom)
+  const isKnown = records?.some((one) => one.id === id) === true
+  const isUnknown = Boolean(id && records && !isKnown)
+  const [missed, setMissed] = useState<{ id?: string; records: typeof records }>()
+  if (isUnknown && missed?.id !== id) setMissed({ id, records })
+  if (isKnown && missed) setMissed(undefined)
+  useEffect(() => {
+    if (isUnknown) refresh((count) => count + 1)
+  }, [isUnknown, id, refresh])
+  return isUnknown && missed?.id === id && missed?.records !== records
+}
+
 /** What the page of one data source shows, and what its buttons do. */
 export function useDataSourceDetail() {
   const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
@@ -54,16 +68,7 @@ export function useDataSourceDetail() {
   }
 
   const { getNewest } = useStableCallbacks({ getNewest: () => selection })
-
-  // One that this page does not know yet was made elsewhere, or is gone: then the next list lacks it, too.
-  const isUnknown = Boolean(id && records && !record)
-  const [missed, setMissed] = useState<{ id?: string; records: typeof records }>()
-  if (isUnknown && missed?.id !== id) setMissed({ id, records })
-  if (record && missed) setMissed(undefined)
-  const isGone = isUnknown && missed?.id === id && missed?.records !== records
-  useEffect(() => {
-    if (isUnknown) refresh((count) => count + 1)
-  }, [isUnknown, id, refresh])
+  const isGone = useIsGone(id, records)
 
   function changeForm(next: DataSourceFormData): void {
     setForm(next)
