@@ -91,7 +91,7 @@ test('a turn goes from the prompt over text, tool and permission to its end', as
   }
   model.answers = [{ reasoning: 'Hm.', text: 'I look.', ...shell('echo found') }, { text: ['All ', 'well.'] }]
   const all: DadudBackendEvent[] = []
-  const turnId = 'orvan-turn-1'
+  const turnId = expect.stringMatching(/^orvan-turn-\d+$/) as string
   const tool = { toolName: 'Bash', input: { command: 'echo found' }, turnId }
   expect(await run(agent, 'Look [skill:sql]', (event) => all.push(event))).toMatchObject([
     { type: 'text_complete', text: 'Hm.', isIntermediate: true, intermediateKind: 'thought', turnId },

@@ -65,7 +65,8 @@ function createTurn(number: number): Turn {
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
   private current: Turn | undefined
-  private lastNumber = 0
+  /** A window may still hold the turns of the session's former agent, which must not have the same ids. */
+  private lastNumber = Date.now()
   /** Of the turn that was begun last. */
   private lastSending: Promise<void> = Promise.resolve()
   /** The engine's answer to the last prompt, also when that turn was stopped. */
