@@ -115,7 +115,7 @@ async function importFolder(
     }
     check?.()
     mkdirSync(created, { recursive: true })
-    restoreFiles(created, files)
+    await restoreFiles(created, files)
     if (isPresent) {
       await beforeReplace?.()
       renameSync(target, old)

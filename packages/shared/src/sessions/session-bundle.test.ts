@@ -21,7 +21,7 @@ import { EMPTY_TOKEN_USAGE } from './session-header'
 const newFolder = (): string => mkdtempSync(join(tmpdir(), 'bundle-'))
 const tokenUsage = { ...EMPTY_TOKEN_USAGE }
 
-test('a session travels with its side files, and its paths lead into the new folder', () => {
+test('a session travels with its side files, and its paths lead into the new folder', async () => {
   const root = newFolder()
   const folder = ensureSessionDir(root, 's1')
   const messages: StoredMessage[] = [
@@ -41,7 +41,7 @@ test('a session travels with its side files, and its paths lead into the new fol
   expect(bundle.files.map((file) => file.relativePath)).toEqual(['attachments/ü.png', 'plans/p.md', 'run.sh'])
 
   const target = newFolder()
-  restoreFiles(target, bundle.files)
+  await restoreFiles(target, bundle.files)
   const [plan] = expandBundleMessages(bundle.session.messages, target)
   expect(readFileSync(plan?.planPath ?? '', 'utf8')).toBe('plans/p.md')
   const modes = ['run.sh', 'plans/p.md'].map((file) => statSync(join(target, file)).mode & 0o100)
@@ -81,7 +81,7 @@ test.each([
   expect(validateBundleFile({ relativePath: 'a', contentBase64: 'YWJj', size: 3, ...fields })).toBe(refusal)
 })
 
-test('no file leaves the target folder', () => {
+test('no file leaves the target folder', async () => {
   const [target, outside] = [newFolder(), newFolder()]
   symlinkSync(outside, join(target, 'link'), 'dir')
   const file = (relativePath: string): { relativePath: string; contentBase64: string; size: number } => ({
@@ -89,11 +89,11 @@ test('no file leaves the target folder', () => {
     contentBase64: 'YWJj',
     size: 3,
   })
-  expect(() => restoreFiles(target, [file('a.txt'), file('../b.txt')])).toThrow(
+  await expect(restoreFiles(target, [file('a.txt'), file('../b.txt')])).rejects.toThrow(
     'Invalid bundle file: Path traversal',
   )
   expect(readFileSync(join(target, 'a.txt'), 'utf8')).toBe('abc')
-  expect(() => restoreFiles(target, [file('link/b.txt')])).toThrow(
+  await expect(restoreFiles(target, [file('link/b.txt')])).rejects.toThrow(
     'Path escapes target directory: link/b.txt',
   )
   expect(existsSync(join(outside, 'b.txt'))).toBe(false)

@@ -1,5 +1,6 @@
 import { readRegularFileSync } from './regular-files'
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { isPathWithinDirectoryForCreation } from './path-containment'
@@ -63,8 +64,8 @@ export function validateBundleFile(file: unknown): string | null {
   return actual === size ? null : `Size mismatch for ${path}: declared ${size}, actual ${actual}`
 }
 
-/** Raises at the first file that is refused; those before it stay written. */
-export function restoreFiles(targetFolder: string, files: readonly BundleFile[]): void {
+/** Fails at the first file that is refused; those before it stay written. Others have their turn between two files. */
+export async function restoreFiles(targetFolder: string, files: readonly BundleFile[]): Promise<void> {
   const target = resolve(targetFolder)
   for (const file of files) {
     const refusal = validateBundleFile(file)
@@ -77,6 +78,6 @@ export function restoreFiles(targetFolder: string, files: readonly BundleFile[])
     const content = Buffer.from(file.contentBase64, 'base64')
     // A bundle doesn't say which of its files are programs, such as the scripts of a skill.
     const isProgram = content.subarray(0, 2).toString() === '#!'
-    writeFileSync(path, content, { mode: isProgram ? 0o777 : 0o666 })
+    await writeFile(path, content, { mode: isProgram ? 0o777 : 0o666 })
   }
 }

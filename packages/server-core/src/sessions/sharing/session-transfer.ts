@@ -107,7 +107,7 @@ export async function importSession(
   })
   try {
     ensureSessionDir(rootPath, id)
-    restoreFiles(folder, bundle.files)
+    await restoreFiles(folder, bundle.files)
     await persistNow(context, managed)
   } catch (error) {
     await removeSession(context, managed)
