@@ -7,6 +7,7 @@ import {
   pickSessionFields,
 } from '@lumet/shared/sessions/session-header'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { findLastAnswer } from './last-answer'
 import { getActivityTime, isOrvanCanonicalManagedSession, type ManagedSession } from './managed-session'
 
 /** What clients see of a session: no messages unless the caller adds them. */
@@ -42,12 +43,11 @@ export function getListFields(managed: ManagedSession): ListFields {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (messages.length === 0) return { preview, lastMessageRole, messageCount, lastFinalMessageId }
   const first = messages.find(({ role }) => role === 'user')
-  const final = messages.findLast(({ role, isIntermediate }) => role === 'assistant' && !isIntermediate)
   return {
     preview: extractPreview(toStored(first)) ?? preview,
     lastMessageRole: extractLastMessageRole(toStored(messages.at(-1))) ?? lastMessageRole,
     messageCount: messages.length,
-    lastFinalMessageId: final?.id ?? lastFinalMessageId,
+    lastFinalMessageId: findLastAnswer(messages)?.id ?? lastFinalMessageId,
   }
 }
 

@@ -3,6 +3,7 @@ import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { Message, MessageTextElement } from '@lumet/shared/sessions/message-types'
 import { applyEvent } from '../event-push'
+import { findLastAnswer } from '../last-answer'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
@@ -21,7 +22,6 @@ import {
   type AnnotationPatch,
   type AnnotationResult,
 } from './annotations'
-import { getLastFinalAssistantMessageId } from './read-state'
 import { saveAndTell } from './session-metadata'
 
 /** Says the latest message in other words, and has its turn run again. What fails before that changes nothing. */
@@ -128,7 +128,7 @@ function replaceMessage(
   const edited = editUserMessage(managed.messages, messageId, text, timestamp)
   applyEvent(context, managed, edited)
   const dropped = length - managed.messages.length - waiting.length
-  managed.lastFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  managed.lastFinalMessageId = findLastAnswer(managed.messages)?.id
   // They stood behind the edited message, and went with all that did.
   for (const message of waiting) {
     applyEvent(context, managed, { type: 'user_message', message, status: 'queued' })

@@ -1,20 +1,16 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
-import type { Message } from '@lumet/shared/sessions/message-types'
+import { findLastAnswer } from '../last-answer'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import { pushUnreadSummary } from '../workspace-pushes'
 
-export function getLastFinalAssistantMessageId(messages: readonly Message[]): string | undefined {
-  return messages.findLast(({ role, isIntermediate }) => role === 'assistant' && !isIntermediate)?.id
-}
-
 /** A session that works keeps its state: the end of its turn decides. */
 export async function markSessionRead(context: SessionContext, sessionId: string): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed || managed.isProcessing) return
-  const lastMessageId = getLastFinalAssistantMessageId(managed.messages) ?? managed.lastReadMessageId
+  const lastMessageId = findLastAnswer(managed.messages)?.id ?? managed.lastReadMessageId
   if (!managed.hasUnread && lastMessageId === managed.lastReadMessageId) return
   managed.lastReadMessageId = lastMessageId
   managed.hasUnread = false

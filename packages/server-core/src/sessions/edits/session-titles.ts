@@ -6,6 +6,7 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import { removeAllMentions } from '@lumet/shared/mentions/bracket-mentions'
 import type { RefreshTitleResult } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from '../event-push'
+import { findLastAnswer } from '../last-answer'
 import type { ManagedSession, SentMessage } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
@@ -87,9 +88,7 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
   const said = managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)
   const messages = selectSpreadMessages(said.map(({ content }) => removeEditRequest(content)))
   if (messages.length === 0) return { success: false, error: 'No user messages to generate title from' }
-  const lastAnswer = managed.messages.findLast(
-    ({ role, isIntermediate }) => role === 'assistant' && !isIntermediate,
-  )
+  const lastAnswer = findLastAnswer(managed.messages)
 
   managed.isAsyncOperationOngoing = true
   pushEvents(

@@ -2,6 +2,7 @@ import { extractChartCodeBlocks, validateChartCode } from '@lumet/core/chart-val
 import { markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { createHash } from 'node:crypto'
+import { findLastAnswer } from '../last-answer'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -130,6 +131,6 @@ function findTurnAnswers(messages: readonly Message[], startCount: number | unde
   if (startCount !== undefined && startCount >= 0 && startCount <= messages.length) {
     return messages.slice(startCount).filter(({ role }) => role === 'assistant')
   }
-  const last = messages.findLast((message) => message.role === 'assistant' && !message.isIntermediate)
+  const last = findLastAnswer(messages)
   return last ? [last] : []
 }

@@ -2,8 +2,9 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { releaseRestingChats } from '../chat-release'
-import { getLastFinalAssistantMessageId, noteNews } from '../edits/read-state'
+import { noteNews } from '../edits/read-state'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
+import { findLastAnswer } from '../last-answer'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
@@ -17,7 +18,7 @@ import { errorOfRefusedRequest, toErrorEvent } from './translate-agent-events'
 /** What the end of the turn compares with. */
 export function noteTurnStart(managed: ManagedSession): void {
   managed.lastMessageAt = Date.now()
-  managed.turnStartFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  managed.turnStartFinalMessageId = findLastAnswer(managed.messages)?.id
   managed.turnStartMessageCount = managed.messages.length
 }
 
@@ -41,7 +42,7 @@ export async function onProcessingStopped(
   const ended = { type: 'complete', wasCutShort: reason !== 'complete' } as const
   managed.messages = foldEvent(managed.messages, ended)
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
-  const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  const finalMessageId = findLastAnswer(managed.messages)?.id
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
   const hasFailed = managed.messages.at(-1)?.role === 'error'
   clearPendingPermissionRequests(context, managed)
