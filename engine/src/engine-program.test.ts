@@ -226,7 +226,7 @@ test('a stop ends the command with all it started, and only then the next messag
   expect(lastTexts()).toEqual([
     'Wait long',
     'Wait.',
-    '[Request interrupted by user]',
+    expect.stringMatching(/^\[Request interrupted by user\] .*may be done/),
     '[Request interrupted by user]',
     'Go on',
   ])

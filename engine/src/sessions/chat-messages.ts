@@ -123,9 +123,13 @@ function assistantMessage(record: EngineRecord): ChatMessage | undefined {
 
 const responseOf = ({ message }: EngineRecord) => message?.parts[0]?.functionResponse
 
+/** Nobody else would keep the model from inserting the same rows once more. */
+const MAY_BE_DONE = 'What this call changes may be done, in part or whole: look before you repeat it.'
+
 function textOfResult(record: EngineRecord): string {
   const { output, error = '' } = responseOf(record)?.response ?? {}
-  return output ?? error
+  // A database finishes what it was asked, though the program that asked was stopped.
+  return output ?? (error === USER_INTERRUPT_TEXT ? `${error} ${MAY_BE_DONE}` : error)
 }
 
 /** As the agent sent them last and the user still sees them; empty when all are done. */
@@ -136,10 +140,6 @@ function listOpenSteps(records: EngineRecord[]): string {
   const isOpen = Array.isArray(todos) && todos.some((todo) => asRecord(todo).status !== 'completed')
   return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
 }
-
-/** Nobody else would keep the model from inserting the same rows once more. */
-const NO_RESULT =
-  'No result was recorded. What this call changes may be done, in part or whole: look before you repeat it.'
 
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
 export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
@@ -155,7 +155,7 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
     for (const id of openCalls) {
       // Another engine went on with the session meanwhile, or this one ended while they ran.
       const late = recent.slice(place).find((record) => responseOf(record)?.id === id)
-      const content = late ? textOfResult(late) : NO_RESULT
+      const content = late ? textOfResult(late) : `No result was recorded. ${MAY_BE_DONE}`
       messages.push({ role: 'tool', tool_call_id: id, content })
     }
     openCalls.clear()
