@@ -32,6 +32,8 @@ const newM2 = message('m2', 'new')
 const tool = (id: string, toolStatus: Message['toolStatus']) =>
   message(id, '', { role: 'tool', toolUseId: 'call', toolStatus })
 const question = (id: string) => message(id, '', { role: 'user' })
+const waiting = (id: string, isPending = false) =>
+  message(id, '', { role: 'user', isQueued: true, isPending })
 const note = (id: string) => message(id, 'Response interrupted', { role: 'info' })
 const longer = streaming('m1', 'Hello there')
 
@@ -79,6 +81,14 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     [m1, streaming('p', 'a')],
     [m1, message('s', 'ab')],
     [m1, message('s', 'ab')],
+    true,
+  ],
+  [
+    'a message that waited was withdrawn, and another is on its way',
+    true,
+    [m1, waiting('gone'), waiting('new', true)],
+    [m1, m2],
+    [m1, m2, waiting('new', true)],
     true,
   ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],

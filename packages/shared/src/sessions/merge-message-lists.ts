@@ -62,7 +62,9 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
     const message = held[i]!
     const place = keys.flatMap((key) => places.get(key) ?? [])[0]
     if (place === undefined) {
-      if (!hasBeenCompleted(message, fetched)) (others[before] ??= []).push(message)
+      // What is on its way to the server comes behind all that it has.
+      const isOnItsWay = message.role === 'user' && message.isPending
+      if (!isOutdated(message, fetched)) (others[isOnItsWay ? fetched.length : before] ??= []).push(message)
       continue
     }
     if (hasMoreStreamedText(message, fetched[place]!)) merged[place] = message
@@ -71,10 +73,14 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
   return [...(others[0] ?? []), ...merged.flatMap((message, i) => [message, ...(others[i + 1] ?? [])])]
 }
 
-/** The page has only heard the beginning of this text, which the server has under another id. */
-function hasBeenCompleted({ isStreaming, content }: Message, fetched: readonly Message[]): boolean {
+/**
+ * What the page would show for ever: a text of which it has heard the beginning only and the server has the whole under
+ * another id, or a message that waited and was withdrawn meanwhile.
+ */
+function isOutdated(message: Message, fetched: readonly Message[]): boolean {
+  const { isStreaming, isQueued, isPending, content } = message
   const isWhole = (each: Message) => each.role === 'assistant' && each.content.startsWith(content)
-  return isStreaming === true && fetched.some(isWhole)
+  return isStreaming ? fetched.some(isWhole) : isQueued === true && !isPending
 }
 
 /**
