@@ -10,10 +10,14 @@ const matcher = (id: string) => ({ id, name: id, actions: [{ type: 'prompt', pro
 let file: unknown
 let pushChange: (workspaceId: string) => void
 let pushRun: typeof pushChange
+let tellReconnected: (isStale: boolean) => void
 const api = {
   getAutomations: vi.fn(async () => file),
   getAutomationLastExecuted: vi.fn(async () => ({ b: 7 })),
-  onReconnected: () => () => {},
+  onReconnected: (callback: typeof tellReconnected) => {
+    tellReconnected = callback
+    return () => {}
+  },
   onAutomationsChanged: (callback: typeof pushChange) => {
     pushChange = callback
     return () => {}
@@ -46,6 +50,9 @@ test('a file that can’t be read leaves the list, and says so; another workspac
   pushChange('w')
   await vi.waitFor(() => expect(store.get(automationsErrorAtom)).toBe('Unexpected token'))
   expect(names()).toEqual(['a', 'b', 'c'])
+  // The line was cut, if only for a moment.
+  tellReconnected(false)
+  await vi.waitFor(() => expect(store.get(automationsErrorAtom)).toBeNull())
   let answer = (_content: unknown) => {}
   api.getAutomations.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   pushChange('w')

@@ -54,7 +54,9 @@ export function followAutomations({ api, store }: Root): () => void {
     api.onAutomationsChanged(loadIfShown),
     // The list tells when each ran last.
     api.onAutomationRan(loadIfShown),
-    api.onReconnected((isStale) => isStale && void load()),
+    api.onReconnected((isStale) => {
+      if (isStale || store.get(automationsErrorAtom) !== null) void load()
+    }),
     // A test is a run, too.
     store.sub(automationTestsAtom, () => void load()),
   ]

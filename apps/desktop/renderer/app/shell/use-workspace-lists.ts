@@ -22,10 +22,14 @@ export function useWorkspaceLists(workspaceId: string | null): void {
     if (!workspaceId) return
     const api = window.desktopApi
     let isShown = true
+    let hasFailed = false
     const load = <Value>(what: string, request: Promise<Value>, show: (value: Value) => void) =>
       request.then(
         (value) => isShown && show(value),
-        (error: unknown) => console.error(`[AppShell] Failed to load ${what}:`, error),
+        (error: unknown) => {
+          hasFailed = true
+          console.error(`[AppShell] Failed to load ${what}:`, error)
+        },
       )
     const showSources = (sources: LoadedSource[]) => store.set(sourcesAtom, sources)
     const loadStatuses = () =>
@@ -43,11 +47,14 @@ export function useWorkspaceLists(workspaceId: string | null): void {
       load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
         store.set(workspaceSettingsAtom, settings),
       )
-    const loadAll = () => void Promise.all([loadSources(), loadSettings(), loadStatuses(), loadLabels()])
+    const loadAll = () => {
+      hasFailed = false
+      void Promise.all([loadSources(), loadSettings(), loadStatuses(), loadLabels()])
+    }
     loadAll()
     const undos = [
-      // Changes may have been missed.
-      api.onReconnected((isStale) => isStale && loadAll()),
+      // Changes may have been missed, or the line was cut while the window came here.
+      api.onReconnected((isStale) => (isStale || hasFailed) && loadAll()),
       onSettingsChange('workspace', () => void loadSettings()),
       api.onSourcesChanged(
         ofThis((sources) => {
