@@ -226,6 +226,16 @@ test('a long text that comes in pieces is one question', async () => {
   await expect.poll(() => delivered()[1]).toEqual(['orders', 'and now?'])
 })
 
+test('a short text that waits behind a photo is not taken for the long one that follows it', async () => {
+  bind()
+  telegram.files = { large: Buffer.from('pixels') }
+  telegram.delay = 100
+  const long = 'select'.padEnd(3000, ' 1,')
+  telegram.write({ caption: 'this', photo: [{ file_id: 'large' }] })
+  for (const text of ['short', long]) telegram.write({ text })
+  await expect.poll(() => delivered().map(([, text]) => text)).toEqual(['this', 'short', long])
+})
+
 test('pictures that are sent together are one question', async () => {
   bind()
   telegram.files = { a: Buffer.from('pixels'), b: Buffer.from('pixels') }

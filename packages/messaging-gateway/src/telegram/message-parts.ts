@@ -45,7 +45,8 @@ export class MessageParts {
   async gather(message: Message): Promise<Message[]> {
     const id = idOf(message)
     const question = this.open.get(id)
-    if (!question) return [message]
+    // A short text may still have waited when a long one behind it opened the question.
+    if (question?.messages[0] !== message) return [message]
     for (let count = 0; count < question.messages.length;) {
       count = question.messages.length
       await wait(QUIET_MS)
