@@ -58,11 +58,13 @@ test('who waits too long for another that writes the ontology does not write bes
   const closeWriter = keepOpen('BEGIN', "SELECT pg_advisory_xact_lock(hashtext('ontology_graph'))")
   const locks = "SELECT count(*) FROM pg_locks WHERE locktype = 'advisory' AND granted"
   await vi.waitFor(() => expect(postgres.sql(locks)).toBe('1'))
-  postgres.sql("ALTER ROLE postgres SET statement_timeout = '300ms'")
-  const answer = await call('write_concept', { name: 'GMV' })
-  postgres.sql('ALTER ROLE postgres RESET statement_timeout')
+  for (const limit of ['statement_timeout', 'lock_timeout']) {
+    postgres.sql(`ALTER ROLE postgres SET ${limit} = '300ms'`)
+    const answer = await call('write_concept', { name: 'GMV' })
+    postgres.sql(`ALTER ROLE postgres RESET ${limit}`)
+    expect(answer).toContain('Somebody else is writing the ontology')
+  }
   closeWriter()
-  expect(answer).toContain('Somebody else is writing the ontology')
 })
 
 test('who waits for whom, and what has been open for long, is shown', async () => {

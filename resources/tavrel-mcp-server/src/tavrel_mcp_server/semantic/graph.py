@@ -52,7 +52,7 @@ def _write_alone(connection: pq.abc.PGconn) -> None:
     """Until the end of the transaction: two that write the same node at once would make it twice."""
     run_script(connection, "SAVEPOINT alone")
     result = connection.exec_(b"SELECT pg_advisory_xact_lock(hashtext('ontology_graph'))")
-    if result.error_field(pq.DiagnosticField.SQLSTATE) == b"57014":
+    if result.error_field(pq.DiagnosticField.SQLSTATE) in (b"57014", b"55P03"):
         raise ToolError("Somebody else is writing the ontology, and this was stopped while it waited. Nothing was written; try again.")
     # Not every warehouse has such locks.
     if result.status == pq.ExecStatus.FATAL_ERROR:
