@@ -1,8 +1,11 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { ConsoleEntry, NetworkEntry } from '@lumet/shared/protocol/browser-page'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 
 const KEPT = 500
+/** Of a message in the console. 500 whole ones of a page that writes its data there would fill the memory. */
+const MAX_LENGTH = 20_000
 const QUIET_MS = 500
 const LOOK_MS = 100
 /** Older requests are streams, which never end. */
@@ -51,7 +54,9 @@ export class PageJournal {
   }
 
   write(level: string, text: string): void {
-    keep(this.console, { level, text })
+    // A mere slice would hold on to the whole.
+    const start = text.length > MAX_LENGTH ? Buffer.from(cutText(text, MAX_LENGTH)).toString() : text
+    keep(this.console, { level, text: start })
   }
 
   #isQuiet(): boolean {

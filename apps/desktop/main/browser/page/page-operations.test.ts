@@ -157,11 +157,13 @@ test('pictures, the journal and downloads', async () => {
   expect(Buffer.from(data, 'base64').subarray(0, 2).toString('hex')).toBe('ffd8')
   expect(labels?.map(({ role }) => role)).toContain('button')
   expect((await page.screenshotRegion({ ref: await refOf('Order') })).data.length).toBeLessThan(data.length)
+  await page.evaluate(`console.log('data'.repeat(10_000))`)
   await page.evaluate(`console.warn('careful', 1), fetch('/missing').then(() => {})`)
   expect(await page.evaluate(`fetch('/inner').then(({ status }) => [status])`)).toEqual([200])
   await expect(page.evaluate(`Promise.reject(new Error('refused'))`)).rejects.toThrow('refused')
   await page.waitFor({ state: 'network-idle' })
   expect(await page.getConsoleLogs()).toContainEqual({ level: 'warning', text: 'careful 1' })
+  expect((await page.getConsoleLogs()).map(({ text }) => text)).toContain('data'.repeat(5000))
   expect(await page.getNetworkLogs()).toContainEqual(
     expect.objectContaining({ url: `${origin}/missing`, status: 404 }),
   )
