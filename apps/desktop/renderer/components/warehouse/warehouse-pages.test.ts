@@ -223,7 +223,8 @@ test('a chat’s console and its other windows go with it to another data source
   await client.invoke(setSource, workspaceId, session.id, north, 'sales')
   await page.getByRole('button', { name: 'North' }).waitFor()
   await openConsole('North / sales')
-  // The other one may have no such database.
+  // The other one may have no such database, and is not asked for it while the line is slow.
+  await page.evaluate(() => void (WebSocket.prototype.send = () => {}))
   await choose('North', 'South')
   await openConsole('South / postgres')
   client.destroy()
