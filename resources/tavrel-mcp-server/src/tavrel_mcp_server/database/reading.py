@@ -39,11 +39,12 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     """A transaction with the limits of a call; nothing outlives it, also where connections share a session."""
     # Older servers write floats either rounded or with digits that mean nothing.
     floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
+    # With one limit for both, a query that only waits for others would pass for a slow one. Servers before 9.3 have one only.
+    locks = _limit("lock_timeout", seconds / 2) if connection.server_version >= 90300 else ""
     run_script(
         connection,
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
-        # With one limit for both, a query that only waits for others would pass for a slow one.
-        f"{_limit('statement_timeout', seconds)} {_limit('lock_timeout', seconds / 2)}"
+        f"{_limit('statement_timeout', seconds)} {locks}"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog', 'pg_temp'), true)",
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
