@@ -22,6 +22,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { fakeAgent } from '../fixtures/test-context'
 import { linkFormerFolder } from '../former-folders'
 import { SessionManager } from '../session-manager'
+import { refreshListedSession } from './engine-session-mirror'
 
 vi.mock(import('../former-folders'), { spy: true })
 
@@ -126,6 +127,20 @@ test('of two chats with a damaged file, the engine brings back what it knows, an
   for (const _ of [1, 2]) expect(await refresh()).toEqual(['known: Title'])
   expect(problems.filter(({ kind }) => kind === 'left-out')).toEqual([{ kind: 'left-out', path: lost }])
   stop()
+})
+
+test('a chat that begins its turn first learns its folder, also from the successor of an engine that died', async () => {
+  const { server, engine, workspaceId } = openServer()
+  const managed = server.context.sessions.get((await server.createSession(workspaceId)).id)!
+  Object.assign(managed, { sdkSessionId: 'engine-1', isProcessing: true })
+  const cwd = join(root, 'project')
+  engine.listed = [{ ...listed('engine-1', 'Title'), cwd }]
+  engine.meanwhile = () => {
+    engine.meanwhile = () => Promise.resolve()
+    return Promise.reject(new Error('The engine died'))
+  }
+  await refreshListedSession(server.context, managed)
+  expect(managed.workingDirectory).toBe(cwd)
 })
 
 test('a list from before a chat got its name doesn’t bring the old one back', async () => {

@@ -58,13 +58,8 @@ async function refreshExternalSessionsForWorkspace(
 async function runSync(context: SessionContext, workspace: Workspace): Promise<void> {
   const { syncedAt, running, unreachable } = context.engineMirror
   pushListRefreshState(context, workspace.id, true)
-  const start = Date.now()
   try {
-    await doRefreshExternalSessionsForWorkspace(context, workspace).catch((error: unknown) => {
-      // An engine that died meanwhile has a successor, and without it the chats have no names.
-      if (Date.now() - start > QUICK_FAILURE_MS) throw error
-      return doRefreshExternalSessionsForWorkspace(context, workspace)
-    })
+    await askTwice(() => doRefreshExternalSessionsForWorkspace(context, workspace))
     unreachable.delete(workspace.id)
     tellOfDamagedSessions(context, workspace)
   } catch (error) {
@@ -75,6 +70,15 @@ async function runSync(context: SessionContext, workspace: Workspace): Promise<v
     syncedAt.set(workspace.id, Date.now())
     running.delete(workspace.id)
   }
+}
+
+/** An engine that died meanwhile has a successor, and without it the chats have neither names nor folders. */
+async function askTwice(ask: () => Promise<void>): Promise<void> {
+  const start = Date.now()
+  await ask().catch((error: unknown) => {
+    if (Date.now() - start > QUICK_FAILURE_MS) throw error
+    return ask()
+  })
 }
 
 /** Nothing where the agents keep no list. */
@@ -103,13 +107,15 @@ export async function refreshListedSession(context: SessionContext, managed: Man
   const { workspace, sdkSessionId } = managed
   if (!sdkSessionId || context.engineMirror.syncedAt.has(workspace.id)) return
   try {
-    const listing = openListing(context, workspace)
-    if (!listing) return
-    const { place, ...listed } = listing
-    const sessions = await listAll(listed.agent, { ...place, sessionIds: [sdkSessionId] })
-    const owners = findOwners(context, workspace.id)
-    for (const info of sessions)
-      await upsertExternalListedSession(context, { workspace, owners, ...listed, info })
+    await askTwice(async () => {
+      const listing = openListing(context, workspace)
+      if (!listing) return
+      const { place, ...listed } = listing
+      const sessions = await listAll(listed.agent, { ...place, sessionIds: [sdkSessionId] })
+      const owners = findOwners(context, workspace.id)
+      for (const info of sessions)
+        await upsertExternalListedSession(context, { workspace, owners, ...listed, info })
+    })
   } catch (error) {
     context.log.warn(`Failed to ask the engine for session ${sdkSessionId}:`, error)
   }
