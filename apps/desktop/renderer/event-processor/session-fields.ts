@@ -48,6 +48,8 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
       return { isAsyncOperationOngoing: event.isOngoing }
     case 'name_changed':
       return { name: event.name }
+    case 'read_state_changed':
+      return { hasUnread: event.hasUnread }
     case 'labels_changed':
       return { labels: event.labels }
     case 'session_status_changed':

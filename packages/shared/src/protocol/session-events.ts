@@ -106,6 +106,8 @@ export type SessionEventBody =
   | { type: 'session_status_changed'; sessionStatus?: string }
   | { type: 'session_flagged' | 'session_unflagged' | 'session_archived' | 'session_unarchived' }
   | { type: 'name_changed'; name?: string }
+  /** Somebody has read it, or marked it. Of new answers the turn's end tells. */
+  | { type: 'read_state_changed'; hasUnread: boolean }
   | { type: 'plan_submitted'; message: Message }
   | {
       type: 'status'

@@ -38,6 +38,8 @@ test('reading a session is noted once, and not while it works', async () => {
   await markSessionUnread(context, 'one')
   expect(managed).toMatchObject({ hasUnread: true, lastReadMessageId: undefined })
   expect(updateBadgeCount).toHaveBeenLastCalledWith(1)
+  // For the other windows that list it.
+  expect(context.events).toMatchObject([{ hasUnread: false }, { hasUnread: true }])
   setActiveViewingSession(context, null, 'ws')
   expect(context.viewedSessions.size).toBe(0)
 })

@@ -1,10 +1,19 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import { findLastAnswer } from '../last-answer'
+import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import { pushUnreadSummary } from '../workspace-pushes'
+
+/** The other windows of its workspace show it, too. */
+function setUnread(context: SessionContext, managed: ManagedSession, hasUnread: boolean): void {
+  if (Boolean(managed.hasUnread) !== hasUnread) {
+    pushEvents(context, managed, { type: 'read_state_changed', hasUnread })
+  }
+  managed.hasUnread = hasUnread
+}
 
 /** A session that works keeps its state: the end of its turn decides. */
 export async function markSessionRead(context: SessionContext, sessionId: string): Promise<void> {
@@ -13,7 +22,7 @@ export async function markSessionRead(context: SessionContext, sessionId: string
   const lastMessageId = findLastAnswer(managed.messages)?.id ?? managed.lastReadMessageId
   if (!managed.hasUnread && lastMessageId === managed.lastReadMessageId) return
   managed.lastReadMessageId = lastMessageId
-  managed.hasUnread = false
+  setUnread(context, managed, false)
   await persistNow(context, managed)
   pushUnreadSummary(context)
 }
@@ -29,7 +38,7 @@ export function noteNews(context: SessionContext, managed: ManagedSession): void
 export async function markSessionUnread(context: SessionContext, sessionId: string): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.hasUnread = true
+  setUnread(context, managed, true)
   managed.lastReadMessageId = undefined
   await persistNow(context, managed)
   pushUnreadSummary(context)
@@ -41,7 +50,7 @@ export async function markAllSessionsRead(context: SessionContext, workspaceId: 
       workspace.id === workspaceId && hasUnread && !hidden && !isArchived && !isProcessing,
   )
   if (unread.length === 0) return
-  for (const managed of unread) managed.hasUnread = false
+  for (const managed of unread) setUnread(context, managed, false)
   await Promise.all(unread.map((managed) => persistNow(context, managed)))
   pushUnreadSummary(context)
 }
