@@ -28,11 +28,12 @@ export function useSessionDataSource(workspaceId: string, sessionId: string) {
     try {
       await window.desktopApi.setSessionDataSource(workspaceId, sessionId, id)
     } catch (error) {
-      // The engine may take it only with the next turn; the record tells whether it was chosen.
-      const now = await window.desktopApi.getSessionDataSource(sessionId).catch(() => undefined)
+      // The engine may take it only with the next turn, and another choice may hold by now: the record tells.
+      const getRecorded = window.desktopApi.getSessionDataSource(sessionId)
+      const now = (await getRecorded.catch(() => former?.dataSourceId)) ?? undefined
       if (now === id) return
       toast.error((error as Error).message)
-      show({ dataSourceId: former?.dataSourceId, database: former?.database })
+      show({ dataSourceId: now, database: now === former?.dataSourceId ? former?.database : undefined })
     }
   }
 
