@@ -9,6 +9,17 @@ const ANSWER_MS = 15_000
 /** The folders that were asked and have not answered yet. */
 const asked = new Map<string, Promise<void>>()
 
+let mayBeKilled = false
+
+/** Node waits for a call that hangs, and so would never end. */
+function endAllTheSame(): void {
+  if (mayBeKilled) return
+  mayBeKilled = true
+  process.on('exit', () => {
+    if (asked.size > 0) process.kill(process.pid, 'SIGKILL')
+  })
+}
+
 /** Opened, so that a share's server has to answer itself; files, pipes and devices are only looked at. */
 async function lookAt(path: string): Promise<void> {
   const handle = await open(path, constants.O_DIRECTORY).catch(() => undefined)
@@ -19,11 +30,10 @@ function ask(path: string): Promise<void> {
   const known = asked.get(path)
   if (known) return known
   const answer = lookAt(path).finally(() => asked.delete(path))
-  const timely = failAfter(
-    answer,
-    ANSWER_MS,
-    () => new Error(`${path} does not answer. If it lies on a network drive, check the connection.`),
-  )
+  const timely = failAfter(answer, ANSWER_MS, () => {
+    endAllTheSame()
+    return new Error(`${path} does not answer. If it lies on a network drive, check the connection.`)
+  })
   asked.set(path, timely)
   return timely
 }
