@@ -251,6 +251,13 @@ test('an answer waits for a line to WhatsApp that is cut, and friends of the use
   await answer('let a friend write', 'connected')
   await expect.poll(() => delivered().slice(1)).toEqual(['The friend got: /pair'])
 
+  // Another program has taken the link, until the user takes it back.
+  await answer('lose the link', 'connected')
+  await answer('say it back', 'error')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await registry.startWhatsAppConnect('w')
+  await expect.poll(() => delivered().slice(2)).toEqual(['said'])
+
   // Nor does the end of the app lose an answer that waits.
   await answer('lose the line', 'connected')
   await answer('say it back', 'disconnected')
@@ -260,5 +267,5 @@ test('an answer waits for a line to WhatsApp that is cut, and friends of the use
   writeFileSync(join(login, 'creds.json'), '{}')
   registry = open()
   registry.initializeWorkspaces(['w'])
-  await expect.poll(() => delivered().slice(2)).toEqual(['said'])
+  await expect.poll(() => delivered().slice(3)).toEqual(['said'])
 })

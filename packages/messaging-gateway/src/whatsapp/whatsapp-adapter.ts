@@ -274,6 +274,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
         return this.tell(event)
       case 'unavailable': {
         const { reason, message } = event
+        this.connected = false
         log.error('WhatsApp unavailable', { event: 'whatsapp_unavailable', reason, error: message })
         return this.tell(event)
       }
