@@ -25,8 +25,8 @@ export function pushEvents(context: SessionContext, managed: ManagedSession, ...
   for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
 }
 
-/** Texts that go back into a composer: into that of the page that they are about. */
-export function pushToWriter(
+/** What concerns one page only, such as texts that go back into its composer. */
+export function pushToClient(
   { eventSink }: SessionContext,
   { id, workspace }: ManagedSession,
   clientId: string,

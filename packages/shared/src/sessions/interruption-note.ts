@@ -1,7 +1,12 @@
+import { generateMessageId } from './message-ids'
 import type { Message } from './message-types'
 
 /** What a conversation says where the user stopped an answer. Stored like this; pages say it in the user's language. */
 export const ORVAN_RESPONSE_INTERRUPTED_MESSAGE = 'Response interrupted'
+
+export function buildInterruptionNote(timestamp: number): Message {
+  return { id: generateMessageId(), role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp }
+}
 
 export function isInterruptionNote({ role, content }: Message): boolean {
   return role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE

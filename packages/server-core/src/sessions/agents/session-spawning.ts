@@ -10,6 +10,7 @@ import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks
 import { getAnsweringModel, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { listConnectionModels } from './spawn-choices'
+import { dataSourceOfTurn } from './warehouse-context'
 
 /**
  * An agent opens a further session, which takes over what the request leaves out. Its permission mode is the app's,
@@ -30,7 +31,7 @@ export async function spawnSession(
     request.labels && resolveSessionLabels(request.labels, listLabels(managed.workspace.rootPath))
   if (labels?.unknown.length) throw new Error(explainLabelRejection(labels))
   const workingDirectory = request.workingDirectory && expandPath(request.workingDirectory)
-  const { dataSourceId, database } = managed.turnDataSource ?? managed
+  const { dataSourceId, database } = dataSourceOfTurn(managed)
   log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
   const { id } = await operations.createSession(managed.workspace.id, {
     name,

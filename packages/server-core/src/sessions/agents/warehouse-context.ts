@@ -26,6 +26,9 @@ export const dataSourceOf = ({ workspace, dataSourceId, database }: ManagedSessi
   database,
 })
 
+/** Where the running turn asks, though the session may have another data source by now. */
+export const dataSourceOfTurn = (managed: ManagedSession) => managed.turnDataSource ?? dataSourceOf(managed)
+
 /**
  * Gives a new agent the warehouse's server, also before a data source is bound: the agent then knows its tools, which
  * ask to bind one. Without the server the session goes on.
@@ -123,7 +126,7 @@ export function tellOfMovedData(
   now: TavrelDataSourceRecord,
 ): void {
   for (const managed of context.sessions.values()) {
-    const asked = managed.turnDataSource ?? dataSourceOf(managed)
+    const asked = dataSourceOfTurn(managed)
     if (!managed.isProcessing || asked.dataSourceId !== now.id) continue
     if (placeOf(former, asked.database) !== placeOf(now, asked.database))
       applyEvent(context, managed, toMovedDataEvent(now.name))

@@ -1,7 +1,5 @@
-import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
-import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
-import { pushEvents } from '../event-push'
+import { pushEvents, pushToClient } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { PendingPermission, SessionContext } from '../session-context'
 import { storeAdminRememberApproval } from './admin-approvals'
@@ -77,21 +75,14 @@ export function isAskingUser(
 
 /** A page that loads a session in the middle of a turn has missed what the agent asked before. */
 export function pushOpenPermissionRequests(
-  { sessions, pendingPermissions, eventSink }: SessionContext,
+  context: SessionContext,
   sessionId: string,
   clientId: string,
 ): void {
-  const managed = sessions.get(sessionId)
+  const managed = context.sessions.get(sessionId)
   if (!managed?.isProcessing) return
-  const { id, workspace } = managed
-  for (const { request } of getPermissionRequests(pendingPermissions, id)) {
-    const event: SessionEvent = {
-      type: 'permission_request',
-      sessionId: id,
-      workspaceId: workspace.id,
-      request,
-    }
-    eventSink?.(SESSIONS.onSessionEvent, { to: 'client', clientId }, event)
+  for (const { request } of getPermissionRequests(context.pendingPermissions, managed.id)) {
+    pushToClient(context, managed, clientId, { type: 'permission_request', request })
   }
 }
 

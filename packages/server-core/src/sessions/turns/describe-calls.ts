@@ -1,5 +1,6 @@
 import type { Message, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
+import { dataSourceOfTurn } from '../agents/warehouse-context'
 import type { ManagedSession } from '../managed-session'
 import { nameArguments } from './argument-names'
 import { describeEngineTool, describeQuery, resolveToolDisplayMeta } from './tool-display'
@@ -9,7 +10,7 @@ export async function describeCall(
   managed: ManagedSession,
   toolName: string,
   input: Record<string, unknown>,
-  dataSourceId = namedDataSource(input) ?? (managed.turnDataSource ?? managed).dataSourceId,
+  dataSourceId = namedDataSource(input) ?? dataSourceOfTurn(managed).dataSourceId,
 ): Promise<ToolDisplayMeta | undefined> {
   return (
     describeQuery(toolName, loadDataSources().find(({ id }) => id === dataSourceId)?.name) ??

@@ -1,5 +1,4 @@
 import type { DadudBackendEvent, TurnUsage } from '@lumet/shared/dadud/backend-events'
-import { markCompactionComplete } from '@lumet/shared/sessions/pending-plan'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
@@ -16,6 +15,7 @@ import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import { describeCall } from './describe-calls'
 import { isNamedWithoutInput, resolveToolDisplayMeta } from './tool-display'
+import { markCompactionComplete } from './plan-approval'
 import { prepareToolInput } from './tool-input'
 import {
   isCompactionNotice,
@@ -150,7 +150,7 @@ function applyToolEvent(
 
 function foldInfo(context: SessionContext, managed: ManagedSession, text: string): void {
   if (isCompactionNotice(text)) {
-    markCompactionComplete(managed.workspace.rootPath, managed.id, managed).catch((error: unknown) =>
+    markCompactionComplete(context, managed.id).catch((error: unknown) =>
       context.log.error(`Failed to mark the compaction of session ${managed.id}:`, error),
     )
     if (managed.tokenUsage) {

@@ -2,7 +2,7 @@ import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isDeepStrictEqual } from 'node:util'
-import { dataSourceOf } from '../agents/warehouse-context'
+import { dataSourceOf, dataSourceOfTurn } from '../agents/warehouse-context'
 import { applyEvent } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -79,9 +79,8 @@ function offerForRunningTurn(managed: ManagedSession, entry: QueuedMessageEntry)
   const { message, attachments = [], storedAttachments = [], messageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
   if (hasLostAttachments || !attachments.every(isInlineImage)) return false
-  const { turnDataSource = dataSourceOf(managed) } = managed
   // It asks about other data than the turn does.
-  if (!isDeepStrictEqual(turnDataSource, dataSourceOf(managed))) return false
+  if (!isDeepStrictEqual(dataSourceOfTurn(managed), dataSourceOf(managed))) return false
   const sent = { messageId, textElements: options?.textElements }
   return managed.dadud?.enqueueMidTurnMessage?.(message, attachments, sent) ?? false
 }

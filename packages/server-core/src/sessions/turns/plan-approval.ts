@@ -1,7 +1,7 @@
 import * as store from '@lumet/shared/sessions/pending-plan'
 import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
-import { pushToWriter } from '../event-push'
+import { pushToClient } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { setGlobalPermissionMode, setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
@@ -93,7 +93,7 @@ export async function replacePendingPlan(
   const { awaitingCompaction, draftInputSnapshot: text, approvalId, writer } = plan ?? {}
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
   const window = findWindowOf(context, managed, { writer }, clientId)
-  if (window) pushToWriter(context, managed, window, { type: 'draft_returned', text })
+  if (window) pushToClient(context, managed, window, { type: 'draft_returned', text })
   else giveBackAsDraft(managed.id, [text], [], writer)
 }
 

@@ -1,6 +1,7 @@
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
+import { buildInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { pushEvents, pushToWriter } from '../event-push'
+import { pushEvents, pushToClient } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
@@ -32,21 +33,19 @@ function giveBack(
   queue: readonly ReturnedMessage[],
   clientId: string | undefined,
 ): void {
-  const describe = (entries: ReturnedMessage[]) =>
-    describeInterruption(messages, entries, { silent: true, timestamp: 0 })
   const windows = new Map<string, ReturnedMessage[]>()
   for (const entry of queue) {
     const window = findWindowOf(context, managed, entry, clientId)
     if (window) windows.set(window, [...(windows.get(window) ?? []), entry])
     else {
-      const { queuedMessages = [], withdrawn = [] } = describe([entry])
+      const { queuedMessages = [], withdrawn = [] } = describeInterruption(messages, [entry])
       const files = withdrawn.flatMap(({ attachments = [] }) => attachments)
       if (queuedMessages.length > 0) giveBackAsDraft(managed.id, queuedMessages, files, entry.writer)
     }
   }
   for (const [window, own] of windows) {
-    const event = describe(own)
-    if (event.queuedMessages) pushToWriter(context, managed, window, event)
+    const event = describeInterruption(messages, own)
+    if (event.queuedMessages) pushToClient(context, managed, window, event)
   }
 }
 
@@ -85,9 +84,9 @@ export async function cancelProcessing(
       clearTimeout(timer)
       managed.tellOfStop = undefined
       queue.unshift(...withdrawPlan(managed))
-      const options = { silent: silent || isRepeated, timestamp: monotonic() }
       const { messages } = managed
-      const interrupted = describeInterruption(messages, queue, options)
+      const interrupted = describeInterruption(messages, queue)
+      if (!silent && !isRepeated) interrupted.message = buildInterruptionNote(monotonic())
       managed.messages = foldEvent(messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)

@@ -21,12 +21,11 @@ test('a stop gives back the texts that a user typed', () => {
     { messageId: 'q2', message: 'Two' },
     { messageId: 'hidden', message: 'From the system', options: { hidden: true } },
   ]
-  expect(describeInterruption(messages, queue, { timestamp: 5 })).toMatchObject({
-    message: { role: 'info', content: 'Response interrupted' },
+  expect(describeInterruption(messages, queue)).toMatchObject({
     queuedMessages: ['One', 'Two'],
     withdrawn: [{ id: 'q1', isQueued: false }, { id: 'q2' }, { id: 'hidden' }],
   })
-  expect(describeInterruption([], [], { silent: true, timestamp: 5 })).toEqual({
+  expect(describeInterruption([], [])).toEqual({
     type: 'interrupted',
     withdrawn: [],
   })

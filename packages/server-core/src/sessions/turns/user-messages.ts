@@ -1,6 +1,4 @@
-import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
-import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { QueuedMessageEntry, SentMessage } from '../managed-session'
 
@@ -12,21 +10,15 @@ export function describeInterruption(
   messages: readonly Message[],
   queue: readonly (Pick<SentMessage, 'message' | 'options'> &
     Partial<Pick<QueuedMessageEntry, 'messageId'>>)[],
-  { silent, timestamp }: { silent?: boolean; timestamp: number },
 ): EventOf<'interrupted'> {
   const queuedIds = new Set(queue.map((entry) => entry.messageId))
   const texts = queue.filter((entry) => !entry.options?.hidden).map((entry) => entry.message)
   const withdrawn = messages.filter(({ id }) => queuedIds.has(id))
-  const event: EventOf<'interrupted'> = {
+  return {
     type: 'interrupted',
     withdrawn: withdrawn.map((message) => ({ ...message, isQueued: false })),
+    ...(texts.length > 0 && { queuedMessages: texts }),
   }
-  if (!silent) {
-    const content = ORVAN_RESPONSE_INTERRUPTED_MESSAGE
-    event.message = { id: generateMessageId(), role: 'info', content, timestamp }
-  }
-  if (texts.length > 0) event.queuedMessages = texts
-  return event
 }
 
 /** Raises when the message can't be edited. Gives the new text, trimmed. */
