@@ -1,6 +1,6 @@
-/** `max_tokens` and its like are numbers. */
+/** `max_tokens` and its like are numbers, though not `MAX_BOT_TOKEN`. */
 const SECRET_NAMES =
-  /(?<!(?:^|[^a-z])max[\w-]*)token|secret|password|credential|api.?key|access.?key|authorization|cookie/i
+  /token(?!s)|(?<!(?:^|[^a-z])max[\w-]*)tokens|secret|password|credential|api.?key|access.?key|authorization|cookie/i
 
 /** Whether a field, a header or an option of this name usually holds a secret. */
 export function isSecretName(name: string): boolean {
