@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -15,13 +15,17 @@ test('a session that went on in another folder has not read the file of the same
   const [before, now] = folders as [string, string]
   const { records, append } = openMemoryTranscript('s')
   append(placeRecord(before))
-  const call = { id: '1', name: 'read_file', args: { path: 'notes.md' } }
-  append({ type: 'assistant', message: { parts: [{ functionCall: call }] } })
-  append({
-    type: 'tool_result',
-    message: { parts: [{ functionResponse: { id: '1', name: 'read_file', response: { output: 'Notes' } } }] },
-    toolCallResult: { callId: '1', status: 'completed', resultDisplay: 'Notes' },
-  })
+  // One that can't be looked at any more keeps no chat from going on.
+  symlinkSync('loop.md', join(before, 'loop.md'))
+  for (const path of ['loop.md', 'notes.md']) {
+    const call = { id: path, name: 'read_file' }
+    append({ type: 'assistant', message: { parts: [{ functionCall: { ...call, args: { path } } }] } })
+    append({
+      type: 'tool_result',
+      message: { parts: [{ functionResponse: { ...call, response: { output: 'Notes' } } }] },
+      toolCallResult: { callId: path, status: 'completed', resultDisplay: 'Notes' },
+    })
+  }
   append(placeRecord(now))
   const session = createSession({ cwd: now, mcpServers: [] })
   await recallFiles(session, records)

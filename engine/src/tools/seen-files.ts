@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { statSync, type Stats } from 'node:fs'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
@@ -69,13 +69,14 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
       const path = result && toolCallResult?.status === 'completed' && paths.get(result.id)
       if (!path) continue
+      let stats: Stats | undefined
       try {
         await untilAnswering(path)
+        stats = statSync(path, { throwIfNoEntry: false })
       } catch {
         // What can't be looked at now, the agent has to read again.
         continue
       }
-      const stats = statSync(path, { throwIfNoEntry: false })
       // Another file that was moved here may be older.
       const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > Date.parse(timestamp)
       if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
