@@ -80,6 +80,8 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'sudo rm -r docs' }],
   ['ask', runShellCommandTool, { command: 'rm ../docs/a', directory: 'other' }],
   ['allow', runShellCommandTool, { command: 'cat docs/a' }],
+  // A long program is no path, and nobody has minutes to follow it as one.
+  ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
   ['allow', ownTool('call_llm'), { prompt: 'private' }],
 ])('what no tool may read or change is asked about in every mode: %s', (decision, tool, args) => {

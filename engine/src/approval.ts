@@ -79,7 +79,15 @@ function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => Na
   }
   if (tool.kind !== 'execute') return undefined
   const { command, directory = '.' } = args
-  return () => ({ ...listStartedCommands(String(command)), folder: expandPath(String(directory), cwd) })
+  return () => {
+    const { words, changed } = listStartedCommands(String(command))
+    // A program or a query that stands in the line is no path, and would take minutes to look up.
+    return {
+      words: listTexts([...words]),
+      changed: listTexts([...changed]),
+      folder: expandPath(String(directory), cwd),
+    }
+  }
 }
 
 /** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */

@@ -80,34 +80,41 @@ export interface RuleSubject {
   cwd: string
 }
 
-function matchesTarget(pattern: string, target: string, wildcard: string): boolean {
+type Matcher = (text: string) => boolean
+
+function toMatcher(pattern: string, wildcard: string): Matcher {
   // "git *" and "git:*" stand for the bare command as well.
   const bare = /^(.*?)(?: |:)\*$/.exec(pattern)?.[1]
-  if (bare !== undefined && target.trim() === bare) return true
-  const expression = pattern
+  const source = pattern
     .replace(/:\*$/, ' *')
     .split('*')
     .map(escapePattern)
     .join(wildcard)
     // "src/**/a" is also "src/a".
     .replace(/(\/|\\\\)\.\*\.\*\1/g, '$1(?:.*$1)?')
-  return new RegExp(`^${expression}$`, 's').test(target.trim())
+  const expression = new RegExp(`^${source}$`, 's')
+  return (text) => text.trim() === bare || expression.test(text.trim())
 }
 
-/**
- * By its name or where links lead; what is allowed has to be so by both. Whoever forbids a folder means all that is in it.
- */
-function matchesPath(pattern: string, target: string, cwd: string, isPermissive: boolean): boolean {
+/** A path by its name, and where links lead. */
+const listPlaces = (path: string): string[] => [path, followLinks(path)]
+
+/** What is allowed has to be so by all of a path's places. Whoever forbids a folder means all that is in it. */
+function toPathMatcher(
+  pattern: string,
+  cwd: string,
+  isPermissive: boolean,
+): (places: readonly string[]) => boolean {
   const path = expandPath(pattern, cwd)
   // The folder in front of the first wildcard may be a link, too.
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
-  const places = [pattern, path, join(followLinks(folder), rest)]
-  const patterns = isPermissive ? places : places.flatMap((place) => [place, join(place, '*')])
-  const names = [target, followLinks(target)]
+  const meant = [pattern, path, join(followLinks(folder), rest)]
+  const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
   // Many systems find the same file by capitals, too.
   const fold = (text: string) => (isPermissive ? text : text.toLowerCase())
-  const isMatched = (name: string) => patterns.some((one) => matchesTarget(fold(one), fold(name), '.*'))
-  return isPermissive ? names.every(isMatched) : names.some(isMatched)
+  const matchers = patterns.map((one) => toMatcher(fold(one), '.*'))
+  const isMatched = (place: string) => matchers.some((matches) => matches(fold(place)))
+  return (places) => (isPermissive ? places.every(isMatched) : places.some(isMatched))
 }
 
 /** Chinese keyboards give brackets and colons of full width. */
@@ -131,13 +138,15 @@ function match(
   const { target, isCommand, cwd } = subject
   if (target === undefined) return undefined
   const isPermissive = type === 'allow'
-  if (!isCommand) return matchesPath(pattern, target, cwd, isPermissive) ? 'certain' : undefined
+  if (!isCommand)
+    return toPathMatcher(pattern, cwd, isPermissive)(listPlaces(target)) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
-  if (isPermissive) return matchesTarget(command, target, '[^;&|<>$`()\\n\\r]*') ? 'certain' : undefined
+  if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined
   const started = getStarted()
-  const isMatched = (text: string) => matchesTarget(command, text.replace(/\s+/g, ' '), '.*')
-  if (matchesTarget(command, target, '.*') || [...started.certain].some(isMatched)) return 'certain'
+  const matches = toMatcher(command, '.*')
+  const isMatched = (text: string) => matches(text.replace(/\s+/g, ' '))
+  if (matches(target) || [...started.certain].some(isMatched)) return 'certain'
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined
 }
 
@@ -181,14 +190,15 @@ export function mayReachForbiddenFile(
   const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
   if (unread.length + unchanged.length === 0) return false
   const { words, changed, folder } = getFiles()
-  const isNamed = (patterns: string[], names: Iterable<string>) =>
-    patterns.length > 0 &&
-    [...names].flatMap(listNamed).some((name) => {
-      const path = expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder)
+  const isNamed = (patterns: string[], names: Iterable<string>) => {
+    if (patterns.length === 0) return false
+    const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+    return [...new Set([...names].flatMap(listNamed))].some((name) => {
+      const places = listPlaces(expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder))
       // Who names a folder means what lies in it.
-      return patterns.some((one) =>
-        [path, join(path, '*')].some((place) => matchesPath(one, place, cwd, false)),
-      )
+      const inside = places.map((place) => join(place, '*'))
+      return matchers.some((matches) => matches([...places, ...inside]))
     })
+  }
   return isNamed(unread, [folder, ...words]) || isNamed(unchanged, changed)
 }
