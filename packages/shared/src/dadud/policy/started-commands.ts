@@ -27,7 +27,11 @@ const LATE_STARTERS =
 
 /** Programs that change the files which they are given. */
 const CHANGING =
-  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch|sed|perl)$/
+  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
+
+/** These print what they make of a file, unless this option puts it in its place. */
+const PRINTING = /^(sed|perl)$/
+const IN_PLACE = /^(-\w*i|--in-place)/
 
 /** They join their words to a line of the shell. */
 const JOINING = /^(eval|watch)$/
@@ -89,7 +93,8 @@ export function listStartedCommands(line: string): StartedCommands {
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
-    if (CHANGING.test(name)) for (const word of words) found.changed.add(word)
+    if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
+      for (const word of words) found.changed.add(word)
     if (name === 'git')
       found[kind].add(['git', ...words.slice(countOptions(words, GIT_VALUE_OPTION))].join(' '))
     for (const [i, word] of words.entries())
