@@ -10,7 +10,14 @@ import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
-import { textPreview, type Tool, type ToolArguments, type ToolContext, type ToolOutput } from './tools/tool'
+import {
+  isFromServer,
+  textPreview,
+  type Tool,
+  type ToolArguments,
+  type ToolContext,
+  type ToolOutput,
+} from './tools/tool'
 import type { Turn } from './turn'
 
 export interface ToolOutcome {
@@ -34,12 +41,19 @@ interface Call {
   isConfirmed?: boolean
 }
 
-/** Whoever judges a call follows all that may be paths in it, those in a command included. */
-function namedPaths(args: ToolArguments, cwd: string): string[] {
-  const wordsOf = (text: string) => text.split(/[\s'"`;|&()<>=]+/).filter((word) => /[~/\\]/.test(word))
-  return listTexts(args)
-    .flatMap((text) => [text, ...wordsOf(text)])
-    .map((text) => expandPath(text, cwd))
+/** Whoever judges a call follows these. What it writes into a file may name any place. */
+function namedPaths(tool: Tool, args: ToolArguments, cwd: string): string[] {
+  const { command, directory } = args
+  const listWords = () =>
+    String(command)
+      .split(/[\s'"`;|&()<>=]+/)
+      .filter((word) => /[~/\\]/.test(word))
+  const named = isFromServer(tool)
+    ? args
+    : tool.kind === 'execute'
+      ? [directory, ...listWords()]
+      : tool.target(args, cwd)
+  return listTexts(named).map((text) => expandPath(text, cwd))
 }
 
 const describeForHooks = ({ tool, args }: Call) => ({
@@ -136,7 +150,7 @@ export async function runTool(
       )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
-    await untilAnswering(session.cwd, ...namedPaths(call.args, session.cwd))
+    await untilAnswering(session.cwd, ...namedPaths(tool, call.args, session.cwd))
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
     const { text, pictures } = await runPermitted(turn, permitted, askUser)
