@@ -138,8 +138,7 @@ function match(
   const { target, isCommand, cwd } = subject
   if (target === undefined) return undefined
   const isPermissive = type === 'allow'
-  if (!isCommand)
-    return toPathMatcher(pattern, cwd, isPermissive)(listPlaces(target)) ? 'certain' : undefined
+  if (!isCommand) return toPathMatcher(pattern, cwd, isPermissive)(listPlaces(target)) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined

@@ -26,8 +26,7 @@ const LATE_STARTERS =
   /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
 
 /** Programs that change the files which they are given. */
-const CHANGING =
-  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
+const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
 
 /** These print what they make of a file, unless this option puts it in its place. */
 const PRINTING = /^(sed|perl)$/
