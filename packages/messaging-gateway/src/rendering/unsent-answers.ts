@@ -7,6 +7,8 @@ import type { MessagingAdapter } from '../messaging-adapter'
 /** By then, nobody waits for them any more, and many may have come together. */
 const MAX_AGE_MS = 24 * 60 * 60_000
 
+export const isFresh = ({ timestamp }: { timestamp: number }): boolean => Date.now() - timestamp < MAX_AGE_MS
+
 /** For an answer that has arrived, or was refused. One whose way was cut is kept for the next connection. */
 export type ForgetAnswer = (isStillToSend?: boolean) => void
 
@@ -30,6 +32,15 @@ export class UnsentAnswers {
   constructor(folder: string) {
     this.stored = new OpenMessages(join(folder, 'unsent-answers.json'))
     this.old = new Set(this.stored.takeOld())
+    this.dropStale()
+  }
+
+  private dropStale(): void {
+    for (const answer of this.old) {
+      if (isFresh(answer)) continue
+      this.old.delete(answer)
+      this.stored.remove(answer)
+    }
   }
 
   add({ platform, channelId }: StoredBinding, text: string): ForgetAnswer {
@@ -50,13 +61,13 @@ export class UnsentAnswers {
 
   /** Each with the way to forget it, the oldest first. */
   takeOld(platform: MessagingPlatform): { channelId: string; text: string; forget: ForgetAnswer }[] {
+    this.dropStale()
     const answers = [...this.old].filter((answer) => answer.platform === platform)
     for (const answer of answers) this.old.delete(answer)
-    const isFresh = ({ timestamp }: UnsentAnswer) => Date.now() - timestamp < MAX_AGE_MS
-    for (const answer of answers) if (!isFresh(answer)) this.settle(answer)
-    return answers
-      .filter(isFresh)
-      .map((answer) => ({ ...answer, forget: (isStillToSend) => this.settle(answer, isStillToSend) }))
+    return answers.map((answer) => ({
+      ...answer,
+      forget: (isStillToSend) => this.settle(answer, isStillToSend),
+    }))
   }
 
   /** What fails from now on fails since the app ends, and is still to be sent. */
