@@ -762,7 +762,7 @@ test('a draft that another window has sent is gone here too, and what stands onl
   expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed'])
 })
 
-test('what no server got is there after a reload, under the id that the session has by then', async () => {
+test('drafts are there after a reload, also of a session that gets another id meanwhile', async () => {
   vi.useFakeTimers()
   const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
   api.setDraft.mockRejectedValueOnce(new Error('Offline'))
@@ -771,11 +771,15 @@ test('what no server got is there after a reload, under the id that the session 
   await vi.advanceTimersByTimeAsync(1000)
   // The page hears of the new id as it asks for the messages.
   const renamed: SessionDrafts = new SessionDrafts(
-    { ...server, getSessionMessages: async () => (renamed.move('s', 'new'), session('new')) },
+    {
+      ...server,
+      getAllDrafts: async () => ({ t: { text: 'Stored' } }),
+      getSessionMessages: async () => (renamed.move('s', 'new'), renamed.move('t', 'newer'), session('new')),
+    },
     ofWindow,
   )
   await renamed.load()
-  expect(renamed.getText('new')).toBe('Mine')
+  expect(['new', 'newer'].map(renamed.getText)).toEqual(['Mine', 'Stored'])
 })
 
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {

@@ -153,13 +153,10 @@ export class SessionDrafts {
   }
 
   private take(ofServer: Record<string, SessionDraft>, kept: Record<string, WindowDraft> = {}): void {
-    // Sessions may have got another id while no page was there to hear of it.
     for (const id of Object.keys(kept)) if (this.newIds.has(id)) this.saver.saveInWindow(id, undefined)
-    const ofWindow = Object.fromEntries(
-      Object.entries(kept).map(([id, draft]) => [this.getCurrentId(id), draft]),
-    )
+    const ofWindow = this.underCurrentIds(kept)
     const late = Object.keys(ofWindow).filter((id) => !isUnsentChat(id) && this.saver.isSaved(id))
-    const stored = { ...ofServer, ...ofWindow }
+    const stored = { ...this.underCurrentIds(ofServer), ...ofWindow }
     const own = [...this.drafts].filter(([id]) => !this.isLoaded || !this.saver.isSaved(id))
     this.drafts = new Map([...Object.entries(stored), ...own])
     if (!this.isLoaded) this.putBehind(stored, own)
@@ -167,6 +164,11 @@ export class SessionDrafts {
     for (const sessionId of this.drafts.keys()) this.showStored(sessionId)
     // The page before this one went before the server had them.
     for (const sessionId of late) this.saver.schedulePersistDraft(sessionId)
+  }
+
+  /** Sessions may have got another id while no page was there to hear of it, or while the drafts were on their way. */
+  private underCurrentIds(drafts: Record<string, SessionDraft>): Record<string, SessionDraft> {
+    return Object.fromEntries(Object.entries(drafts).map(([id, draft]) => [this.getCurrentId(id), draft]))
   }
 
   /** What was typed while the page was still loading, behind what the user could not see yet. */
