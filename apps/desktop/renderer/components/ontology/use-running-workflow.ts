@@ -38,7 +38,7 @@ export function createRunningWorkflowAtom(
         session.name === `Ontology: ${workflow}` &&
         workspaceIds.includes(session.workspaceId) &&
         session.dataSourceId === dataSourceId &&
-        session.database === database,
+        (session.database ?? '') === database,
     )
     return found?.id
   })
