@@ -8,7 +8,9 @@ const TIMEOUT_MS = 120_000
 export async function runShellLine(command: string, cwd: string, signal = new AbortController().signal) {
   const { name, ruleNames } = runShellCommandTool
   const subject = { names: [name, ...ruleNames], target: command, isCommand: true, cwd }
-  if (findRule(readRulesInForce(cwd), subject) === 'deny')
+  // Of what may be forbidden the user would be asked; here, nobody can be.
+  const { deny } = readRulesInForce(cwd)
+  if (findRule({ deny, ask: [], allow: [] }, subject))
     throw new Error("The user's permission rules forbid this.")
   const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: TIMEOUT_MS })
   if (result.isTimedOut) throw new Error(`Stopped after ${TIMEOUT_MS / 1000} seconds.`)
