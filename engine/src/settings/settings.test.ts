@@ -185,6 +185,8 @@ test.each([
   ['for f in *; do rm -rf "$f"; done', 'deny'],
   ["LANG=C sudo -u me bash -c 'rm -rf x'", 'deny'],
   ['find . -exec /bin/rm -rf {} +', 'deny'],
+  // Nor does a long line keep all chats waiting.
+  [`find . ${'-exec ls {} + '.repeat(40)}-exec rm -rf x`, 'deny'],
   ['ls | xargs -n 1 /usr/bin/sudo --user me rm -rf', 'deny'],
   ['git -C "my docs" --no-pager push', 'ask'],
   ['NOTE="a b" bash -l -c "cd docs && git push"', 'ask'],

@@ -96,8 +96,6 @@ export function listStartedCommands(line: string): StartedCommands {
       for (const word of words) found.changed.add(word)
     if (name === 'git')
       found[kind].add(['git', ...words.slice(countOptions(words, GIT_VALUE_OPTION))].join(' '))
-    for (const [i, word] of words.entries())
-      if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind, depth + 1)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
@@ -130,6 +128,8 @@ export function listStartedCommands(line: string): StartedCommands {
       found[kind].add(writeOut(command))
       found.hasUnknown ||= !isNamed(name)
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
+      for (const [i, word] of words.entries())
+        if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       if (!readWords(words, kind)) return
       isInputRun = true
       for (const redirect of command.redirects) {
