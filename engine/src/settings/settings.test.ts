@@ -201,6 +201,7 @@ test.each([
   ['echo "rm -rf x" | sh', 'ask'],
   ['X=rm; $X -rf x', 'ask'],
   ['"$HOME/bin/tool" x', undefined],
+  ["foreach ($a in 'x') { rm -rf $a }", 'deny'],
   ['ls', undefined],
 ])('permission rules judge the command %j as %s', (target, expected) => {
   const rules = {
@@ -210,6 +211,17 @@ test.each([
   }
   const names = ['run_shell_command', 'Bash']
   expect(findRule(rules, { names, target, isCommand: true, cwd })).toBe(expected)
+})
+
+test.each([
+  ['cd C:\\work\\; rm -rf x', 'deny'],
+  ['$env:CI="1"; $now = Get-Date; npm test', undefined],
+  ['& $tool -rf x', 'ask'],
+])('permission rules judge the line %j of PowerShell as %s', (target, expected) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  const rules = { allow: [], ask: [], deny: ['Bash(rm -rf *)'] }
+  expect(findRule(rules, { names: ['Bash'], target, isCommand: true, cwd })).toBe(expected)
+  vi.restoreAllMocks()
 })
 
 test.each([

@@ -15,7 +15,7 @@ export interface StartedCommands {
 
 type Kind = 'certain' | 'possible'
 
-const SHELLS = /^((ba|da|k|z|a|fi)?sh|busybox-sh)$/
+const SHELLS = /^((ba|da|k|z|a|fi|pw)?sh|busybox-sh)$/
 
 /** Programs whose first word that is no option is the command that they start. */
 const STARTERS =
@@ -40,6 +40,9 @@ const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
+
+/** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
+const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
 
 const toBaseName = (program: string) => program.replace(/^.*[\\/]/, '')
 
@@ -71,6 +74,7 @@ function countOptions(words: readonly string[], withValue: RegExp, option = /^-/
 const isText = (word: string) => /[\s;&|]/.test(word)
 
 export function listStartedCommands(line: string): StartedCommands {
+  const isPowerShell = process.platform === 'win32'
   const found: StartedCommands = {
     certain: new Set(),
     possible: new Set(),
@@ -126,7 +130,7 @@ export function listStartedCommands(line: string): StartedCommands {
     let isInputRun = false
     const visitCommand = (command: Command, name: Word) => {
       found[kind].add(writeOut(command))
-      found.hasUnknown ||= !isNamed(name)
+      found.hasUnknown ||= !isPowerShell && !isNamed(name)
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
@@ -152,7 +156,13 @@ export function listStartedCommands(line: string): StartedCommands {
       if (isInputRun) for (const text of texts) readLine(text, 'possible')
       texts = [...outer, ...texts]
     }
-    visit(parse(source))
+    found.hasUnknown ||= isPowerShell && CALLED_VARIABLE.test(source)
+    // There, a backslash is a part of a path, also before a semicolon.
+    const script = parse(isPowerShell ? source.replaceAll('\\', '/') : source)
+    visit(script)
+    // Broken for this one, it may still be a whole line to another shell.
+    if (script.errors?.length)
+      for (const part of source.split(/[;&|(){}\n]+/)) readWords(part.trim().split(/\s+/), kind)
   }
 
   readLine(line, 'certain')
