@@ -1,4 +1,5 @@
-const FENCE = /^ {0,3}(`{3,}|~{3,})/
+/** With another such mark in its line, code begins and ends there. */
+const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
 const fenceOf = (line: string) => FENCE.exec(line)?.[1] ?? ''
 
 /** The first line of the block of code in which the text ends; empty when it ends outside. */

@@ -66,4 +66,9 @@ test('code that is cut is code in each block', async () => {
   streamer.push('See:\n```sql\nselect a*b*c,\n  d_e_f\nfrom t\n```\nIt *adds* up.')
   await streamer.flush()
   expect(sent).toEqual(['See:\n```sql\nselect a*b*c,\n```', '```sql\n  d_e_f\nfrom t\n```', 'It *adds* up.'])
+
+  sent.length = 0
+  streamer.push('```now()``` gives the time.\n\nNothing else does so.')
+  await streamer.flush()
+  expect(sent).toEqual(['```now()``` gives the time.', 'Nothing else does so.'])
 })
