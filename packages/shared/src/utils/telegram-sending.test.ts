@@ -11,3 +11,10 @@ test('a message arrives though Telegram was out of reach for hours', async () =>
   }
   await expect(sendPatiently('sendMessage', call)).resolves.toEqual({ ok: true })
 })
+
+test('a message that Telegram fails to take holds up the chat for minutes only', async () => {
+  waited = 0
+  const answer = { ok: false, error_code: 500 }
+  await expect(sendPatiently('sendMessage', async () => answer)).resolves.toBe(answer)
+  expect(waited).toBeLessThan(20 * 60_000)
+})

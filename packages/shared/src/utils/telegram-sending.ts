@@ -8,6 +8,8 @@ const LONGEST_PAUSE_S = 30
 const UNREACHABLE = 500
 /** In all, for one message: a line may be cut for hours, and whoever asked still waits. */
 const MAX_WAIT_S = 24 * 60 * 60
+/** Where Telegram answers, the trouble may be with this message alone, and the chat's others wait behind it. */
+const MAX_TROUBLE_S = 15 * 60
 
 /**
  * For each call. Telegram else visits every address in a message by itself: what an agent was made to write into one
@@ -32,6 +34,7 @@ export async function sendPatiently<Answer extends BotApiAnswer>(
 ): Promise<Answer> {
   if (!METHODS.includes(method)) return call()
   let pause = FIRST_PAUSE_S
+  let trouble = 0
   for (let waited = 0; ;) {
     const outcome = await call().then(
       (answer) => ({ answer }),
@@ -39,7 +42,8 @@ export async function sendPatiently<Answer extends BotApiAnswer>(
     )
     const { parameters, error_code = 0 } = 'answer' in outcome ? outcome.answer : { error_code: UNREACHABLE }
     const wait = parameters?.retry_after ?? (error_code >= UNREACHABLE ? pause : 0)
-    if (wait === 0 || waited + wait > MAX_WAIT_S || signal?.aborted) {
+    if ('answer' in outcome && error_code >= UNREACHABLE) trouble += wait
+    if (wait === 0 || waited + wait > MAX_WAIT_S || trouble > MAX_TROUBLE_S || signal?.aborted) {
       if ('answer' in outcome) return outcome.answer
       throw outcome.error
     }
