@@ -1,9 +1,10 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { listSessions, placeRecord } from './session-index'
-import { openFileTranscript } from './transcript'
+import { deleteTranscript, openFileTranscript } from './transcript'
 
 test('a restored backup, whose files have other times, is listed without reading all chats anew', async () => {
   const { append } = openFileTranscript('s1')
@@ -31,4 +32,12 @@ test('one chat need not wait for the list of all, when they are read for the fir
   const { sessions } = await Promise.race([all, listSessions({ cwd: '', sessionIds: ['n2'] })])
   expect(sessions.map(({ sessionId }) => sessionId)).toEqual(['n2'])
   expect((await all).sessions).toHaveLength(3)
+
+  // One that is deleted meanwhile does not come back.
+  for (const id of ['n1', 'n2', 'n3']) openFileTranscript(id).append(placeRecord('/new'))
+  const later = listSessions({ cwd: '/new' })
+  await setImmediate()
+  await setImmediate()
+  for (const id of ['n1', 'n2', 'n3']) deleteTranscript(id)
+  expect((await later).sessions).toEqual([])
 })

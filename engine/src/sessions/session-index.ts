@@ -160,7 +160,9 @@ async function readSummaries(sessionIds?: string[]): Promise<SessionSummary[]> {
   if (!sessionIds && (isChanged || Object.keys(old).length !== Object.keys(current).length)) {
     writeCache(cachePath, current)
   }
-  return Object.values(current).flatMap(({ summary }) => summary ?? [])
+  // Some may have been deleted while the others were read.
+  const present = new Set(readdirSync(folder))
+  return Object.entries(current).flatMap(([file, { summary }]) => (present.has(file) && summary) || [])
 }
 
 export interface SessionQuery {
