@@ -4,10 +4,11 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
-import { createWorkspace, startServerWithEngine } from '../../../../tests/running-server'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
 import type { RunningServer } from '../../../../tests/server-program'
 
 let server: RunningServer
+let restart: Running['restart']
 let shopId: string
 let shop: string
 let archive: string
@@ -23,7 +24,7 @@ const readAutomations = (root: string) =>
 
 beforeAll(async () => {
   const running = await startServerWithEngine()
-  server = running.server
+  ;({ server, restart } = running)
   shopId = await createWorkspace(server, 'Shop')
   const archiveId = await createWorkspace(server, 'Archive')
   const client = createNodeRpcClient(server.url, { token: server.token })
@@ -155,4 +156,15 @@ test('a skill that came to a workspace meanwhile is there when one returns', asy
   put('skills/late/SKILL.md', '---\nname: Late\ndescription: Ours\n---\n\nBe late.\n')
   await visit('Shop')
   await row(page, 'Late').waitFor()
+})
+
+test('a skill that came while the line was cut stands in the list', async () => {
+  put('skills/charts/SKILL.md', '---\nname: Charts\ndescription: Ours\n---\n\nUse few colours.\n')
+  const { page } = await openAppPage({ server, workspaceId: shopId })
+  await page.getByRole('button', { name: /^Skills/ }).click()
+  await row(page, 'Charts').waitFor()
+  await server.end('SIGTERM')
+  put('skills/letters/SKILL.md', '---\nname: Letters\ndescription: Ours\n---\n\nBe brief.\n')
+  await restart({ LUMET_SERVER_TOKEN: server.token })
+  await row(page, 'Letters').waitFor()
 })

@@ -56,17 +56,23 @@ export function useSkills(workspaceId: string | null) {
   useEffect(() => {
     if (isNeeded && !read.current.has(scope)) void reloadSkills()
   }, [isNeeded, scope, reloadSkills])
-  useEffect(
-    () =>
+  useEffect(() => {
+    const readAnew = () => {
+      read.current.clear()
+      if (isNeeded) void reloadSkills()
+    }
+    const undos = [
       // What is pushed lacks the engine's own skills.
       window.desktopApi.onSkillsChanged((id) => {
         if (id !== workspaceId) return
-        read.current.clear()
-        if (isNeeded) void reloadSkills()
+        readAnew()
         reloadEntityIcons('skill')
       }),
-    [workspaceId, isNeeded, reloadSkills],
-  )
+      // Changes may have been missed, or the line was cut while they were read.
+      window.desktopApi.onReconnected((isStale) => (isStale || !read.current.has(scope)) && readAnew()),
+    ]
+    return () => undos.forEach((undo) => undo())
+  }, [workspaceId, scope, isNeeded, reloadSkills])
   return reloadSkills
 }
 
