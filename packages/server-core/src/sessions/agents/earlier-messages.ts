@@ -1,8 +1,10 @@
 import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
 import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
 import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { isEngineDeath } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import type { ManagedSession } from '../managed-session'
 
@@ -16,7 +18,7 @@ const RECOVERY_MESSAGES = 6
  */
 export function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
   const said = getMessagesBeforeTurn(managed, messageId)
-  const lost = getLostWords(said)
+  const lost = getLostWords(managed, said)
   if (lost.length > 0) return getContextMessages(lost)
   const isUnknown = (message: Message): boolean =>
     isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
@@ -29,12 +31,17 @@ export function getUnknownMessages(managed: ManagedSession, messageId?: string):
   )
 }
 
-/** The last turns, as far as the engine died in each. */
-function getLostWords(said: readonly Message[]): Message[] {
+/**
+ * The last turns, as far as the engine died in each, without the questions that it has recorded: told again, they would
+ * be carried out once more.
+ */
+function getLostWords({ sdkSessionId = '' }: ManagedSession, said: readonly Message[]): Message[] {
   let start = said.length
   while (start > 0 && isEngineDeath(said[start - 1]!))
     start = said.findLastIndex(({ role }, index) => role === 'user' && index < start)
-  return said.slice(Math.max(start, 0))
+  if (start === said.length) return []
+  const recorded = readTextIfPresent(getTranscriptPath(sdkSessionId)) ?? ''
+  return said.slice(Math.max(start, 0)).filter(({ id }) => !recorded.includes(id))
 }
 
 /** Of a branch: what neither its summary nor its seed tells. */
