@@ -138,9 +138,9 @@ export async function acceptPlan(context: SessionContext, sessionId: string): Pr
   if (!managed) throw new Error(`Session ${sessionId} not found`)
   await operations.ensureMessagesLoaded(managed)
   const planId = findOpenPlan(managed.messages)?.id
-  if (!planId) throw new Error('No plan waits for an answer')
-  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, undefined, undefined, {
-    planId,
-    optimisticMessageId: getApprovalId(planId),
-  })
+  // One that waited for a compaction has its answer, though another agent may have written since.
+  if (!planId && !managed.pendingPlanExecution?.executionDispatched)
+    throw new Error('No plan waits for an answer')
+  const options = planId ? { planId, optimisticMessageId: getApprovalId(planId) } : undefined
+  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, undefined, undefined, options)
 }

@@ -497,7 +497,9 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   await vi.waitFor(async () =>
     expect(await manager.getPendingPlanExecution(managed.id)).toMatchObject({ awaitingCompaction: false }),
   )
-  await manager.sendMessage(managed.id, 'Go')
+  // As from a chat on a messenger.
+  expect(await manager.markPendingPlanExecutionDispatched(managed.id)).toBe(true)
+  await manager.acceptPlan(managed.id)
   await isOver()
   // The summary says too little of it.
   expect(asked().at(-1)).toContain('/plan.md')
