@@ -33,7 +33,8 @@ export async function createAgent(context: SessionContext, managed: ManagedSessi
   const bound = managed.dataSourceId ? undefined : getBoundDataSource(workspace.id)
   if (bound) {
     managed.dataSourceId = bound
-    pushEvents(context, managed, { type: 'data_source_changed', dataSourceId: bound })
+    const { database } = managed
+    pushEvents(context, managed, { type: 'data_source_changed', dataSourceId: bound, database })
   }
   managed.extraSystemPrompt ??= context.instructions.find(managed.instructionsId)
   const backend = resolveBackendContext({
