@@ -91,6 +91,14 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     [m1, m2, waiting('new', true)],
     true,
   ],
+  [
+    'an edit took answers away while another question is on its way',
+    true,
+    [question('q'), m1, m2, waiting('r', true)],
+    [message('q', 'edited', { role: 'user' }), m3],
+    [message('q', 'edited', { role: 'user' }), m3, waiting('r', true)],
+    true,
+  ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],
   ['the turn is over', false, [m1, m2, m3], [m1], [m1], false],
 ])('%s', (_name, isProcessing, held, fetched, messages, preservedExistingMessages) => {

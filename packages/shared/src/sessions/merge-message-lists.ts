@@ -58,15 +58,20 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
   /** What only the page has, by how many of the fetched ones stand before it. */
   const others: Message[][] = []
   let before = 0
+  /** What the page has behind an edited question, the edit took away. */
+  let isEdited = false
   for (const [i, keys] of listKeys(held).entries()) {
     const message = held[i]!
     const place = keys.flatMap((key) => places.get(key) ?? [])[0]
     if (place === undefined) {
       // What is on its way to the server comes behind all that it has.
       const isOnItsWay = message.role === 'user' && message.isPending
-      if (!isOutdated(message, fetched)) (others[isOnItsWay ? fetched.length : before] ??= []).push(message)
+      if (isOnItsWay) isEdited = false
+      if (!isEdited && !isOutdated(message, fetched))
+        (others[isOnItsWay ? fetched.length : before] ??= []).push(message)
       continue
     }
+    if (message.role === 'user') isEdited = message.content !== fetched[place]!.content
     if (hasMoreStreamedText(message, fetched[place]!)) merged[place] = message
     before = Math.max(before, place + 1)
   }
