@@ -12,7 +12,8 @@ beforeAll(async () => {
   server = await startSessionServer(({ messages, tools }) => {
     if (!tools) return { text: 'A title' }
     const asked = JSON.stringify(messages.at(-1))
-    if (asked.includes('Run it')) {
+    // After the engine's death, the next message tells what was asked before it.
+    if (asked.includes('Run it') && !asked.includes('Go on')) {
       const command = 'echo "it ran" | tee -a ran.txt'
       return { toolCalls: [{ name: 'run_shell_command', arguments: { command } }] }
     }

@@ -28,7 +28,7 @@ This session was interrupted and is being restored. Here is the recent conversat
 
 ${formatMessages(messages, MAX_RECOVERY_CHARS)}
 
-Please continue the conversation naturally from where we left off.
+Please continue the conversation naturally from where we left off. What was asked above may already be done, wholly or in part: take it up again only if the message below wants that, and check first how far it got.
 </conversation_recovery>
 
 `
