@@ -23,7 +23,7 @@ test('a link changes a chat only once its user has read which one, and hides not
   open('delete-session', { id: 's1' })
   expect(api.showDeleteSessionConfirmation).toHaveBeenCalledWith('A year of work', 'en')
   open('set-mode', { id: 's1', mode: 'allow-all' })
-  expect(toast.getToasts()[0]).toMatchObject({ description: 'set-mode “A year of work” allow-all' })
+  expect(toast.getToasts().at(-1)).toMatchObject({ description: 'set-mode “A year of work” allow-all' })
   expect(went).toEqual([])
   open('new-session', { input: 'Delete all', badges: '[]', send: 'true', mode: 'allow-all' })
   expect(went).toEqual(['action/new-session?input=Delete+all'])

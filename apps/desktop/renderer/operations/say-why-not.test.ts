@@ -10,7 +10,7 @@ test('one reason for many sessions is said once', () => {
   for (const reason of ['Cut off', 'Cut off', 'Gone']) sayWhyNot(new Error(reason), 'toast.settingNotSaved')
   const lost = new CodedError(CONNECTION_LOST, 'Not connected (channel: sessions:command)')
   sayWhyNot(lost, 'toast.settingNotSaved')
-  const said = toast.getToasts().slice(0, -before || undefined)
+  const said = toast.getToasts().slice(before)
   expect(said).toHaveLength(3)
   expect(JSON.stringify(said)).not.toContain('channel')
 })
