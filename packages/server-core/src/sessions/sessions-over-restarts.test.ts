@@ -3,6 +3,7 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getSessionPlansPath } from '@lumet/shared/sessions/session-folders'
 import { loadStatusConfig, saveStatusConfig } from '@lumet/shared/statuses/status-file'
 import { createStatus } from '@lumet/shared/statuses/status-operations'
 import {
@@ -348,6 +349,40 @@ test('a message that waited when the server ended is sent by the next one, once'
   const messages = (await read(next, id))!.filter((message) => message.startsWith('user'))
   expect(messages).toEqual(['user: Before', 'user: Long work', 'user: Waiting'])
   expect(JSON.stringify(model.requests.at(-1)!.messages).split('Waiting')).toHaveLength(2)
+})
+
+test('a message that waited behind a plan does so after a restart too', async () => {
+  const server = await startServer()
+  const { id } = await server.createSession(workspace.id, { permissionMode: 'allow-all' })
+  await say(server, id, 'Before')
+  const managed = server.context.sessions.get(id)!
+  const planPath = join(getSessionPlansPath(workspace.rootPath, managed.id), 'plan.md')
+  writeFileSync(planPath, '# The plan')
+  model.answers = [
+    { toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 2' } }] },
+    { toolCalls: [{ name: 'mcp__session__SubmitPlan', arguments: { planPath } }] },
+  ]
+  void server.sendMessage(id, 'Plan it')
+  await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe('tool'))
+  const notes = {
+    type: 'text',
+    path: 'a.txt',
+    name: 'a.txt',
+    mimeType: 'text/plain',
+    size: 1,
+    text: 'a',
+  } as const
+  await server.sendMessage(id, 'Waiting', [notes])
+  await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe('plan'))
+  stop(server)
+
+  const next = await startServer()
+  await next.refreshExternalSessions()
+  await next.getSession(id)
+  await next.sendMessage(id, 'Go on')
+  const asked = async () => (await read(next, id))!.filter((message) => message.startsWith('user'))
+  const inOrder = ['user: Before', 'user: Plan it', 'user: Go on', 'user: Waiting']
+  await vi.waitFor(async () => expect(await asked()).toEqual(inOrder))
 })
 
 test('an edit takes back its own turn only, whatever happened to the turns before', async () => {

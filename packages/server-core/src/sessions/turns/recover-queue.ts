@@ -30,6 +30,7 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
     .sort((a, b) => Number(a.isQueued === true) - Number(b.isQueued === true))
   const ids = new Set(waiting.map(({ id }) => id))
   tellOfKilledTurn(context, managed, ids)
+  const lastWord = managed.messages.findLast(({ role }) => role === 'plan' || role === 'user')
   const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
   managed.messages = managed.messages
     // The engine noted that it was interrupted when the server was gone; now the turn goes on.
@@ -50,6 +51,8 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
       options: { textElements },
     })),
   )
+  // What waited behind a plan goes on waiting for the user's answer to it.
+  if (lastWord?.role === 'plan') return
   setImmediate(() => context.operations.processNextQueuedMessage(managed.id))
 }
 
