@@ -362,8 +362,9 @@ class People {
     }
     this.imported.set(name, sessionId)
     if (this.random.chance(0.3)) {
-      await client.invoke('sessions:delete', sessionId)
+      // It may be gone though the answer was lost.
       this.imported.delete(name)
+      await client.invoke('sessions:delete', sessionId)
       this.deleted.add(name)
     }
     await sleep(500)
