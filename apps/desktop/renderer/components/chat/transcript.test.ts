@@ -93,7 +93,7 @@ test('a long chat opens at its end, and the line that is read stays while earlie
     .locator('[data-turn^=user]')
     .allInnerTexts()
     .then((texts) => texts.slice(-3))
-  const places = await watch(line!.split('\n')[0]!, () => page.getByText(/4980 earlier/).waitFor())
+  const places = await watch(line!.split('\n')[0]!, () => page.getByText(/earlier messages: 4980/).waitFor())
   expect(places).toHaveLength(1)
 
   // All the way up to what is not drawn yet, page after page.
@@ -122,7 +122,7 @@ test('answers that are drawn late are shown from their end at once', async () =>
 })
 
 test('of long messages fewer are drawn at once', async () => {
-  await page.getByText(/4980 earlier/).waitFor()
+  await page.getByText(/earlier messages: 4980/).waitFor()
   await page.evaluate(() =>
     longChat.change((messages) =>
       messages.slice(-20).map((each) => ({ ...each, content: 'Long '.repeat(900) })),
@@ -184,7 +184,7 @@ test('the turns that a long answer pushes out when it ends do not come back on t
 })
 
 test('neither typing nor a streamed piece draws another message again', async () => {
-  await page.getByText(/4980 earlier/).waitFor()
+  await page.getByText(/earlier messages: 4980/).waitFor()
   await say('Begun')
   await isShown('Begun')
   await page.getByRole('textbox').last().click()
@@ -242,7 +242,7 @@ test('of many diagrams those are drawn that the reader comes near to, and the li
 
 test('a search marks its text, and goes to places that were not drawn yet', async () => {
   await page.goto(`${page.url()}&search=question 48`)
-  await page.getByText(/\d earlier/).waitFor()
+  await page.getByText(/earlier messages: \d/).waitFor()
   const state = () =>
     page.evaluate(() => ({
       count: longChat.search.current!.matchCount,
