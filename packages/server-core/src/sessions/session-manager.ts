@@ -37,6 +37,7 @@ import { pushOpenPermissionRequests, respondToPermission } from './requests/perm
 import {
   applyGlobalPermissionMode,
   getSessionPermissionModeState,
+  readGlobalPermissionMode,
   setGlobalPermissionMode,
   setSessionPermissionMode,
   takeStoredPermissionMode,
@@ -116,6 +117,7 @@ export class SessionManager {
   applyGlobalPermissionMode = this.forward(applyGlobalPermissionMode)
   setGlobalPermissionMode = this.forward(setGlobalPermissionMode)
   setSessionPermissionMode = this.forward(setSessionPermissionMode)
+  readGlobalPermissionMode = this.forward(readGlobalPermissionMode)
   takeStoredPermissionMode = this.forward(takeStoredPermissionMode)
   getSessionPermissionModeState = this.forward(getSessionPermissionModeState)
 

@@ -37,9 +37,8 @@ export function registerEngineSettingsHandlers(server: RpcServer, deps: HandlerD
 
   registerHandlers(server, ENGINE_SETTINGS, {
     getGlobalPermissionMode: (ctx) =>
-      sessionManager.takeStoredPermissionMode(
-        async () => permissionModeFromOrvanCoreSettings(await engineFor(ctx).getCoreSettings()),
-        'restore',
+      sessionManager.readGlobalPermissionMode(async () =>
+        permissionModeFromOrvanCoreSettings(await engineFor(ctx).getCoreSettings()),
       ),
     setGlobalPermissionMode: async (ctx, text) => {
       const mode = parsePermissionMode(text)

@@ -11,9 +11,10 @@ import { createHandlerCalls } from '../fixtures/handler-calls'
 
 const taken: unknown[] = []
 const { call, callAs, push, invokeClient } = createHandlerCalls({
-  async takeStoredPermissionMode(ask, changedBy) {
+  readGlobalPermissionMode: (ask) => ask(),
+  async takeStoredPermissionMode(ask) {
     const mode = await ask()
-    taken.push([mode, changedBy])
+    taken.push(mode)
     return mode
   },
 })
@@ -125,8 +126,7 @@ test("the app's permission mode is the engine's, and a project can't loosen it",
   const rootPath = join(homedir(), 'project')
   const { id: workspaceId } = addWorkspace({ name: 'Project', rootPath })
   await callAs({ workspaceId }, 'settings:setOrvanCoreSetting', 'workspace', 'tools.approvalMode', 'yolo')
-  const changed = ['safe', undefined]
-  expect(taken).toEqual([changed, ['safe', 'restore'], changed])
+  expect(taken).toEqual(['safe', 'safe'])
 })
 
 test('memory settings and files are those of the workspace and its folder', async () => {

@@ -6,13 +6,14 @@ import {
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
 import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SessionAutomations } from '../host-seams'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import {
   applyGlobalPermissionMode,
   followAgentPermissionMode,
   getSessionPermissionModeState,
+  readGlobalPermissionMode,
   setOwnPermissionMode,
   setGlobalPermissionMode,
   setSessionPermissionMode,
@@ -145,4 +146,18 @@ test('an older mode that is still being stored or read never takes the place of 
   })
   expect(await reading).toBe('ask')
   expect(getPermissionMode('two')).toBe('ask')
+})
+
+test('while the engine only starts, a window is told the mode that holds, and then of the stored one', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await setGlobalPermissionMode(context, 'allow-all')
+  const startEngine = () => new Promise<PermissionMode>((resolve) => setTimeout(resolve, 5000, 'safe'))
+  const shown = readGlobalPermissionMode(context, startEngine)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await shown).toBe('allow-all')
+  await vi.advanceTimersByTimeAsync(4000)
+  const { onGlobalPermissionModeChanged: push } = ENGINE_SETTINGS
+  expect(context.eventSink).toHaveBeenLastCalledWith(push, { to: 'all' }, 'safe')
+  expect(context.events.at(-1)).toMatchObject({ permissionMode: 'safe', changedBy: 'restore' })
 })

@@ -19,6 +19,8 @@ import { pushPermissionModeChanged } from '../workspace-pushes'
 
 /** An engine that is busy or gone takes the mode later: its sessions have it already. */
 const LONGEST_WRITE_MS = 2000
+/** A window that opens waits a little longer than this before it shows its chats. */
+const LONGEST_READ_MS = 1000
 
 /** The mode that counts for a session: the app's, but for one that was started in a mode of its own. */
 export function getSessionPermissionMode(
@@ -237,6 +239,18 @@ export async function takeStoredPermissionMode(
     () => {},
   )
   return work
+}
+
+/**
+ * The mode for a window to show. An engine that only starts may take long to name the stored one: until then it is the
+ * one that holds, and windows hear of a change.
+ */
+export async function readGlobalPermissionMode(
+  context: SessionContext,
+  ask: () => Promise<PermissionMode>,
+): Promise<PermissionMode> {
+  const reading = takeStoredPermissionMode(context, ask, 'restore')
+  return (await waitAtMost(reading, LONGEST_READ_MS)) ?? context.globalPermissionMode
 }
 
 async function writeApprovalMode(
