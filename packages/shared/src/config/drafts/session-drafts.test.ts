@@ -76,6 +76,10 @@ test('what comes back while its writer is away outlives what their page saves be
   expect(getSessionDraft('s1', 'ana')).toEqual({ text: 'Typed on\n\nSaid' })
   setSessionDraft('s1', { text: '' }, 'ana')
   expect(getSessionDraft('s1', 'ana')).toBeNull()
+  returnToDraft('s1', { text: 'Said' }, 'ana')
+  setSessionDraft('s2', { text: 'Typed' }, 'ana')
+  moveSessionDrafts([['s1', 's2']])
+  expect(getSessionDraft('s2', 'ana')).toEqual({ text: 'Typed\n\nSaid' })
 })
 
 test('what was pasted is written once, and goes at the start when no draft has it any more', () => {

@@ -127,7 +127,10 @@ export function setSessionDraft(
   return attachments
 }
 
-/** Sessions that got another id keep their drafts, but for those of people who have one under the new id. */
+/**
+ * Sessions that got another id keep their drafts, but for those of people who have one under the new id. What was given
+ * back to them stands nowhere else.
+ */
 export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
   const present = loadDrafts()
   if (!ids.some(([formerId]) => present.has(formerId))) return
@@ -135,7 +138,8 @@ export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
     for (const [formerId, id] of ids) {
       const there = drafts.get(id) ?? []
       const moved = (drafts.get(formerId) ?? []).filter(
-        ({ writer }) => !there.some((draft) => draft.writer === writer),
+        ({ writer, isReturned }) =>
+          isReturned || !there.some((draft) => draft.writer === writer && !draft.isReturned),
       )
       drafts.set(id, [...there, ...moved])
       drafts.delete(formerId)
