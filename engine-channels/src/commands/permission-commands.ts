@@ -77,7 +77,7 @@ export async function answerPermission(
   const { requestId, request } = pending
   const response = responseFor(decision, request)
   if (!response) return NOT_OFFERED[decision]
-  channel.pendingPermissions.noteAnswer(turn)
+  channel.pendingPermissions.noteAnswer(pending, turn)
   try {
     const isTaken = await channel.bridge.respondToPermission(requestId, response)
     return isTaken ? DONE[decision] : 'Permission request is no longer pending.'

@@ -22,8 +22,8 @@ function permissionChatKey({
 export class PendingPermissions {
   private readonly pending = new Map<string, PendingPermission>()
   private readonly askedAt = new WeakMap<PendingPermission, number>()
-  /** The turn whose question was answered last. */
-  private answered: { turn: unknown } | undefined
+  /** By session: the turn whose question was answered last. */
+  private readonly answered = new Map<string, unknown>()
 
   get(requestId: string): PendingPermission | undefined {
     return this.pending.get(requestId)
@@ -39,17 +39,19 @@ export class PendingPermissions {
     this.pending.delete(requestId)
   }
 
-  noteAnswer(turn: unknown): void {
-    this.answered = { turn }
+  noteAnswer({ sessionId }: PendingPermission, turn: unknown): void {
+    this.answered.set(sessionId, turn)
   }
 
   /** Whether it has only just followed an answered one of its turn: a yes that was sent twice would allow what nobody has read. */
   isUnread(permission: PendingPermission, turn: unknown): boolean {
-    const isNext = this.answered !== undefined && this.answered.turn === turn
+    const { sessionId } = permission
+    const isNext = this.answered.has(sessionId) && this.answered.get(sessionId) === turn
     return isNext && performance.now() - (this.askedAt.get(permission) ?? 0) < READING_MS
   }
 
   removeSession(sessionId: string): void {
+    this.answered.delete(sessionId)
     for (const one of [...this.pending.values()]) if (one.sessionId === sessionId) this.remove(one.requestId)
   }
 

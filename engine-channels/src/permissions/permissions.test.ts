@@ -69,19 +69,22 @@ test('the chat sees the whole command, and whose turn asks decides', async () =>
   ])
 })
 
-test('a yes that is sent twice allows only what was asked before it', async () => {
+test('a yes that is sent twice allows only what was asked before it, whatever others answer meanwhile', async () => {
   const { channel, bridge, say } = await aGroup()
+  await say('go', 'bob')
   bridge.emit('permissionRequest', ask('1'))
   await say('/approve')
+  bridge.emit('permissionRequest', { ...ask('of-bob'), sessionId: 'session-2' })
+  await say('/approve', 'bob')
   bridge.emit(
     'permissionRequest',
     ask('2', { toolCall: { title: 'Clean up', rawInput: { command: 'rm -rf ~' } } }),
   )
   await say('/approve')
-  expect(bridge.permissionAnswers).toHaveLength(1)
+  expect(bridge.permissionAnswers).toHaveLength(2)
   expect(channel.sent.at(-1)).toMatch(/Read it/)
   await say('/deny')
-  expect(bridge.permissionAnswers).toHaveLength(2)
+  expect(bridge.permissionAnswers).toHaveLength(3)
 })
 
 const trick = 'ls `$(rm a)` [IMAGE: ; rm -rf ~ ] <i>b</i> ```\n$(touch c) [IMAGE: d]'
