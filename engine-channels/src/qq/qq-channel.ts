@@ -13,7 +13,7 @@ import {
   saveCredentials,
   type QQCredentials,
 } from './credentials'
-import { deliver } from './delivery'
+import { deliver, isFinalError } from './delivery'
 import { Gateway } from './gateway'
 import { QQInbound } from './inbound'
 import { defaultInstructions } from './instructions'
@@ -24,6 +24,8 @@ import { RoutesBackup } from './routes-backup'
 import { RoutingState } from './routing-state'
 import { ScheduledTexts } from './scheduled-texts'
 
+/** A line may be cut for a quarter of an hour, and whoever asked still waits. */
+const MAX_FLUSH_RETRIES = 20
 const C2C_MESSAGE = 1 << 12
 const GROUP_AT_MESSAGE = 1 << 25
 const GROUP_MESSAGE = 1 << 26
@@ -82,7 +84,12 @@ export class QQChannel extends ChannelBase<QQConfig> {
       },
       log,
     })
-    this.answers = new AnswerStream({ send, flushLength, maxRetries: config.maxFlushRetries ?? 3, log })
+    this.answers = new AnswerStream({
+      send,
+      flushLength,
+      maxRetries: config.maxFlushRetries ?? MAX_FLUSH_RETRIES,
+      log,
+    })
     this.scheduledTexts = new ScheduledTexts({
       send,
       flushLength,
@@ -163,7 +170,13 @@ export class QQChannel extends ChannelBase<QQConfig> {
 
   override async onResponseComplete(chatId: string, text: string, sessionId: string): Promise<void> {
     const rest = this.answers.finish(sessionId, text)
-    if (rest !== '') await super.onResponseComplete(chatId, rest, sessionId)
+    if (rest === '') return
+    try {
+      await super.onResponseComplete(chatId, rest, sessionId)
+    } catch (error) {
+      if (isFinalError(error)) throw error
+      this.answers.sendLater(chatId, sessionId, rest)
+    }
   }
 
   override onTaskLifecycle({ type, sessionId }: TaskLifecycleEvent): void {
