@@ -123,6 +123,18 @@ test('a group that has become a supergroup still hears what is sent to its old i
   expect(telegram.sent).toMatchObject([{ chat_id: -1005, text: '<i>hi</i>' }])
 })
 
+test('what the settings say of a group holds for the supergroup that it becomes, also after a restart', async () => {
+  const groups = { '-6': { requireMention: false } }
+  Object.assign(channel.config.groups, groups)
+  telegram.write({ chat: { id: -6, type: 'group' }, migrate_to_chat_id: -1006 })
+  telegram.write({ chat: { id: -1006, type: 'supergroup' }, text: 'hi' })
+  await prompted()
+  const again = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url, groups: { ...groups } })
+  expect(again.channel.config.groups['-1006']).toEqual(groups['-6'])
+  const without = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url, groups: {} })
+  expect(without.channel.config.groups).toEqual({})
+})
+
 test('photos and files come with their message, and a file that does not come is told of', async () => {
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })

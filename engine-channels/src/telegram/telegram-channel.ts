@@ -15,6 +15,7 @@ import { saveInboundFile } from '../media/inbound-files'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { markdownToTelegramHtml } from './markdown-html'
 import { buildEnvelope, topicOf, type TelegramBot } from './message-envelope'
+import { MovedGroups } from './moved-groups'
 import { htmlToPlainText, splitHtml } from './split-html'
 import { TypingStatus } from './typing-status'
 
@@ -52,6 +53,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   private bot: Bot
   private me: TelegramBot
   private nextPoll: NodeJS.Timeout | undefined
+  private readonly movedGroups: MovedGroups
   private readonly typing = new TypingStatus((chatId) => {
     this.bot.api.sendChatAction(chatId, 'typing').catch(() => {})
   })
@@ -60,6 +62,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     super(name, config, bridge, options)
     this.apiRoot = (config.apiRoot || PUBLIC_API).replace(/\/+$/, '')
     this.fetch = fetchThrough(this.proxy)
+    this.movedGroups = new MovedGroups(name, this.config.groups)
     this.bot = this.createBot()
     this.me = { channelName: name, id: 0, username: '' }
     this.registerCommand('start', async (envelope) => {
@@ -86,6 +89,9 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     bot.on('message:photo', ({ message }) => void this.receive(message, () => this.readPhoto(message)))
     bot.on('message:document', ({ message }) => void this.receive(message, () => this.readDocument(message)))
     bot.on('message:voice', ({ message }) => void this.receive(message, () => this.readVoice(message)))
+    bot.on('message:migrate_to_chat_id', ({ message: { chat, migrate_to_chat_id: newId } }) =>
+      this.movedGroups.note(String(chat.id), String(newId)),
+    )
     // Without this, one failed handler ends the polling.
     bot.catch(({ error }) => this.log(`Error handling message: ${this.describe(error)}`))
     // What was written while nobody listened is old by now.
