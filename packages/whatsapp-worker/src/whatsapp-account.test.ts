@@ -7,10 +7,17 @@ import { expect, test, vi } from 'vitest'
 import { WhatsAppAccount } from './whatsapp-account'
 
 let whatsapp: EventEmitter
+let line: EventEmitter
+const sendMessage = vi.fn(async () => {})
 vi.mock('baileys', async (importOriginal) => ({
   ...(await importOriginal<typeof import('baileys')>()),
   fetchLatestWaWebVersion: async () => ({ version: [2, 3000, 0] }),
-  makeWASocket: () => ({ ev: (whatsapp = new EventEmitter()), end() {} }),
+  makeWASocket: () => ({
+    ev: (whatsapp = new EventEmitter()),
+    ws: (line = new EventEmitter()),
+    sendMessage,
+    end() {},
+  }),
 }))
 
 test('a message that the app has not taken is reported again by the next program', async () => {
@@ -44,4 +51,18 @@ test('a message that the app has not taken is reported again by the next program
   expect(second.reported).toEqual(['two'])
   second.account.forget('two')
   expect((await start()).reported).toEqual([])
+})
+
+test('what went into a dead line goes out again under its id, and what was confirmed does not', async () => {
+  const authStateDir = mkdtempSync(join(tmpdir(), 'whatsapp-'))
+  const settings = { pairingMode: 'qr', selfChatMode: false, authStateDir } as const
+  const account = new WhatsAppAccount({ type: 'start', ...settings }, () => {})
+  await account.connect()
+  const send = (text: string) => account.send({ type: 'send_text', id: text, channelId: 'ann', text })
+  const [confirmed, lost] = [await send('confirmed'), await send('lost')]
+  line.emit('CB:ack,class:message', { attrs: { id: confirmed } })
+  sendMessage.mockClear()
+  await account.connect()
+  whatsapp.emit('connection.update', { connection: 'open' })
+  expect(sendMessage.mock.calls).toEqual([['ann', { text: 'lost' }, { messageId: lost }]])
 })

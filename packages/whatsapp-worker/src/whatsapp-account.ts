@@ -21,6 +21,7 @@ import { createMessageId } from './own-message-id'
 import { findProxyAgent } from './whatsapp-proxy'
 
 type Command<Type extends WhatsAppWorkerCommand['type']> = Extract<WhatsAppWorkerCommand, { type: Type }>
+type SendCommand = Command<'send_text'> | Command<'send_file'>
 
 const FIRST_WAIT_MS = 1000
 const MAX_WAIT_MS = 60_000
@@ -48,6 +49,8 @@ export class WhatsAppAccount {
   private lastSave: Promise<void> = Promise.resolve()
   /** Of messages that were sent or taken, so that none comes in twice. */
   private readonly knownIds = new Set<string>()
+  /** By message id: what WhatsApp has not confirmed yet. Up to a minute passes before a dead line is noticed. */
+  private readonly unconfirmed = new Map<string, SendCommand>()
   /** WhatsApp knows these as delivered, and the app may end before its session has them. */
   private readonly openMessages: OpenMessages<IncomingEvent>
 
@@ -81,6 +84,9 @@ export class WhatsAppAccount {
       shouldIgnoreJid: (jid) => jid.includes('@') && !isOneToOne(jid),
     })
     this.socket = socket
+    socket.ws.on('CB:ack,class:message', ({ attrs }: { attrs: { id: string } }) =>
+      this.unconfirmed.delete(attrs.id),
+    )
     socket.ev.on('creds.update', () => {
       // A login in the folder means that the account is linked.
       if (state.creds.account) this.lastSave = saveCreds().catch(this.fail)
@@ -97,10 +103,16 @@ export class WhatsAppAccount {
   }
 
   /** Gives the message's id. */
-  async send(command: Command<'send_text'> | Command<'send_file'>): Promise<string> {
+  async send(command: SendCommand): Promise<string> {
     if (!this.socket) throw new Error('WhatsApp is not connected')
     const messageId = createMessageId(this.socket.user?.id)
-    await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
+    this.unconfirmed.set(messageId, command)
+    try {
+      await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
+    } catch (error) {
+      this.unconfirmed.delete(messageId)
+      throw error
+    }
     return messageId
   }
 
@@ -112,7 +124,7 @@ export class WhatsAppAccount {
     await this.lastSave
   }
 
-  private buildContent(command: Command<'send_text'> | Command<'send_file'>): AnyMessageContent {
+  private buildContent(command: SendCommand): AnyMessageContent {
     const { responsePrefix = '' } = this.options
     if (command.type === 'send_text') return { text: responsePrefix + command.text }
     const { dataBase64, filename: fileName, caption } = command
@@ -153,6 +165,9 @@ export class WhatsAppAccount {
       this.wasOnline = true
       this.isLinking = false
       this.report({ type: 'connected', jid: socket.user?.id, name: socket.user?.name })
+      // Under its old id, a message that did arrive is shown once.
+      for (const [messageId, command] of this.unconfirmed)
+        socket.sendMessage(command.channelId, this.buildContent(command), { messageId }).catch(this.fail)
     }
     if (connection === 'close') void this.takeClose(lastDisconnect?.error).catch(this.fail)
   }

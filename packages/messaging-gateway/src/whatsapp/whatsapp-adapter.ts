@@ -22,7 +22,8 @@ import {
   type WhatsAppWorkerEvent,
 } from './worker-protocol'
 
-const DEFAULT_SEND_TIMEOUT_MS = 30_000
+/** Longer than it takes to notice that the line is dead: what was sent into it goes out again by itself. */
+const DEFAULT_SEND_TIMEOUT_MS = 90_000
 const SHUTDOWN_GRACE_MS = 2000
 /** Far more than the longest text of a chat. */
 const MAX_EVENT_LENGTH = 1024 * 1024
