@@ -159,14 +159,18 @@ test('an answer is kept for the next start until the chat has it, also while the
   expect([kept.size, chat.at(-1)]).toEqual([0, 'First\n\nSecond'])
 })
 
-test('without edits, and in quiet chats, only whole texts are sent', async () => {
+test('without edits, and in quiet chats, only whole texts and warnings are sent', async () => {
   play({ responseMode: 'streaming' }, [delta('On'), text('One'), text('Two'), complete], anAdapter(false))
   await vi.advanceTimersByTimeAsync(100)
   expect(chat).toEqual(['One', 'Two'])
   play({ responseMode: 'final_only' }, [tool('read'), text('note', true), text('Three'), complete, complete])
-  play({ responseMode: 'final_only' }, [{ type: 'error', error: 'No model' }])
+  play({ responseMode: 'final_only' }, [
+    { type: 'info', message: 'Saved' },
+    { type: 'info', message: 'Other model', level: 'warning' },
+    { type: 'error', error: 'No model' },
+  ])
   await vi.advanceTimersByTimeAsync(100)
-  expect(chat).toEqual(['One', 'Two', 'Three', '❌ No model'])
+  expect(chat).toEqual(['One', 'Two', 'Three', '⚠️ Other model', '❌ No model'])
 })
 
 test.each([

@@ -57,6 +57,10 @@ export class Renderer {
         const text = `🔑 ${event.message.content}\nSign in with the desktop app to continue.`
         return outbox.add(() => sendText(chat, text))
       }
+      case 'info':
+        // Another model answers, or the data come from elsewhere.
+        if (event.level === 'warning') await outbox.add(() => sendText(chat, `⚠️ ${event.message}`))
+        return
       case 'user_message':
         chat.state.isWaiting = true
         return outbox.add(() => withdrawPlan(chat, this.planTokens))
