@@ -13,8 +13,8 @@ import { listConnectionModels } from './spawn-choices'
 import { dataSourceOfTurn } from './warehouse-context'
 
 /**
- * An agent opens a further session, which takes over what the request leaves out. Its permission mode is the app's,
- * whatever the request says: no agent raises its own.
+ * An agent opens a further session, which takes over what the request leaves out, and the permission mode whatever the
+ * request says: no agent raises its own.
  */
 export async function spawnSession(
   context: SessionContext,
@@ -42,6 +42,7 @@ export async function spawnSession(
     enabledSourceSlugs: request.enabledSourceSlugs ?? managed.enabledSourceSlugs,
     thinkingLevel: request.thinkingLevel ?? managed.thinkingLevel,
     labels: labels?.resolved ?? managed.labels,
+    ownPermissionMode: managed.ownPermissionMode,
     dataSourceId,
     database,
   })

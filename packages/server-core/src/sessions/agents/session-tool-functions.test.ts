@@ -58,11 +58,13 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
 })
 
-test('what an automation’s chat sets off counts as the automation’s work', async () => {
+test('what an automation’s chat sets off counts as the automation’s work, and may do no more', async () => {
   const spawned = context.addSession('new')
   managed.triggeredBy = { timestamp: 1, automationIds: ['a'] }
+  managed.ownPermissionMode = 'ask'
   await spawnSession(context, managed, { prompt: 'Look' })
   expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
+  expect(createSession.mock.lastCall).toMatchObject(['ws', { ownPermissionMode: 'ask' }])
 })
 
 test('an agent finds sessions, a page at a time', () => {
