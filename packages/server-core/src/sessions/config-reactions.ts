@@ -48,6 +48,11 @@ export function notifyConfigFileChange(
   configWatchers.get(rootPath)?.notifyFileChange(relativePath)
 }
 
+/** Called at once with the edit of the file, of which the watcher hears a moment later. */
+export function noteLabelsOfUser({ labelsOfUser }: SessionContext, rootPath: string): void {
+  labelsOfUser.add(rootPath)
+}
+
 function reactToSharedSettings(context: SessionContext): ConfigWatcherCallbacks {
   return {
     onConfigChange: () => context.operations.followWorkspaces(),
@@ -93,7 +98,9 @@ function reactToWorkspaceFiles(
     onStatusIconChange: () => push.pushStatusesChanged(context, workspaceId),
     async onLabelConfigChange() {
       push.pushLabelsChanged(context, workspaceId)
-      await automationSystems.get(rootPath)?.emitLabelConfigChange()
+      const told = automationSystems.get(rootPath)?.emitLabelConfigChange()
+      context.labelsOfUser.delete(rootPath)
+      await told
     },
     onAutomationsConfigChange() {
       const result = automationSystems.get(rootPath)?.reloadConfig()

@@ -65,6 +65,8 @@ export interface SessionContext {
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>
+  /** By workspace root: the user has just edited the labels, and no agent. */
+  labelsOfUser: Set<string>
   browserPanes: BrowserPaneManager | null
   sourceRuntime: SourceRuntime | null
   connectionModels: ConnectionModels | null

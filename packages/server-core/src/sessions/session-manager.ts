@@ -18,7 +18,7 @@ import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './ag
 import { getWorkspaceAutomationSummary } from './automations/automation-summary'
 import { executePromptAutomation } from './automations/prompt-automations'
 import { beginStop, cleanup } from './clean-up'
-import { notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
+import { noteLabelsOfUser, notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
 import * as edits from './edits/message-edits'
 import { applyExternalSessionMetadata } from './edits/outside-metadata'
 import * as readState from './edits/read-state'
@@ -85,6 +85,7 @@ export class SessionManager {
 
   setupConfigWatcher = this.forward(setupConfigWatcher)
   notifyConfigFileChange = this.forward(notifyConfigFileChange)
+  noteLabelsOfUser = this.forward(noteLabelsOfUser)
   refreshBadge = this.forward(refreshBadge)
   getWorkspaces = getWorkspaces
   followWorkspaces = this.forward(followWorkspaces)

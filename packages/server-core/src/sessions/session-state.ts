@@ -23,6 +23,7 @@ export function createSessionState(
     missedWorkspaces: new Set(),
     configWatchers: new Map(),
     automationSystems: new Map(),
+    labelsOfUser: new Set(),
     browserPanes: null,
     sourceRuntime: null,
     connectionModels: null,

@@ -19,6 +19,7 @@ export function registerLabelsHandlers(server: RpcServer, { sessionManager: sess
       (_ctx, workspaceId, input) => {
         const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
         const label = createLabel(rootPath, input)
+        sessions.noteLabelsOfUser(rootPath)
         pushChanged(id)
         return label
       },
@@ -29,6 +30,7 @@ export function registerLabelsHandlers(server: RpcServer, { sessionManager: sess
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const removed = [labelId, ...getDescendantIds(listLabels(rootPath), labelId)]
       const result = deleteLabel(rootPath, labelId)
+      sessions.noteLabelsOfUser(rootPath)
       // The files are done, but a session in memory would bring its labels back with its next save.
       for (const { id: sessionId, labels = [] } of sessions.getSessions(id)) {
         const kept = labels.filter((entry) => !removed.includes(extractLabelId(entry)))

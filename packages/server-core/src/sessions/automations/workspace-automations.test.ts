@@ -84,7 +84,7 @@ test('an automation of which a hundred runs wait for an answer begins no further
   void system.dispose()
 })
 
-test('an automation that edits the labels at their change does not set itself off', async () => {
+test('an automation that edits the labels at their change sets itself off only when the user edits them, too', async () => {
   const executePromptAutomation = vi.fn()
   const context = createTestContext({ executePromptAutomation })
   const triggeredBy = { timestamp: 1, automationIds: ['tidy'] }
@@ -97,8 +97,12 @@ test('an automation that edits the labels at their change does not set itself of
   const system = context.automationSystems.get(workspace.rootPath)!
   await system.emitLabelConfigChange()
   expect(executePromptAutomation).not.toHaveBeenCalled()
-  context.sessions.get('run')!.isProcessing = false
+  context.labelsOfUser.add(workspace.rootPath)
   await system.emitLabelConfigChange()
   expect(executePromptAutomation).toHaveBeenCalledOnce()
+  context.labelsOfUser.clear()
+  context.sessions.get('run')!.isProcessing = false
+  await system.emitLabelConfigChange()
+  expect(executePromptAutomation).toHaveBeenCalledTimes(2)
   void system.dispose()
 })

@@ -76,13 +76,13 @@ async function runPrompt(
 
 /** The automations that may have set this one off. */
 function findCauses(
-  { sessions }: SessionContext,
+  { sessions, labelsOfUser }: SessionContext,
   workspaceRoot: string,
   { event, changedSessionId = '' }: PendingPrompt,
 ): string[] {
-  // Nobody knows who has edited the list of labels: any that is at work may have.
+  // Unless the user has edited the list of labels, any agent that is at work may have.
   const isCause = ({ isProcessing, workspace }: ManagedSession): boolean =>
-    isProcessing && workspace.rootPath === workspaceRoot
+    isProcessing && workspace.rootPath === workspaceRoot && !labelsOfUser.has(workspaceRoot)
   const changed = sessions.get(changedSessionId)
   const causing =
     event === 'LabelConfigChange' ? [...sessions.values()].filter(isCause) : changed ? [changed] : []
