@@ -120,6 +120,29 @@ test('a stop ends what the agent runs, and leaves what waits to the next server,
   await vi.waitFor(async () => expect((await read(id)).slice(-2)).toEqual(after))
 })
 
+test('an answer that was cut since the engine died while the app ended stands there as far as it was heard', async () => {
+  const id = await createChat('Cut')
+  running.model.answers = [{ text: ['Half an ', 'answer'], pieceDelay: 60_000 }]
+  await say(id, 'Begin', 'cut-message-1')
+  await vi.waitFor(async () => expect((await read(id)).at(-1)).toBe('assistant: Half an '))
+  const end = running.server.end('SIGTERM')
+  // The server waits for its clients to leave.
+  await vi.waitFor(() => expect(running.server.output()).toContain('Shutting down'), { interval: 5 })
+  const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'])
+  for (const pid of String(engines).trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
+  const stopped = `Processing stopped for session ${id}`
+  await vi.waitFor(() => expect(running.server.output()).toContain(stopped), { interval: 5 })
+  client.destroy()
+  await end
+  const cut = ['user: Begin', 'assistant: Half an ', 'info: Response interrupted']
+  running.server = await running.restart()
+  connect()
+  expect(await read(id)).toEqual(cut)
+  await say(id, 'Go on', 'cut-message-2')
+  await vi.waitFor(async () => expect((await read(id)).at(-1)).toBe('assistant: An answer'))
+  expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain('Half an ')
+})
+
 test('what a stop gives back stands in the composer or in the chat, and not in both, when the server dies just then', async () => {
   const id = await createChat('Given back')
   running.model.answers = [{ text: 'Too late', delay: 60_000 }]

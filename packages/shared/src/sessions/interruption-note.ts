@@ -12,9 +12,16 @@ export function isInterruptionNote({ role, content }: Message): boolean {
   return role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE
 }
 
+const ENGINE_DEATH = 'engine_death'
+
+/** For an engine that died while the app ended: nobody needs to hear why. */
+export function buildDeathNote(timestamp: number): Message {
+  return { ...buildInterruptionNote(timestamp), errorCode: ENGINE_DEATH }
+}
+
 /** The engine died at work. Of what it was asked and said last, it may have recorded nothing. */
-export function isEngineDeath({ role, content }: Message): boolean {
-  return role === 'error' && content.startsWith('Orvan ACP process exited')
+export function isEngineDeath({ role, content, errorCode }: Message): boolean {
+  return errorCode === ENGINE_DEATH || (role === 'error' && content.startsWith('Orvan ACP process exited'))
 }
 
 /** Whether what was said stops in the middle of the work: a power cut leaves no note. */

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
+import { buildDeathNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
@@ -13,6 +14,7 @@ import { renewSessionCitations } from '../agents/warehouse-context'
 import { setInitialTitle } from '../edits/session-titles'
 import { applyEvent, flushDelta } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
+import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import type { ProcessingStopReason } from '../session-operations'
@@ -290,13 +292,17 @@ async function playTurn(
   for await (const event of agent.chat(prompt, readAttachments(entry), options)) {
     const isCurrent = isCurrentTurn(managed, turn)
     if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
-    // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
-    const mayFail = isCurrent && !context.isStopping
     const isFailure = ['error', 'typed_error'].includes(event.type)
-    hasFailed ||= isFailure
-    if (mayFail || !isFailure) {
-      await processEvent(context, managed, event)
+    if (isFailure && isCurrent && context.isStopping) {
+      // The next server goes on with one that the engine never began.
+      if (!managed.unheardMessageId) {
+        applyEvent(context, managed, { type: 'interrupted', message: buildDeathNote(monotonic()) })
+      }
+      return 'interrupted'
     }
+    hasFailed ||= isFailure
+    // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
+    if (isCurrent || !isFailure) await processEvent(context, managed, event)
     if (event.type === 'source_activated' && isCurrent && !managed.stopRequested) {
       askAgainWithSource(context, managed, entry, event.sourceSlug)
     }
