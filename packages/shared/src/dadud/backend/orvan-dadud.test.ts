@@ -315,6 +315,11 @@ test('mode, model and folder follow the agent and the engine', async () => {
   expect((await agent.listSessions({ cwd: homedir() })).sessions[0]).toMatchObject({ sessionId: before })
 })
 
+test('a folder chosen while the session opens costs no answer', async () => {
+  const agent = createAgent({ onSdkSessionIdUpdate: () => agent.updateWorkingDirectory(homedir()) })
+  expect(await run(agent, 'Hi')).toEqual([answer('Done.'), complete])
+})
+
 test('a folder chosen during a turn frees none of the files where the agent still works', async () => {
   const agent = createAgent({
     envOverrides: { LUMET_WORKSPACE_PATH: root },

@@ -53,7 +53,9 @@ export class EngineSession {
   /** Callers at the same time share one opening; a failed one is forgotten. */
   async ensureOrvanSession(): Promise<string> {
     this.leaveOldFolder()
-    return this.share(() => (this.liveId === undefined ? this.open() : this.reuse(this.liveId)))
+    const id = await this.share(() => (this.liveId === undefined ? this.open() : this.reuse(this.liveId)))
+    // The user may have changed the folder meanwhile, and nobody would hear what this session says.
+    return id === this.liveId ? id : this.ensureOrvanSession()
   }
 
   /** Makes the engine announce the session's commands again. Not while a turn runs. */
