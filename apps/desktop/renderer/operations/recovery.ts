@@ -13,7 +13,7 @@ import {
 } from './permission-modes'
 import type { Root } from './root'
 import { dispatchSessionEvent } from './session-events'
-import { getWorkspaceIds } from './session-list'
+import { getWorkspaceIds, loadSessionsFromServer } from './session-list'
 import { waitUntilMoved } from './switch-workspace'
 
 export type SessionRefreshOutcome = 'refreshed' | 'preserved_stale_messages' | 'failed'
@@ -24,8 +24,10 @@ const RETRY_DELAYS_MS = [2000, 4000]
 /** When the line is back. Stale: the server could not replay what was missed. */
 export async function recoverAfterReconnect(root: Root, isStale: boolean): Promise<void> {
   void showStoredPermissionMode(root)
-  if (!isStale) return
+  if (!isStale && !root.hasListFailed) return
   await waitUntilMoved(root)
+  if (root.hasListFailed) await loadSessionsFromServer(root)
+  if (!isStale) return
   forgetModeVersions(root)
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')

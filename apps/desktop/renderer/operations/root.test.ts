@@ -218,6 +218,12 @@ test('a window starts with what the server says, and shows the known sessions be
   await loadSessionsFromServer(root)
   expect(root.store.get(sessionLoadErrorAtom)).toBe('Broken')
   expect(root.store.get(sessionListLoadingAtom)).toBe(false)
+
+  // The line was cut meanwhile, though the server tells all that was missed.
+  api.getSessions.mockResolvedValue([session('back')])
+  for (const tell of reconnected) tell(false)
+  await vi.waitFor(() => expect(isListed('back')).toBe(true))
+  expect(root.store.get(sessionLoadErrorAtom)).toBe(null)
 })
 
 test('a list that is still empty says so only once the server has read all chats', async () => {

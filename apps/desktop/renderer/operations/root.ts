@@ -50,6 +50,8 @@ export interface Root {
   drafts: SessionDrafts
   /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
   listRequest: number
+  /** The list of the window's workspace could not be read when it was last asked for. */
+  hasListFailed?: boolean
   workspaceSwitch: WorkspaceSwitch
   globalMode: GlobalMode
   /** Sessions that were deleted or have another id now: late events must not bring them back. */

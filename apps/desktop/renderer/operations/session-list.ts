@@ -27,6 +27,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   const workspaceId = store.get(windowWorkspaceIdAtom)
   const request = ++root.listRequest
   const isCurrent = () => root.listRequest === request && store.get(windowWorkspaceIdAtom) === workspaceId
+  root.hasListFailed = false
   store.set(sessionLoadErrorAtom, null)
   store.set(sessionListLoadingAtom, true)
   // The server may look for sessions of the engine first, which takes a while.
@@ -43,6 +44,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   } catch (error) {
     if (!isCurrent()) return
     console.error('[App] Failed to load sessions:', error)
+    root.hasListFailed = true
     const connection = await api.getTransportConnectionState().catch(() => null)
     if (!isCurrent()) return
     if (!shouldTreatSessionLoadFailureAsTransportFallback(connection)) {

@@ -116,6 +116,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
   store.set(loadedSessionsAtom, new Set<string>())
   applyLoadedSessions(root, sessions, workspaceId)
+  root.hasListFailed = loadError !== null
   store.set(sessionLoadErrorAtom, loadError)
   store.set(sessionsLoadedAtom, true)
   store.set(sessionListLoadingAtom, false)
