@@ -9,6 +9,12 @@ import { getAppPermissionsDir, patternText, type PermissionsConfigFile } from '.
 const FILE_NAME = 'default.json'
 const FIRST_VERSION = '2000-01-01'
 
+/** Rules that came with earlier versions, and let pass what runs a project's own programs or options. */
+const WITHDRAWN = [
+  '^(node|npm|pnpm|yarn|python|python3|pip|pip3|uv|java|go|cargo|rustc|ruby|php|psql|dbt|docker|gcc|make|cmake) --version$',
+  '^sed -n [0-9]+(,([0-9]+|\\$))?p( [^- ][^ ]*)*$',
+]
+
 /** Installs the rules that come with the app, or adds the new ones of them to what the user has. */
 export function ensureDefaultPermissions(): void {
   const folder = getAppPermissionsDir()
@@ -42,15 +48,16 @@ function upgrade(path: string, shippedPath: string): void {
   debug(`[Permissions] Migrated from ${before} to ${now}`)
 }
 
-/** What is installed stays as it is, and comes first. */
+/** What is installed stays as it is, and comes first; only what the app itself has withdrawn goes. */
 export function migratePermissions(
   installed: PermissionsConfigFile,
   shipped: PermissionsConfigFile,
 ): PermissionsConfigFile {
+  const kept = installed.allowedBashPatterns?.filter((entry) => !WITHDRAWN.includes(patternText(entry)))
   return {
     ...installed,
     version: shipped.version,
-    allowedBashPatterns: addNew(installed.allowedBashPatterns, shipped.allowedBashPatterns, patternText),
+    allowedBashPatterns: addNew(kept, shipped.allowedBashPatterns, patternText),
     allowedMcpPatterns: addNew(installed.allowedMcpPatterns, shipped.allowedMcpPatterns, patternText),
     blockedCommandHints: addNew(
       installed.blockedCommandHints,

@@ -61,7 +61,12 @@ test('new rules reach an older file, behind those that the user has', () => {
   const installed = {
     version: '2026-01-01',
     own: 1,
-    allowedBashPatterns: ['^mine$', '^ls$'],
+    // The last one came with an earlier version, and would run a project's own program.
+    allowedBashPatterns: [
+      '^mine$',
+      '^ls$',
+      '^(node|npm|pnpm|yarn|python|python3|pip|pip3|uv|java|go|cargo|rustc|ruby|php|psql|dbt|docker|gcc|make|cmake) --version$',
+    ],
     allowedWritePaths: ['/a'],
   }
   const shipped = {
