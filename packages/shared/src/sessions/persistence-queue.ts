@@ -1,4 +1,5 @@
 import { open, rename } from 'node:fs/promises'
+import { setImmediate } from 'node:timers/promises'
 import { debug } from '@lumet/core/scoped-logger'
 import { passIfDriveCannot } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
@@ -163,7 +164,11 @@ export class SessionPersistenceQueue {
     writes.replacedSignature = replaced
 
     const temporary = `${path}.tmp`
-    const pieces = formatSessionFile(header, session.messages, folder)
+    const pieces: Buffer[] = []
+    for (const piece of formatSessionFile(header, session.messages, folder)) {
+      pieces.push(piece)
+      if (pieces.length > 1) await setImmediate()
+    }
     const size = pieces.reduce((total, piece) => total + piece.length, 0)
     const file = await open(temporary, 'w')
     try {

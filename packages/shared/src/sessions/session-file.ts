@@ -139,28 +139,29 @@ function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
   })
 }
 
-/** A long session is stringified by the batch: one text of many megabytes takes nearly twice the time. */
+/**
+ * A long session is stringified by the batch: one text of many megabytes takes nearly twice the time, and who writes
+ * it lets others have their turn between two pieces.
+ */
 const BATCH_SIZE = 64
 
 /** The file's content, in pieces. */
-export function formatSessionFile(
+export function* formatSessionFile(
   header: SessionHeader,
   messages: readonly StoredMessage[],
   sessionFolder: string,
-): Buffer[] {
+): Generator<Buffer> {
   const records = [header, ...messages]
-  const pieces: Buffer[] = []
   for (let start = 0; start < records.length; start += BATCH_SIZE) {
     const lines = records.slice(start, start + BATCH_SIZE).map((record) => `${JSON.stringify(record)}\n`)
-    pieces.push(Buffer.from(makeSessionPathPortable(lines.join(''), sessionFolder)))
+    yield Buffer.from(makeSessionPathPortable(lines.join(''), sessionFolder))
   }
-  return pieces
 }
 
 /** Only for a session that the persistence queue is not writing: see `SessionPersistenceQueue` for live ones. */
 export function writeSessionJsonl(path: string, session: StoredSession): void {
   const header = createSessionHeader(session)
-  const content = Buffer.concat(formatSessionFile(header, session.messages, dirname(path)))
+  const content = Buffer.concat([...formatSessionFile(header, session.messages, dirname(path))])
   if (!requireSessionHeader(path)) setDamagedFileAside(path)
   atomicWriteFileSync(path, content)
 }
