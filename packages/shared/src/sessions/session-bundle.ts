@@ -5,7 +5,13 @@ import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } f
 import { isText } from '../utils/field-checks'
 import { safeJsonParse } from '../utils/json-files'
 import type { StoredMessage } from './message-types'
-import { expandSessionPath, makeSessionPathPortable, readFirstLine, readSessionJsonl } from './session-file'
+import {
+  expandSessionPath,
+  makeSessionPathPortable,
+  readFirstLine,
+  readSessionJsonl,
+  requireSessionHeader,
+} from './session-file'
 import { getSessionFilePath, getSessionPath } from './session-folders'
 import type { SessionBundle, SessionHeader, StoredSession } from './session-types'
 
@@ -32,8 +38,8 @@ export function serializeSession(
     debug('[bundle] Session file not found:', path)
     return null
   }
-  const stored = readSessionJsonl(path)
-  if (!stored) {
+  const known = requireSessionHeader(path) && (loaded ?? readSessionJsonl(path))
+  if (!known) {
     debug('[bundle] Failed to parse session JSONL:', path)
     return null
   }
@@ -49,12 +55,11 @@ export function serializeSession(
     const { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage } = loaded
     Object.assign(header, { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage })
   }
-  const messages = JSON.stringify((loaded ?? stored).messages)
   return {
     version: 1,
     session: {
       header,
-      messages: JSON.parse(makeSessionPathPortable(messages, folder)) as StoredMessage[],
+      messages: rewriteJson(known.messages, (json) => makeSessionPathPortable(json, folder)),
     },
     files: collectDirectoryFiles(folder, SIDE_FILES),
   }
@@ -65,7 +70,16 @@ export function expandBundleMessages(
   messages: readonly StoredMessage[],
   sessionFolder: string,
 ): StoredMessage[] {
-  return JSON.parse(expandSessionPath(JSON.stringify(messages), sessionFolder)) as StoredMessage[]
+  return rewriteJson(messages, (json) => expandSessionPath(json, sessionFolder))
+}
+
+/** Few messages change. One text of them all would take several times as long, while nobody else has a turn. */
+function rewriteJson(messages: readonly StoredMessage[], rewrite: (json: string) => string): StoredMessage[] {
+  return messages.map((message) => {
+    const json = JSON.stringify(message)
+    const rewritten = rewrite(json)
+    return rewritten === json ? message : (JSON.parse(rewritten) as StoredMessage)
+  })
 }
 
 /** The shape alone: each file is checked when it is restored, and so are the fields of the header and the messages. */

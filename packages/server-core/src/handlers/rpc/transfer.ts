@@ -1,4 +1,4 @@
-import { constants } from 'node:buffer'
+import { constants, isAscii } from 'node:buffer'
 import { createHash, randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
@@ -22,7 +22,7 @@ interface CheckedStart extends TransferStart {
 
 interface ActiveTransfer extends CheckedStart {
   id: string
-  /** Holds the chunks until the commit, each as the text that came. */
+  /** Holds the chunks until the commit. */
   folder: string
   ownerClientId: string
   received: Set<number>
@@ -96,7 +96,7 @@ async function receiveChunk(
     throw new Error(`Invalid chunk index: ${index}`)
   }
   if (typeof data !== 'string' || !data) throw new Error('Missing chunk data')
-  await writeFile(chunkFile(transfer, index), data)
+  await writeFile(chunkFile(transfer, index), data, 'base64')
   requireActive(transfer)
   received.add(index)
   restartTimer(transfer)
@@ -145,12 +145,24 @@ async function runCall(ctx: RequestContext, transfer: ActiveTransfer): Promise<u
   }
 }
 
-async function readChunks(transfer: ActiveTransfer): Promise<Buffer> {
-  const chunks: Buffer[] = []
+interface ReadPayload {
+  bytes: Buffer
+  length: number
+  checksum: string
+}
+
+/** Copied and hashed by the chunk, so that others have their turn between. */
+async function readChunks(transfer: ActiveTransfer): Promise<ReadPayload> {
+  const bytes = Buffer.allocUnsafe(transfer.totalBytes)
+  const hash = createHash('sha256')
+  let length = 0
   for (let index = 0; index < transfer.chunkCount; index++) {
-    chunks.push(Buffer.from(await readFile(chunkFile(transfer, index), 'utf8'), 'base64'))
+    const chunk = await readFile(chunkFile(transfer, index))
+    hash.update(chunk)
+    chunk.copy(bytes, length)
+    length += chunk.length
   }
-  return Buffer.concat(chunks)
+  return { bytes, length, checksum: hash.digest('hex') }
 }
 
 async function abortTransfer(ctx: RequestContext, abort?: { transferId: string }) {
@@ -172,22 +184,22 @@ function requireAllChunks({ chunkCount, received }: ActiveTransfer): void {
   throw new Error(`Missing ${count} chunk(s): [${first.join(', ')}${count > 10 ? '...' : ''}]`)
 }
 
-function parsePayload({ totalBytes, checksum, chunkCount }: ActiveTransfer, bytes: Buffer): unknown {
-  if (bytes.length !== totalBytes) {
-    throw new Error(`Payload size mismatch: expected ${totalBytes} bytes, got ${bytes.length}`)
+function parsePayload(
+  { totalBytes, checksum, chunkCount }: ActiveTransfer,
+  { bytes, length, checksum: actual }: ReadPayload,
+): unknown {
+  if (length !== totalBytes) {
+    throw new Error(`Payload size mismatch: expected ${totalBytes} bytes, got ${length}`)
   }
-  if (checksum) {
-    const actual = createHash('sha256').update(bytes).digest('hex')
-    if (actual !== checksum) {
-      const [expected, got] = [checksum, actual].map((digest) => `${digest.slice(0, 12)}...`)
-      throw new Error(`Checksum mismatch: expected ${expected}, got ${got}`)
-    }
+  if (checksum && actual !== checksum) {
+    const [expected, got] = [checksum, actual].map((digest) => `${digest.slice(0, 12)}...`)
+    throw new Error(`Checksum mismatch: expected ${expected}, got ${got}`)
   }
   try {
     if (holdsTooManyValues(bytes)) throw new Error('Too many values')
-    return JSON.parse(bytes.toString()) as unknown
+    return JSON.parse(bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8')) as unknown
   } catch {
-    throw new Error(`Failed to parse reassembled payload (${megabytes(bytes.length)}, ${chunkCount} chunks)`)
+    throw new Error(`Failed to parse reassembled payload (${megabytes(length)}, ${chunkCount} chunks)`)
   }
 }
 
