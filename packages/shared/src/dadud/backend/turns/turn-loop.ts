@@ -161,7 +161,8 @@ export class TurnLoop {
         (error: unknown) => (hasAnswered = error instanceof JsonRpcError),
       )
       .then(() => (this.isPromptOpen = false))
-    this.lastPrompt = settled
+    // Behind one that was stopped early, another may wait already.
+    if (!isStopped) this.lastPrompt = settled
     await settled
     if (isStopped && hasSucceeded) this.parts.onMessageRecorded(sessionId, options, true)
     if (this.current !== turn) return
