@@ -101,10 +101,23 @@ test('who waits for whom, and what has been open for long, is shown', async () =
 test('what a user may not see of others is not told as if there were nothing', async () => {
   const connection = { host: '127.0.0.1', port: postgres.port, user: 'reader', database: 'postgres' }
   const { id } = await createDataSource({ name: 'Reader', ...connection })
-  postgres.sql('GRANT SELECT (id) ON stock TO reader')
-  expect(JSON.parse(await call('describe_table', { data_source_id: id, table_name: 'stock' }))).toMatchObject(
-    { columns: [{ name: 'id' }, { name: 'amount', not_readable: true }] },
+  postgres.sql(`GRANT SELECT (id) ON stock TO reader; ALTER TABLE stock ENABLE ROW LEVEL SECURITY;
+    CREATE SCHEMA semantic; GRANT USAGE ON SCHEMA semantic TO reader;
+    CREATE VIEW semantic.list_all_columns AS SELECT 'stock' AS table_name, 'public' AS table_schema, name AS column_name,
+      'x' AS column_display_name, NULL AS description, NULL AS agg_default, 7 AS sample_values FROM unnest(ARRAY['id', 'amount']) name;
+    GRANT SELECT ON semantic.list_all_columns TO reader`)
+  const described: unknown = JSON.parse(
+    await call('describe_table', { data_source_id: id, table_name: 'stock' }),
   )
+  postgres.sql('ALTER TABLE stock DISABLE ROW LEVEL SECURITY; DROP SCHEMA semantic CASCADE')
+  expect(described).toMatchObject({
+    hidden_rows: expect.stringContaining('visible rows only') as unknown,
+    columns: [
+      { name: 'id', sample_values: '7' },
+      { name: 'amount', not_readable: true },
+    ],
+  })
+  expect(described).not.toHaveProperty('columns.1.sample_values')
   const close = keepOpen('BEGIN', 'SELECT 1')
   await vi.waitFor(async () =>
     expect(await call('get_long_transactions', { data_source_id: id, minutes: 0 })).toMatch(

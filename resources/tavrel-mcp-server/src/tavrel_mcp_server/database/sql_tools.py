@@ -14,6 +14,7 @@ from .reading import read_json, read_rows
 
 # In letters. Of a longer one, the model would get to see less of the columns.
 LONGEST_QUERY = 10_000
+HIDDEN_ROWS = "Row-level security may hide rows from this user. Say so with each count and sum: it is of the visible rows only."
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
 
 
@@ -52,11 +53,17 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
     )
 
 
+def _is_filtered(context: CallContext, table_id: int) -> bool:
+    """Whether the table's policies hold for this user; its owner, for one, sees all rows."""
+    return read_rows(context, "SELECT row_security_active($1::oid) AS is_active", (table_id,))[0]["is_active"]
+
+
 @tool("查看表结构：列、类型、注释、主键、外键和索引，以及语义模型为该表定义的指标和过滤条件", table_name={**TEXT, "description": "表名，可带 schema"})
 def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
+        " to_json(c) ->> 'relrowsecurity' = 'true' AS has_policies,"
         f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described, {HAS_RULES} AS has_rules,"
         # Reading it waits for the tables that the view reads.
         " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
@@ -93,6 +100,10 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         (table["id"],),
     )
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
+    for column in columns:
+        if column["not_readable"]:
+            # Whoever wrote the models may read more.
+            described.get(column["name"], {}).pop("sample_values", None)
     names = {column["name"] for column in columns}
     # A single name is that of a column which the table no longer has.
     calculated = [{"expr": expr} | what for expr, what in described.items() if expr and expr not in names and not expr.isidentifier()]
@@ -102,6 +113,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         # Whoever gave no schema may have meant one of these.
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
+        **({"hidden_rows": HIDDEN_ROWS} if table["has_policies"] and _is_filtered(context, table["id"]) else {}),
         "comment": table["comment"],
         # What a view leaves out or mixes up, its columns don't tell.
         **({"query": table["query"][:LONGEST_QUERY]} if table["query"] else {}),
