@@ -20,6 +20,13 @@ def tell_hidden(context: CallContext, kind: str, source: str) -> str:
     return f"{hidden} {kind} of other users are not looked at: {MAY_SEE}." if hidden else ""
 
 
+def tell_replica(context: CallContext) -> str:
+    """An index that only the primary server uses would look unused, and its tables never vacuumed."""
+    if not read_rows(context, "SELECT pg_is_in_recovery() AS is_replica")[0]["is_replica"]:
+        return ""
+    return "This is a read replica: it counts only its own queries, and no VACUUM or ANALYZE. Ask the primary server before you judge by this."
+
+
 def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
     rows = read_json(context, query, values)
     sessions = "(SELECT * FROM pg_stat_activity WHERE datid IS NOT NULL) a"
@@ -141,4 +148,5 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
         spellings(table_name),
     )
-    return {"operations": rows, "note": "This database keeps no record of past CREATE, ALTER and DROP statements."}
+    note = "This database keeps no record of past CREATE, ALTER and DROP statements."
+    return {"operations": rows, "note": f"{note} {tell_replica(context)}".rstrip()}

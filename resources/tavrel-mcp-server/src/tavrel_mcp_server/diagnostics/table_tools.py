@@ -6,6 +6,7 @@ from ..database.named_tables import NAMED, spellings
 from ..database.reading import read_json
 from ..database.sql_tools import OWN_SCHEMAS
 from ..tool_registry import INTEGER, TEXT, tool
+from .activity_tools import tell_replica
 from .single_node import ANSWER
 
 
@@ -23,7 +24,7 @@ def get_distribution_key(context: CallContext, table_name: str = "") -> str:
 
 @tool("检查表膨胀，识别需要 VACUUM 的表", table_name=TEXT, limit=INTEGER)
 def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 50) -> str:
-    return read_json(
+    rows = read_json(
         context,
         # A crash or a failover sets the counts to zero, and then they tell nothing.
         f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
@@ -39,11 +40,12 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
         " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $3::int",
         (*spellings(table_name), int(limit)),
     )
+    return f"{rows}\n{tell_replica(context)}".rstrip()
 
 
 @tool("查看索引使用情况，找出未使用的索引", table_name=TEXT)
 def get_index_usage(context: CallContext, table_name: str = "") -> str:
-    return read_json(
+    rows = read_json(
         context,
         f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
         " s.idx_tup_read AS rows_read, pg_size_pretty(bytes) AS size,"
@@ -56,3 +58,4 @@ def get_index_usage(context: CallContext, table_name: str = "") -> str:
         " ORDER BY s.idx_scan, bytes DESC NULLS LAST",
         spellings(table_name),
     )
+    return f"{rows}\n{tell_replica(context)}".rstrip()
