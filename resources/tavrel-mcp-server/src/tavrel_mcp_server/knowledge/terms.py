@@ -23,13 +23,19 @@ def is_single_sign(term: str) -> bool:
     return len(term) == 1 and bool(_IS_UNPARTED.match(term))
 
 
+def _singular(word: str) -> str:
+    """One form for an English word and its plural, which is no word itself: "categori" for category and categories."""
+    word = re.sub(r"(?<=[a-z]{2})(?<![siu])s$", "", word)
+    return re.sub(r"(?<=[a-z]{2})e$", "", re.sub(r"(?<=[a-z]{2})y$", "i", word))
+
+
 def terms(text: str) -> list[str]:
     found: list[str] = []
     for run in _RUNS.findall(fold(text)):
         if _IS_UNPARTED.match(run) and len(run) > 1:
             found.extend(run[start : start + 2] for start in range(len(run) - 1))
         else:
-            found.append(run)
+            found.append(_singular(run))
     return found
 
 
