@@ -23,7 +23,13 @@ export interface MessagingSessions {
    * Completes as soon as the session has the message, and keeps the files with the session. However often a message
    * comes under its id, it counts once.
    */
-  deliverMessage(sessionId: string, text: string, files?: FileAttachment[], id?: string): Promise<void>
+  deliverMessage(
+    sessionId: string,
+    text: string,
+    files?: FileAttachment[],
+    id?: string,
+    writtenAt?: number,
+  ): Promise<void>
   cancelProcessing(sessionId: string): Promise<void>
   /** What the session's agent has asked and still waits for. */
   listOpenRequests(sessionId: string): PermissionRequest[]

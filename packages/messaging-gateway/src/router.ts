@@ -35,7 +35,7 @@ export class Router {
       })
       // Another bot counts the messages of the same chat from one again. Sessions take letters, digits, "_" and "-".
       const id = [platform, channelId, messageId, timestamp].join('-').replace(/[^\w-]/g, '_')
-      await this.sessions.deliverMessage(binding.sessionId, text, files, id)
+      await this.sessions.deliverMessage(binding.sessionId, text, files, id, timestamp || undefined)
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })
       const isThere = this.sessions.findSession(this.workspaceId, binding.sessionId) !== undefined

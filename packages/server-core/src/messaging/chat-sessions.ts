@@ -28,10 +28,13 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
       return managed?.workspace.id === workspaceId ? managed : undefined
     },
     createSession: (workspaceId, name) => operations.createSession(workspaceId, { name }),
-    async deliverMessage(sessionId, text, files, optimisticMessageId) {
+    async deliverMessage(sessionId, text, files, optimisticMessageId, writtenAt) {
       // The downloaded files go at once; the session's own copies outlive a restart and are shown in the app.
       const stored = files && (await keepFiles(sessionId, files))
-      await operations.deliverMessage(sessionId, text, undefined, stored, { optimisticMessageId })
+      await operations.deliverMessage(sessionId, text, undefined, stored, {
+        optimisticMessageId,
+        ...(writtenAt && { writtenAt }),
+      })
     },
     cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
     listOpenRequests: (sessionId) =>

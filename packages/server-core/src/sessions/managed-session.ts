@@ -119,6 +119,8 @@ export interface ManagedSession extends SessionFields {
   isTurnStarting?: boolean
   /** Its message was sent before, so that its sender saw the model that was chosen then. */
   hasTurnWaited?: boolean
+  /** When that was. */
+  writtenAt?: number
   /** Until the agent has the turn's message: lets it know what was said, after a stop. */
   tellAgentOfMessage?: () => void
   /** The turn's message, until the engine shows a first sign that it is at work on it. */

@@ -42,6 +42,8 @@ export interface SendMessageOptions {
   skillSlugs?: string[]
   /** Of whoever wrote it. */
   timeZone?: string
+  /** When that was, for what waited before it came here. */
+  writtenAt?: number
   [key: string]: unknown
 }
 

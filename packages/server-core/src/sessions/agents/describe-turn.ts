@@ -57,9 +57,19 @@ export function findMovedSource({
   )
 }
 
+/** Behind a long turn, over a restart or on its way from a phone, a message may wait until the next day. */
+function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
+  const minutes = Math.floor((Date.now() - writtenAt) / 60_000)
+  return minutes < 1
+    ? []
+    : [
+        `The user wrote this message ${minutes} minutes before the time above: "today", "now" and the like mean that moment in it.`,
+      ]
+}
+
 /** What the model is told of one turn only: it may be otherwise in the next. */
 export function describeTurn(managed: ManagedSession): string {
-  const lines: string[] = []
+  const lines = describeWait(managed)
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
     const otherData = findOtherData(managed)

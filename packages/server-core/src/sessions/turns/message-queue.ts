@@ -101,7 +101,11 @@ export function askAgainWithSource(
   const again = {
     messageId: generateMessageId(),
     message: `${message}\n\n[${sourceSlug} activated]`,
-    options: { textElements: options?.textElements, hidden: options?.hidden },
+    options: {
+      textElements: options?.textElements,
+      hidden: options?.hidden,
+      writtenAt: options?.writtenAt,
+    },
     eventClientId,
     writer,
   }

@@ -43,12 +43,12 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   if (waiting.length === 0) return
   context.log.info(`Recovering ${waiting.length} queued message(s) for session ${managed.id}`)
   managed.messageQueue.unshift(
-    ...waiting.map(({ id, content, attachments, textElements }) => ({
+    ...waiting.map(({ id, content, attachments, textElements, timestamp }) => ({
       message: content,
       messageId: id,
       isRecovered: true,
       storedAttachments: attachments,
-      options: { textElements },
+      options: { textElements, writtenAt: timestamp },
     })),
   )
   // What waited behind a plan goes on waiting for the user's answer to it.

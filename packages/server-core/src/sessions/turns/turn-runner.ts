@@ -119,8 +119,9 @@ async function acceptMessage(
   claimed: number | undefined,
 ): Promise<TurnStart | undefined> {
   const sentId = getSentId(sent)
-  const entry: QueuedMessageEntry = { ...sent, messageId: sentId ?? generateMessageId() }
-  const { messageId, eventClientId, options } = entry
+  const options = { writtenAt: Date.now(), ...sent.options }
+  const entry: QueuedMessageEntry = { ...sent, options, messageId: sentId ?? generateMessageId() }
+  const { messageId, eventClientId } = entry
   const refuse = async (error: unknown): Promise<never> => {
     if (sentId) managed.takenMessageIds.delete(sentId)
     if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
@@ -257,6 +258,7 @@ async function playTurn(
   noteTurnStart(managed)
   managed.hasTurnWaited = hasWaited
   managed.timeZone = entry.options?.timeZone ?? managed.timeZone
+  managed.writtenAt = entry.options?.writtenAt
   const prompt = buildPrompt(managed, entry)
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
   managed.tellAgentOfMessage = () => {

@@ -74,6 +74,17 @@ test('each question has the day of whoever asked it, and what follows by itself 
   ])
 })
 
+test('what waited until the next day asks about the day on which it was written', async () => {
+  const managed = await open()
+  const writtenAt = Date.now() - 600 * 60_000
+  await server.manager.sendMessage(managed.id, 'Sales of today?', undefined, undefined, { writtenAt })
+  await server.manager.sendMessage(managed.id, 'And now?')
+  expect(asked().map((text) => /wrote this message (\d+) minutes/.exec(text)?.[1])).toEqual([
+    '600',
+    undefined,
+  ])
+})
+
 test('a message that the engine takes at a tool call needs no turn of its own', async () => {
   const { manager } = server
   const managed = await open()
