@@ -1,4 +1,4 @@
-import { i18n } from './setup'
+import { i18n } from './instance'
 
 let order: { language?: string; compare: Intl.Collator['compare'] } | undefined
 

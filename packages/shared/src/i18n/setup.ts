@@ -1,9 +1,9 @@
-import { createInstance, type i18n as I18n, type Module } from 'i18next'
+import type { i18n as I18n, Module } from 'i18next'
 import { BRAND } from '../config/branding'
+import { i18n } from './instance'
 import { isLanguageCode, LOCALE_REGISTRY, SUPPORTED_LANGUAGE_CODES } from './languages'
 
-/** The one instance of this process or page: it holds the current language. */
-export const i18n: I18n = createInstance()
+export { i18n }
 
 /** Under this name a page keeps its language; all windows share it. */
 export const STORED_LANGUAGE = 'i18nextLng'
