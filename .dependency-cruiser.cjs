@@ -79,6 +79,14 @@ module.exports = {
       to: { path: NODE_MODULES, reachable: true },
     },
     {
+      name: 'script-before-pages-is-small',
+      comment:
+        'It runs anew in each page and frame, before anything is seen there: the texts are not for it.',
+      severity: 'error',
+      from: { path: '^apps/desktop/bridge/bootstrap\\.ts$' },
+      to: { path: '^packages/shared/src/i18n/languages\\.ts$', reachable: true },
+    },
+    {
       name: 'engine-stands-alone',
       comment: 'The engine is a separate program.',
       severity: 'error',

@@ -1,11 +1,10 @@
 import { isPrivateLine } from '@lumet/server-core/transport/private-line'
 import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
-import { SERVER_OWNER } from '@lumet/shared/config/drafts/draft-types'
 import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
 import { RoutedClient } from '../transport/routed-client'
 import type { TransportClient } from '../transport/transport-client'
-import { getDraftWriter } from './draft-writer'
+import { getDraftWriter, SERVER_OWNER } from './draft-writer'
 import type { LocalServer, OnlyServer } from './main-requests'
 
 /** As long as a server lets its handlers work. */

@@ -1,5 +1,8 @@
 const WRITER_KEY = 'lumet-draft-writer'
 
+/** The writer who sits at the server's own machine. */
+export const SERVER_OWNER = 'owner'
+
 /**
  * Tells the drafts of this user from those of others on the same server. It lasts over restarts and new sign-ins.
  * Nothing for pages without a storage.

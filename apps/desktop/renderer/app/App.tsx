@@ -10,7 +10,7 @@ import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRender
 import { AppShell } from '@/app/shell/AppShell'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/contexts/theme/theme-context'
-import { getFileManagerName } from '@/lib/platform'
+import { getFileManagerName } from '@/lib/file-manager-name'
 import { navigate, routes } from '@/navigation/navigate'
 import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'

@@ -1,5 +1,3 @@
-import { i18n } from '@lumet/shared/i18n/setup'
-
 // Told once, when the page loads.
 const name = globalThis.navigator?.platform?.toLowerCase() ?? ''
 
@@ -10,8 +8,3 @@ export const PATH_SEP = isWindows ? '\\' : '/'
 
 /** Where the finger is the main pointer, a focused field raises a keyboard on the screen. Not so on a laptop that can be touched, too. */
 export const isTouchDevice = (): boolean => matchMedia('(pointer: coarse)').matches
-
-export function getFileManagerName(): string {
-  if (isMac) return 'Finder'
-  return isWindows ? 'Explorer' : i18n.t('preview.fileManager')
-}

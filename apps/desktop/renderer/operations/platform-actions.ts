@@ -1,5 +1,5 @@
 import type { PlatformActions } from '@lumet/ui/lib/platform-actions'
-import { getFileManagerName } from '@/lib/platform'
+import { getFileManagerName } from '@/lib/file-manager-name'
 import type { DesktopApi } from '../../transport/desktop-api'
 
 type Openers = Required<

@@ -2,7 +2,7 @@ import { useMenuComponents } from '@lumet/ui/controls/menu-components'
 import { AppWindow, FolderOpen, Send, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { openInNewWindow } from '@/components/ui/HeaderMenu'
-import { getFileManagerName } from '@/lib/platform'
+import { getFileManagerName } from '@/lib/file-manager-name'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 export interface EntityMenuProps {

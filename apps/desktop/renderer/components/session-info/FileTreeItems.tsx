@@ -10,7 +10,7 @@ import { ChevronRight, Folder, FolderOpen, SquareArrowOutUpRight } from 'lucide-
 import { AnimatePresence, motion, type Variants } from 'motion/react'
 import { useTranslation } from 'react-i18next'
 import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
-import { getFileManagerName } from '@/lib/platform'
+import { getFileManagerName } from '@/lib/file-manager-name'
 import { FileThumbnail } from './FileThumbnail'
 import { formatFileSize } from './session-files'
 

@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { toast } from 'sonner'
-import { getFileManagerName } from '@/lib/platform'
+import { getFileManagerName } from '@/lib/file-manager-name'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 interface Outcome {

@@ -32,6 +32,3 @@ export interface SessionDraft {
   text: string
   attachments?: DraftAttachmentRef[]
 }
-
-/** The writer who sits at the server's own machine. */
-export const SERVER_OWNER = 'owner'
