@@ -86,6 +86,29 @@ test('a program may give a long answer, and one that is far too long is named so
   await expect(client.callTool('export', { length: 110_000_000 })).rejects.toThrow('too large')
 })
 
+test('what a program has started neither hides its death nor outlives its end', async () => {
+  const script = `setInterval(() => {}, 1000)
+  require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+    const { id, method, params } = JSON.parse(line)
+    if (params?.name === 'die') {
+      require('child_process').spawn('sleep', ['20'], { stdio: 'inherit' })
+      return process.exit(1)
+    }
+    const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+    const content = [{ type: 'text', text: String(process.pid) }]
+    const result = method === 'initialize' ? greeting : { tools: [], content }
+    if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
+  })`
+  const args = ['-c', '"$0" -e "$1"; exit', process.execPath, script]
+  const client = connectTo({ transport: 'stdio', command: 'sh', args })
+  await expect(client.callTool('die', {})).rejects.toThrow('Connection closed')
+  const [answer] = (await client.callTool('tell', {})).content
+  const isRunning = () => existsSync(`/proc/${(answer as { text: string }).text}/fd/0`)
+  expect(isRunning()).toBe(true)
+  await client.close()
+  await expect.poll(isRunning).toBe(false)
+})
+
 test('a server that was started anew is greeted again, and tells the agent no token', async () => {
   const port = await findFreePort()
   const stop = await startServer('streamableHttp', port)

@@ -1,10 +1,14 @@
 import { StdioClientTransport, type StdioServerParameters } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { deserializeMessage, type ReadBuffer } from '@modelcontextprotocol/sdk/shared/stdio.js'
-import type { ChildProcess } from 'node:child_process'
+import { execFile, type ChildProcess } from 'node:child_process'
+import { promisify } from 'node:util'
 import { endWithApp } from '../utils/end-with-app'
 
 /** A program that says more at once is ended: all of it would be kept in memory. */
 const LONGEST_MESSAGE = 100 * 1024 * 1024
+
+/** How long what a program said at its end may take to arrive. */
+const LAST_WORDS_MS = 500
 
 export class AnswerTooLargeError extends Error {
   override name = 'AnswerTooLargeError'
@@ -46,8 +50,40 @@ class ProgramTransport extends StdioClientTransport {
   override async start(): Promise<void> {
     await super.start()
     const { _process: program } = this as unknown as { _process?: ChildProcess }
-    if (program) endWithApp(program)
+    if (!program) return
+    endWithApp(program)
+    program.once('exit', () => {
+      // Something else that it has started may hold the line open, and calls would wait for an answer.
+      setTimeout(() => {
+        program.stdout?.destroy()
+        program.stderr?.destroy()
+      }, LAST_WORDS_MS).unref()
+    })
   }
+
+  override async close(): Promise<void> {
+    const followers = this.pid ? await listFollowers(this.pid).catch(() => []) : []
+    await super.close()
+    for (const pid of followers) {
+      try {
+        process.kill(pid)
+      } catch {
+        // It has ended by itself.
+      }
+    }
+  }
+}
+
+/** What a program has started and not set apart: behind `npx`, the server itself, which outlives it. */
+async function listFollowers(program: number): Promise<number[]> {
+  const { stdout } = await promisify(execFile)('ps', ['-A', '-o', 'pid=,ppid=,pgid='])
+  const rows = stdout.split('\n').map((line) => line.trim().split(/\s+/).map(Number))
+  const group = rows.find(([pid]) => pid === program)?.[2]
+  const found = [program]
+  for (const parent of found) {
+    for (const [pid = 0, ppid, pgid] of rows) if (ppid === parent && pgid === group) found.push(pid)
+  }
+  return found.slice(1)
 }
 
 export function createStdioTransport(program: StdioServerParameters): StdioClientTransport {
