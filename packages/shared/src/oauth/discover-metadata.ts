@@ -32,7 +32,8 @@ export async function discoverOAuthMetadata(
   const found =
     (await discoverViaProtectedResource(mcpUrl, log)) ??
     (await tryFetchAuthServerMetadata(`${origin}${WELL_KNOWN_PATH}`, log)) ??
-    (await tryFetchAuthServerMetadata(`${origin}${WELL_KNOWN_PATH}${pathname}`, log))
+    (await tryFetchAuthServerMetadata(`${origin}${WELL_KNOWN_PATH}${pathname}`, log)) ??
+    (await tryUsualEndpoints(origin, log))
   if (!found) log(`No OAuth metadata found for ${mcpUrl}`)
   return found
 }
@@ -171,6 +172,26 @@ async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthSe
     return void log(`  ✗ Invalid metadata at ${url} (missing required fields)`)
   } catch (error) {
     return void log(`  ✗ Error fetching ${url}: ${(error as Error).message}`)
+  }
+}
+
+/** Servers of the protocol's first edition may tell nothing of themselves, and then sign people in at these paths. */
+async function tryUsualEndpoints(origin: string, log: Log): Promise<AuthServerMetadata | undefined> {
+  const ask = (url: string) =>
+    fetchWithTimeout(url, {}).then(
+      ({ status }) => status,
+      () => 0,
+    )
+  // What it does tell, or can't tell now, is no reason to guess.
+  if ((await ask(origin + WELL_KNOWN_PATH)) !== 404) return undefined
+  const page = `${origin}/authorize`
+  const status = await ask(page)
+  // Called without a client, such a page answers, or says that something lacks.
+  if (status !== 200 && status !== 400) return void log(`  ✗ ${status} at ${page}`)
+  return {
+    authorization_endpoint: page,
+    token_endpoint: `${origin}/token`,
+    registration_endpoint: `${origin}/register`,
   }
 }
 
