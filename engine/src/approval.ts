@@ -40,7 +40,12 @@ export function coverageKey(tool: Tool, args: ToolArguments, session: EngineSess
   if (!isFromServer(tool)) return `${tool.kind}:${subject}`
   if (getSessionToolConsent(tool.name, args)) return `${tool.name}:${subject}`
   // A server may make something else of a tool once it was agreed to.
-  const definition = JSON.stringify([tool.description, tool.parameters, tool.reach?.(args, session)])
+  const definition = JSON.stringify([
+    tool.description,
+    tool.parameters,
+    tool.isReadOnly,
+    tool.reach?.(args, session),
+  ])
   return `${tool.name}:${subject}${definition}`
 }
 
