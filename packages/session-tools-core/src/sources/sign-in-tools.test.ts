@@ -66,6 +66,13 @@ test.each([
   expect(onAuthRequest).not.toHaveBeenCalled()
 })
 
+test('who is signed in without the rights that a tool needs is asked again', async () => {
+  addSource({ type: 'mcp', isAuthenticated: true, mcp: { url: 'https://wiki.example', authType: 'oauth' } })
+  await saveSourceCredential(loadSource(workspace, 'crm')!, { value: 'token', lacksScope: true })
+  expect(await call('oauth_trigger')).toContain("requested for 'CRM'")
+  expect(onAuthRequest).toHaveBeenCalledOnce()
+})
+
 test('who is signed in already is not asked again', async () => {
   addSource({ type: 'api', provider: 'slack', isAuthenticated: true, api: {} })
   await saveSourceCredential(loadSource(workspace, 'crm')!, { value: 'token' })

@@ -1,4 +1,5 @@
 import { refreshSourceToken } from '@lumet/shared/sources/refresh-source-token'
+import { loadSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { OAuthTriggerSchema, requestSignIn, requireSource } from './sign-in-request'
 
@@ -20,7 +21,8 @@ Execution pauses while OAuth completes.`,
     if (type === 'local' || config[type]?.authType !== 'oauth') {
       throw new Refusal(`Source '${sourceSlug}' is not configured for OAuth authentication.`)
     }
-    if (isAuthenticated && (await refreshSourceToken(source).catch(() => null))) {
+    const lacksScope = (await loadSourceCredential(source))?.lacksScope
+    if (isAuthenticated && !lacksScope && (await refreshSourceToken(source).catch(() => null))) {
       return successResponse(
         `Token for source '${sourceSlug}' has been refreshed successfully. The source is ready — proceed with using its tools directly.`,
       )

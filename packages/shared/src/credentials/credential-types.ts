@@ -31,6 +31,10 @@ export interface StoredCredential {
   refreshToken?: string
   /** Of the server that gave the refresh token, which is for no other. */
   tokenOrigin?: string
+  /** Rights that the source's server asked for after a sign-in, for some of its tools. */
+  addedScope?: string
+  /** The token lacks some of them: only a new sign-in brings them. */
+  lacksScope?: boolean
   expiresAt?: number
   idToken?: string
   tokenType?: string

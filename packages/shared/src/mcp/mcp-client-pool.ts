@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
-import { httpStatusOf, isUnanswered, LOOK_FIRST } from './mcp-requests'
+import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
 import { SERVER_MARK, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
@@ -230,7 +230,7 @@ export class McpClientPool implements ToolPool {
       // Servers mostly refuse without a word.
       const status = httpStatusOf(error)
       const advice =
-        status === 401
+        status === 401 || error instanceof MissingScopeError
           ? '. The user has to sign in to this source again'
           : isUnanswered(error)
             ? LOOK_FIRST

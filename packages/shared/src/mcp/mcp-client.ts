@@ -1,10 +1,11 @@
 import { isSecretName } from '@lumet/core/secret-names'
+import { extractWWWAuthenticateParams } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { FetchLike, Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
@@ -15,6 +16,7 @@ import {
   httpStatusOf,
   isSessionForgotten,
   listTools,
+  MissingScopeError,
   type McpTool,
   type McpToolResult,
 } from './mcp-requests'
@@ -25,8 +27,11 @@ export type McpClientConfig =
   | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
   | { transport: 'memory'; server: McpServer; baseUrl?: string }
 
-/** Gives other headers in place of those that the server refused, or nothing when there are none. */
-export type RenewHeaders = (refused: Record<string, string>) => Promise<Record<string, string> | undefined>
+/** Gives other headers in place of those that the server refused, or that lack a right, or nothing when there are none. */
+export type RenewHeaders = (
+  refused: Record<string, string>,
+  missingScope?: string,
+) => Promise<Record<string, string> | undefined>
 
 const CALL_TIMEOUT_MS = 60_000
 /** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
@@ -127,16 +132,18 @@ export class LumetMcpClient {
     try {
       return await this.requestGreeted(send)
     } catch (error) {
-      if (httpStatusOf(error) !== 401 || !(await this.renewHeaders(headers))) throw error
+      const missingScope = error instanceof MissingScopeError ? error.scope : undefined
+      const isRefused = missingScope !== undefined || httpStatusOf(error) === 401
+      if (!isRefused || !(await this.renewHeaders(headers, missingScope))) throw error
       return this.requestGreeted(send)
     }
   }
 
   /** A token may end at any moment. False when the user has to sign in again. */
-  private async renewHeaders(refused: Record<string, string>): Promise<boolean> {
+  private async renewHeaders(refused: Record<string, string>, missingScope?: string): Promise<boolean> {
     // Another call may have come to it first.
     if (refused !== this.headers) return true
-    const renewed = 'renewHeaders' in this.config && (await this.config.renewHeaders?.(refused))
+    const renewed = 'renewHeaders' in this.config && (await this.config.renewHeaders?.(refused, missingScope))
     if (!renewed) return false
     if (refused === this.headers) {
       this.headers = renewed
@@ -180,7 +187,7 @@ export class LumetMcpClient {
       return this.openOver(here, forget)
     }
     const url = new URL(config.url)
-    const options = { requestInit: { headers: this.headers }, fetch: createBoundedFetch() }
+    const options = { requestInit: { headers: this.headers }, fetch: tellMissingScope(createBoundedFetch()) }
     try {
       return await this.openOver(new StreamableHTTPClientTransport(url, options), forget)
     } catch (error) {
@@ -222,6 +229,17 @@ export class LumetMcpClient {
       await client.close().catch(() => {})
       throw error
     }
+  }
+}
+
+/** The transports keep only the status of a refusal. */
+function tellMissingScope(send: FetchLike): FetchLike {
+  return async (url, init) => {
+    const response = await send(url, init)
+    const { error, scope } = response.status === 403 ? extractWWWAuthenticateParams(response) : {}
+    if (error !== 'insufficient_scope' || !scope) return response
+    await response.body?.cancel()
+    throw new MissingScopeError(scope)
   }
 }
 

@@ -79,6 +79,16 @@ export function httpStatusOf(error: unknown): number | undefined {
   return undefined
 }
 
+/** The server takes the token, but wants one with more rights for this request. */
+export class MissingScopeError extends Error {
+  override name = 'MissingScopeError'
+  readonly code = 403
+
+  constructor(readonly scope: string) {
+    super(`The sign-in lacks rights: ${scope}`)
+  }
+}
+
 /** A server that was started anew has forgotten its sessions. It has done nothing of what was asked. */
 export function isSessionForgotten({ transport }: Client, error: unknown): boolean {
   return [400, 404].includes(httpStatusOf(error) ?? 0) && transport?.sessionId !== undefined

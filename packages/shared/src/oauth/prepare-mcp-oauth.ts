@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { buildAuthorizationUrl } from './authorization-url'
 import { discoverOAuthMetadata, type AuthServerMetadata } from './discover-metadata'
+import { joinScopes } from './join-scopes'
 import { generatePKCE, generateState } from './pkce'
 import type { PreparedOAuthFlow } from './prepared-oauth-flow'
 import { getRedirectUri, type OAuthCallback } from './redirect-uri'
@@ -22,7 +23,7 @@ interface OAuthClient {
  */
 export async function prepareMcpOAuth(
   mcpUrl: string,
-  { clientId, ...callback }: OAuthCallback & { clientId?: string },
+  { clientId, addedScope, ...callback }: OAuthCallback & { clientId?: string; addedScope?: string },
 ): Promise<PreparedOAuthFlow> {
   const metadata = await discoverOAuthMetadata(mcpUrl)
   if (!metadata) throw new Error(`No OAuth metadata found for ${mcpUrl}`)
@@ -30,7 +31,8 @@ export async function prepareMcpOAuth(
   const client = clientId ? { clientId } : await registerMcpOAuthClient(metadata, redirectUri)
   const { verifier, challenge } = generatePKCE()
   const state = generateState()
-  const { resource, scope } = metadata.wanted ?? {}
+  const { resource, scope: usualScope } = metadata.wanted ?? {}
+  const scope = joinScopes(usualScope, addedScope)
   const authUrl = buildAuthorizationUrl(metadata.authorization_endpoint, {
     response_type: 'code',
     client_id: client.clientId,
@@ -51,6 +53,7 @@ export async function prepareMcpOAuth(
     ...client,
     redirectUri,
     resource,
+    addedScope,
     provider: 'mcp',
   }
 }

@@ -13,6 +13,8 @@ export interface PreparedOAuthFlow {
   redirectUri: string
   /** The server that the tokens are for, where it said so. */
   resource?: string
+  /** What the server has asked for beyond a first sign-in. */
+  addedScope?: string
   provider: OAuthProviderKind
 }
 

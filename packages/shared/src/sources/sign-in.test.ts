@@ -4,6 +4,8 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { LumetMcpClient } from '../mcp/mcp-client'
+import { toClientConfig } from '../mcp/wanted-sources'
 import { LumetOAuth } from '../oauth/lumet-oauth'
 import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
@@ -14,6 +16,7 @@ import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
 import { createApiTool } from './rest/api-tool'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
+import { buildSourceServers } from './source-servers'
 import { TokenRefreshManager } from './token-refresh-manager'
 
 const RELAY = 'https://relay.example/auth/callback'
@@ -25,7 +28,9 @@ interface Seen {
   authorization?: string
 }
 const seen: Seen[] = []
-let answers: Partial<Record<string, { status?: number; type?: string; body: unknown }>>
+let answers: Partial<
+  Record<string, { status?: number; type?: string; headers?: Record<string, string>; body: unknown }>
+>
 let origin: string
 /** No answer goes out before. */
 let isReleased: Promise<unknown> = Promise.resolve()
@@ -40,10 +45,11 @@ const service = createServer((request, response) => {
     const {
       status = 200,
       type = 'application/json',
+      headers,
       body: answer,
     } = answers[path] ?? { status: 404, body: '' }
     void isReleased.then(() => {
-      response.writeHead(status, { 'content-type': type })
+      response.writeHead(status, { 'content-type': type, ...headers })
       response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
     })
   })
@@ -238,6 +244,46 @@ test('a refresh token goes to no other server than the one that gave it', async 
   await expect(renew('https://former.example')).rejects.toBeInstanceOf(TokenRefusedError)
   expect(seen.map(({ path }) => path)).not.toContain('/token')
   expect(await renew(origin)).toMatchObject({ accessToken: 'second-token', tokenOrigin: origin })
+})
+
+test('a tool server may tell nothing of its sign-in, and ask for more rights after it', async () => {
+  const mcp = { url: `${origin}/mcp`, authType: 'oauth' as const }
+  const { slug } = await createSource(root, { name: 'Wiki', provider: 'x', type: 'mcp', icon: '🐟', mcp })
+  const source = () => loadSource(root, slug)!
+  const signIn = async () => {
+    const flow = await prepareOAuth(source(), { callbackUrl: 'http://localhost:6477/callback' })
+    expect(await exchangeAndStore(source(), flow, 'the-code')).toMatchObject({ success: true })
+    const { pathname, searchParams } = new URL(flow.authUrl)
+    return [pathname, searchParams.get('scope')]
+  }
+  const useTool = async () => {
+    const tokens = new TokenRefreshManager()
+    const { mcpServers } = buildSourceServers(
+      [{ source: source(), token: 'first-token' }],
+      undefined,
+      {},
+      (...refusal) => tokens.renewRefusedToken(...refusal),
+    )
+    await new LumetMcpClient(toClientConfig(mcpServers[slug]!)).callTool('edit', {})
+  }
+  answers = {
+    '/authorize': { status: 400, body: 'no client' },
+    '/register': { body: { client_id: 'mine' } },
+    '/token': { body: TOKENS },
+  }
+  expect(await signIn()).toEqual(['/authorize', null])
+  for (const [missing, asked] of [
+    ['edit', 'edit'],
+    ['edit delete', 'edit delete'],
+    ['share', 'edit delete share'],
+  ]) {
+    const challenge = `Bearer error="insufficient_scope", scope="${missing}"`
+    answers['/mcp'] = { status: 403, headers: { 'www-authenticate': challenge }, body: '' }
+    await expect(useTool()).rejects.toThrow(`lacks rights: ${missing}`)
+    expect(await loadSourceCredential(source())).toMatchObject({ lacksScope: true })
+    expect(await signIn()).toEqual(['/authorize', asked])
+    expect(await loadSourceCredential(source())).not.toHaveProperty('lacksScope')
+  }
 })
 
 test('an API renews its own token, and only a refusal makes the user sign in again', async () => {

@@ -17,6 +17,7 @@ import {
   inferSlackServiceFromUrl,
 } from './service-from-url'
 import { detectOAuthProvider, isOAuthSource } from './source-auth'
+import { loadSourceCredential } from './source-credentials'
 import type { LoadedSource } from './source-types'
 
 export interface SourceAuthResult {
@@ -66,7 +67,8 @@ async function prepareFlow(source: LoadedSource, callback: OAuthCallback): Promi
     }
     case 'mcp': {
       if (!mcp?.url) throw new Error('MCP URL not configured')
-      return prepareMcpOAuth(mcp.url, { ...callback, clientId: mcp.clientId })
+      const { addedScope } = (await loadSourceCredential(source)) ?? {}
+      return prepareMcpOAuth(mcp.url, { ...callback, clientId: mcp.clientId, addedScope })
     }
   }
 }
@@ -103,7 +105,14 @@ export async function exchangeAndStore(
   // The clients of these two belong to the installation, which may change them.
   const isOwnClient = flow.provider !== 'slack' && flow.provider !== 'microsoft'
   const client = isOwnClient ? { clientId: flow.clientId, clientSecret: flow.clientSecret } : {}
-  await completeSignIn(source, { value: accessToken, refreshToken, tokenOrigin, expiresAt, ...client })
+  await completeSignIn(source, {
+    value: accessToken,
+    refreshToken,
+    tokenOrigin,
+    expiresAt,
+    ...client,
+    addedScope: flow.addedScope,
+  })
   return { success: true, email: account }
 }
 

@@ -127,7 +127,7 @@ export function buildSourceServers(
   sources: readonly SourceWithCredentials[],
   getTokenGetter?: (source: LoadedSource) => TokenGetter | undefined,
   options?: ApiToolOptions,
-  renewToken?: (source: LoadedSource, refused: string) => Promise<string | undefined>,
+  renewToken?: (source: LoadedSource, refused: string, missingScope?: string) => Promise<string | undefined>,
 ): ServerBuildResult {
   const result: ServerBuildResult = { mcpServers: {}, apiServers: {}, errors: [] }
   for (const item of sources) {
@@ -139,8 +139,8 @@ export function buildSourceServers(
         const server = buildMcpServer(item)
         if (server) {
           if (renewToken && server.type !== 'stdio' && isOAuthSource(source)) {
-            server.renewHeaders = async ({ Authorization = '' }) => {
-              const token = await renewToken(source, Authorization.replace('Bearer ', ''))
+            server.renewHeaders = async ({ Authorization = '' }, missingScope) => {
+              const token = await renewToken(source, Authorization.replace('Bearer ', ''), missingScope)
               const renewed = token && buildMcpServer({ ...item, token })
               return renewed && 'headers' in renewed ? renewed.headers : undefined
             }

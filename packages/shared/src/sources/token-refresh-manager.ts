@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { joinScopes } from '../oauth/join-scopes'
 import { TokenRefusedError } from '../oauth/token-refusal'
 import type { StoredCredential } from '../credentials/credential-types'
 import { refreshSourceToken } from './refresh-source-token'
@@ -10,6 +11,7 @@ import {
   isTokenDue,
   isTokenExpired,
   loadSourceCredential,
+  saveSourceCredential,
 } from './source-credentials'
 import type { LoadedSource } from './source-types'
 
@@ -89,11 +91,21 @@ export class TokenRefreshManager {
     }
   }
 
-  async renewRefusedToken(source: LoadedSource, refused: string): Promise<string | undefined> {
+  async renewRefusedToken(
+    source: LoadedSource,
+    refused: string,
+    missingScope?: string,
+  ): Promise<string | undefined> {
     const credential = await loadSourceCredential(source)
     if (!credential) return undefined
     // Another chat has renewed it, or the user has signed in again.
     if (credential.value !== refused && !isTokenExpired(credential)) return credential.value
+    if (missingScope !== undefined) {
+      // A renewed one would lack it, too.
+      const addedScope = joinScopes(credential.addedScope, missingScope)
+      await saveSourceCredential(source, { ...credential, addedScope, lacksScope: true })
+      return undefined
+    }
     const { slug } = source.config
     if (!credential.refreshToken || this.isInCooldown(slug, credential)) return undefined
     try {

@@ -37,7 +37,7 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
         withCredentials,
         (source) => (hasRenewedToken(source) ? tokenRefresh.createTokenGetter(source) : undefined),
         { sessionPath, summarize },
-        (source, refused) => tokenRefresh.renewRefusedToken(source, refused),
+        (...refusal) => tokenRefresh.renewRefusedToken(...refusal),
       )
       for (const { sourceSlug, error } of servers.errors) {
         if (error !== AUTH_REQUIRED) continue

@@ -26,7 +26,7 @@ export interface SessionTokenRefresh {
   /** For a tool that asks before each of its requests; fails with the reason. */
   createTokenGetter(source: LoadedSource): TokenGetter
   /** For a server that refused this token; nothing when the user has to sign in again. */
-  renewRefusedToken(source: LoadedSource, refused: string): Promise<string | undefined>
+  renewRefusedToken(source: LoadedSource, refused: string, missingScope?: string): Promise<string | undefined>
   getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]>
   /** Marks each source as signed in, or as in need of it. */
   refreshSources(
