@@ -6,6 +6,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
+import { getAutomationMetadata } from '../managed-session'
 import type { PromptAutomation } from './prompt-automations'
 import { recordCutRuns, startAutomations } from './workspace-automations'
 
@@ -80,6 +81,21 @@ test('an automation of which a hundred runs wait for an answer begins no further
   await system.updateSessionMetadata('first', { isFlagged: true })
   const error = expect.stringContaining('wait for an answer') as string
   expect(readAutomationHistory(workspaceRoot, 'a')).toMatchObject([{ ok: false, error }])
+  expect(executePromptAutomation).not.toHaveBeenCalled()
+  void system.dispose()
+})
+
+test('what a chat has when its workspace comes back sets nothing off', async () => {
+  const executePromptAutomation = vi.fn()
+  const context = createTestContext({ executePromptAutomation })
+  const managed = context.addSession('old', { labels: ['urgent'], isFlagged: true, sessionStatus: 'done' })
+  const matchers = [{ id: 'a', actions: [{ type: 'prompt', prompt: 'Report' }] }]
+  const automations = { LabelAdd: matchers, FlagChange: matchers, SessionStatusChange: matchers }
+  const { rootPath, id } = managed.workspace
+  writeFileSync(join(rootPath, 'automations.json'), JSON.stringify({ automations }))
+  startAutomations(context, rootPath, id)
+  const system = context.automationSystems.get(rootPath)!
+  expect(await system.updateSessionMetadata('old', getAutomationMetadata(managed))).toEqual([])
   expect(executePromptAutomation).not.toHaveBeenCalled()
   void system.dispose()
 })

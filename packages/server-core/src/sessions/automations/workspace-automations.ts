@@ -9,7 +9,7 @@ import {
 import { lacksEnd, ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { ManagedSession } from '../managed-session'
+import { getAutomationMetadata, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { findTurnError } from './prompt-automations'
 import type { RunAtWork } from './runs-at-work'
@@ -20,7 +20,7 @@ const MAX_RUNS_AT_WORK = 100
 
 /** Starts a workspace's automations, in the place of those that were started for its folder before. */
 export function startAutomations(context: SessionContext, rootPath: string, workspaceId: string): void {
-  const { automationSystems } = context
+  const { automationSystems, sessions } = context
   void automationSystems.get(rootPath)?.dispose()
   const system = new AutomationSystem({
     workspaceRootPath: rootPath,
@@ -31,6 +31,11 @@ export function startAutomations(context: SessionContext, rootPath: string, work
     },
   })
   automationSystems.set(rootPath, system)
+  // What chats have already is no news, such as those of a folder that was taken out of the list and added again.
+  for (const managed of sessions.values()) {
+    if (managed.workspace.rootPath === rootPath)
+      system.setInitialSessionMetadata(managed.id, getAutomationMetadata(managed))
+  }
 }
 
 /** Each run is written down when it ends, since others may go on for long. */
