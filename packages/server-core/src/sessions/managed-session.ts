@@ -170,6 +170,8 @@ export interface ManagedSession extends SessionFields {
   goneStatus?: string
   /** The automations whose work has just changed this session from another one, until the change is told. */
   changedByAutomations?: string[]
+  /** The automations whose chats have written to it, until the user does. */
+  askedByAutomations?: string[]
   /** An edit of its file that waits, for the end of the turn or until that time. */
   pendingExternalMetadata?: OutsideEdit
   _metadataWriteGuardUntil?: number
@@ -230,6 +232,15 @@ export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: Manage
 /** Where nobody chose, the agent keeps to the model with which it began. */
 export function getAnsweringModel({ model, dadud }: ManagedSession): string | undefined {
   return model ?? (dadud?.getModel() || undefined)
+}
+
+/** Whose work it is that the session does. */
+export function getCausingAutomations({
+  triggeredBy,
+  askedByAutomations = [],
+}: ManagedSession): string[] | undefined {
+  const ids = [...(triggeredBy?.automationIds ?? []), ...askedByAutomations]
+  return ids.length > 0 ? ids : undefined
 }
 
 export function getActivityTime(session: {

@@ -7,7 +7,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
 import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
-import { getAnsweringModel, type ManagedSession } from '../managed-session'
+import { getAnsweringModel, getCausingAutomations, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { listConnectionModels } from './spawn-choices'
 import { dataSourceOfTurn } from './warehouse-context'
@@ -88,6 +88,8 @@ export async function sendDadudMessage(
   attachments?: NamedFile[],
 ): Promise<void> {
   const files = await readAttachments(context, managed, attachments)
+  const receiver = context.sessions.get(sessionId)
+  if (receiver) receiver.askedByAutomations = getCausingAutomations(managed)
   await context.operations.deliverMessage(sessionId, message, files, undefined, { isFromAgent: true })
 }
 

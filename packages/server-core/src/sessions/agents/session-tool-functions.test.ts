@@ -7,7 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'
 import { getSessions } from '../session-lists'
-import { spawnSession } from './session-spawning'
+import { sendDadudMessage, spawnSession } from './session-spawning'
 import { createSessionToolFunctions } from './session-tool-functions'
 
 const sendMessage = vi.fn(async () => {})
@@ -65,6 +65,17 @@ test('what an automation’s chat sets off counts as the automation’s work, an
   await spawnSession(context, managed, { prompt: 'Look' })
   expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
   expect(createSession.mock.lastCall).toMatchObject(['ws', { ownPermissionMode: 'ask' }])
+})
+
+test('a chat that an automation’s chat writes to does the automation’s work', async () => {
+  const deliverMessage = vi.fn(async () => {})
+  const setSessionStatus = vi.fn(async () => {})
+  Object.assign(context.operations, { deliverMessage, setSessionStatus })
+  const asked = context.addSession('asked')
+  managed.triggeredBy = { timestamp: 1, automationIds: ['a'] }
+  await sendDadudMessage(context, managed, 'asked', 'Mark yourself as done')
+  await createSessionToolFunctions(context, asked, agent).setSessionStatusFn(undefined, 'done')
+  expect(setSessionStatus).toHaveBeenCalledWith('asked', 'done', ['a'])
 })
 
 test('an agent finds sessions, a page at a time', () => {

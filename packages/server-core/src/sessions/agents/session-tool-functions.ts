@@ -12,7 +12,7 @@ import type {
   SourceActivation,
 } from '@lumet/session-tools-core/session-tool-callbacks'
 import { isDeepStrictEqual } from 'node:util'
-import type { ManagedSession } from '../managed-session'
+import { getCausingAutomations, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { sendDadudMessage } from './session-spawning'
 
@@ -26,9 +26,9 @@ export function createSessionToolFunctions(context: SessionContext, managed: Man
   const rootOf = (sessionId = managed.id) => workspaceOf(sessionId).rootPath
   return {
     setSessionLabelsFn: (sessionId = managed.id, labels) =>
-      operations.setSessionLabels(sessionId, labels, managed.triggeredBy?.automationIds),
+      operations.setSessionLabels(sessionId, labels, getCausingAutomations(managed)),
     setSessionStatusFn: (sessionId = managed.id, status) =>
-      operations.setSessionStatus(sessionId, status, managed.triggeredBy?.automationIds),
+      operations.setSessionStatus(sessionId, status, getCausingAutomations(managed)),
     getSessionInfoFn: (sessionId = managed.id) => {
       const session = sessions.get(sessionId)
       return session && describeSession(session)

@@ -138,6 +138,7 @@ async function acceptMessage(
     checkPlanIsOpen(managed, options?.planId)
     // Whoever accepts a plan may have the conversation compacted first; anything else they say drops the plan.
     if (!isCompactCommand(entry.message) && !options?.isFromAgent) {
+      managed.askedByAutomations = undefined
       await replacePendingPlan(context, managed, eventClientId)
     }
     if (!options?.hidden) context.unfinished.note(managed, messageId)
