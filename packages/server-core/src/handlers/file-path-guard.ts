@@ -38,7 +38,7 @@ export async function validateFilePath(
   }
   await untilAnswering(path)
   // A missing file fails when it is read, with an error that says so.
-  const realPath = await realPathOrSame(path)
+  const realPath = await realpath(path).catch(() => path)
 
   const realRoots = await Promise.all(roots.map(realPathOrSame))
   if (![...roots, ...realRoots].some((root) => isPathInsideOrEqual(root, realPath))) {
