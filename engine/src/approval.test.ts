@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
@@ -76,6 +76,13 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'cat private/a' }],
   ['ask', runShellCommandTool, { command: 'cd "$HOME/private" && grep -r key .' }],
   ['ask', runShellCommandTool, { command: 'cat a', directory: 'private' }],
+  ['ask', runShellCommandTool, { command: 'cat priv*/a' }],
+  ['ask', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
+  ['ask', runShellCommandTool, { command: 'rm -r *' }],
+  // Nor does a long line keep all chats waiting.
+  ['ask', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
+  ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
+  ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
   ['ask', runShellCommandTool, { command: 'date > docs/a' }],
   ['ask', runShellCommandTool, { command: 'sudo rm -r docs' }],
   ['ask', runShellCommandTool, { command: 'rm ../docs/a', directory: 'other' }],
@@ -89,6 +96,8 @@ test.each<[string, Tool, ToolArguments]>([
 ])('what no tool may read or change is asked about in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
+  for (const folder of ['private', 'docs']) mkdirSync(join(homedir(), folder), { recursive: true })
+  writeFileSync(join(homedir(), 'private/a'), '')
   writeFileSync(file, '{ "permissions": { "deny": ["Read(~/private/*)", "Edit(docs/*)"] } }')
   const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode: 'yolo' })
   expect(decideApproval(tool, args, session, true)).toMatchObject({ decision })

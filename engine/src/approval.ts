@@ -9,13 +9,8 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
-import {
-  findRule,
-  mayReachForbiddenFile,
-  readRulesInForce,
-  type NamedFiles,
-  type RuleSubject,
-} from './settings/permission-rules'
+import { mayReachForbiddenFile, type NamedFiles } from './settings/forbidden-files'
+import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
@@ -85,9 +80,10 @@ function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => Na
   if (tool.kind !== 'execute') return undefined
   const { command, directory = '.' } = args
   return () => {
-    const { words, changed } = listStartedCommands(String(command))
+    const { words, changed, ...found } = listStartedCommands(String(command))
     // A program or a query that stands in the line is no path, and would take minutes to look up.
     return {
+      ...found,
       words: listTexts([...words]),
       changed: listTexts([...changed]),
       folder: expandPath(String(directory), cwd),

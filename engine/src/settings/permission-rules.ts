@@ -5,7 +5,6 @@ import type {
   OrvanPermissionRuleType,
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
-import { listNamed } from '@lumet/shared/dadud/policy/command-folders'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
@@ -97,10 +96,10 @@ function toMatcher(pattern: string, wildcard: string): Matcher {
 }
 
 /** A path by its name, and where links lead. */
-const listPlaces = (path: string): string[] => [path, followLinks(path)]
+export const listPlaces = (path: string): string[] => [path, followLinks(path)]
 
 /** What is allowed has to be so by all of a path's places. Whoever forbids a folder means all that is in it. */
-function toPathMatcher(
+export function toPathMatcher(
   pattern: string,
   cwd: string,
   isPermissive: boolean,
@@ -162,42 +161,4 @@ export function findRule(
   if (denied.includes('certain')) return 'deny'
   if (denied.includes('possible') || found('ask').some(Boolean)) return 'ask'
   return found('allow').some(Boolean) ? 'allow' : undefined
-}
-
-/** What a call names beside its own target, any of which may be a file. */
-export interface NamedFiles {
-  words: Iterable<string>
-  changed: Iterable<string>
-  /** Where the call works. */
-  folder: string
-}
-
-/**
- * Whether a command or a server's tool may reach a file that the user's rules keep from the agent's own tools. Nobody
- * knows what such a call makes of its words.
- */
-export function mayReachForbiddenFile(
-  { deny }: OrvanPermissionRules,
-  cwd: string,
-  getFiles: () => NamedFiles,
-): boolean {
-  const listPatterns = (names: string[]) =>
-    deny
-      .map(parseRule)
-      .flatMap(({ name, pattern = '*' }) => (names.includes(name) && pattern !== '*' ? pattern : []))
-  const unread = listPatterns(['Read', 'read_file'])
-  const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
-  if (unread.length + unchanged.length === 0) return false
-  const { words, changed, folder } = getFiles()
-  const isNamed = (patterns: string[], names: Iterable<string>) => {
-    if (patterns.length === 0) return false
-    const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
-    return [...new Set([...names].flatMap(listNamed))].some((name) => {
-      const places = listPlaces(expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder))
-      // Who names a folder means what lies in it.
-      const inside = places.map((place) => join(place, '*'))
-      return matchers.some((matches) => matches([...places, ...inside]))
-    })
-  }
-  return isNamed(unread, [folder, ...words]) || isNamed(unchanged, changed)
 }

@@ -1,4 +1,6 @@
+import { join } from 'node:path'
 import { forEachChild, parse, type Command, type SyntaxNode, type Word, type WordPart } from 'unbash'
+import { findSearch } from './folder-readers'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -9,6 +11,10 @@ export interface StartedCommands {
   hasUnknown: boolean
   /** Every word, any of which may name a file. */
   words: Set<string>
+  /** Those in which the shell puts the names of files in place of wildcards. */
+  wildcards: Set<string>
+  /** What it reads with all that lies below, seen from where the line begins; and whether hidden files, too. */
+  searched: Map<string, boolean>
   /** Those that name what the line surely changes. */
   changed: Set<string>
 }
@@ -40,6 +46,9 @@ const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
+
+/** The home and variables begin such a path, too. */
+const IS_WHOLE_PATH = /^([~/$]|\w:)/
 
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
@@ -80,9 +89,23 @@ export function listStartedCommands(line: string): StartedCommands {
     possible: new Set(),
     hasUnknown: false,
     words: new Set(),
+    wildcards: new Set(),
+    searched: new Map(),
     changed: new Set(),
   }
   const known = new Set<string>()
+  /** How the line has gone from folder to folder so far. */
+  let steps: string[] = []
+  /** Those that another command writes to, and whether this is one. */
+  const piped = new Set<SyntaxNode>()
+  let hasInput = false
+
+  const addSearched = (folder: string, seesHidden: boolean) => {
+    // Who goes through more may go through all there is.
+    if (found.searched.size >= MOST_BEGINNINGS) return void found.searched.set('/', true)
+    const path = IS_WHOLE_PATH.test(folder) ? folder : join(...steps, folder)
+    found.searched.set(path, seesHidden || found.searched.get(path) === true)
+  }
 
   const addPossible = (words: readonly string[]) => {
     for (const [i, word] of words.slice(0, MOST_BEGINNINGS).entries()) {
@@ -96,6 +119,13 @@ export function listStartedCommands(line: string): StartedCommands {
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
+    if (name === 'cd') {
+      const target = words.find((word) => !word.startsWith('-')) ?? '~'
+      if (IS_WHOLE_PATH.test(target)) steps = []
+      steps.push(target)
+    }
+    const search = findSearch([name, ...words], hasInput)
+    for (const folder of search?.folders ?? []) addSearched(folder, search!.seesHidden)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
       for (const word of words) found.changed.add(word)
     if (name === 'git')
@@ -134,6 +164,7 @@ export function listStartedCommands(line: string): StartedCommands {
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
+      hasInput = piped.has(command)
       if (!readWords(words, kind)) return
       isInputRun = true
       for (const redirect of command.redirects) {
@@ -143,12 +174,15 @@ export function listStartedCommands(line: string): StartedCommands {
     }
     const visit = (node: SyntaxNode) => {
       if (node.type === 'Word') found.words.add(node.value)
+      if (node.type === 'Word' && !isPowerShell && node.parts?.some(({ type }) => type === 'Glob'))
+        found.wildcards.add(node.value)
       if (node.type === 'Redirect' && node.target && node.operator.includes('>'))
         found.changed.add(node.target.value)
       if (node.type === 'Word' && isText(node.value)) texts.push(node.value)
       if (node.type === 'HereDocBody') texts.push(node.text)
       if (node.type === 'Command' && node.name) visitCommand(node, node.name)
       if (node.type !== 'Pipeline') return forEachChild(node, visit)
+      for (const command of node.commands.slice(1)) piped.add(command)
       const outer = texts
       texts = []
       isInputRun = false

@@ -1,0 +1,103 @@
+import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
+import { listNamed } from '@lumet/shared/dadud/policy/command-folders'
+import { createExpansion, MOST_FILES } from '@lumet/shared/dadud/policy/wildcards'
+import { followLinks } from '@lumet/shared/utils/path-containment'
+import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { existsSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { listPlaces, parseRule, toPathMatcher } from './permission-rules'
+
+/** What a call names beside its own target, any of which may be a file. */
+export interface NamedFiles {
+  words: Iterable<string>
+  changed: Iterable<string>
+  /** Those in which a shell puts the names of files in place of wildcards. */
+  wildcards?: ReadonlySet<string>
+  /** What it reads with all that lies below, and whether hidden files, too. */
+  searched?: ReadonlyMap<string, boolean>
+  /** Where the call works. */
+  folder: string
+}
+
+const toPath = (name: string, folder: string) => expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder)
+
+/** Gives what a path with wildcards stands for; plain files only where the rules may mean some. */
+function createExpansionFor(patterns: string[], cwd: string): (path: string) => string[] | undefined {
+  const starts = patterns
+    .flatMap((pattern) => [pattern, expandPath(pattern, cwd)])
+    .map((path) => path.split('*')[0]!)
+    .flatMap((start) => [start, followLinks(start)])
+    .map((start) => start.toLowerCase())
+  return createExpansion((folder) => {
+    const place = folder.toLowerCase()
+    return starts.some((start) => start.startsWith(place) || place.startsWith(start))
+  })
+}
+
+/** Whether a search comes upon a forbidden file that is there. */
+function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: NamedFiles): boolean {
+  if (!searched?.size) return false
+  const expand = createExpansion(() => true)
+  const forbidden = patterns
+    .flatMap((pattern) => expand(expandPath(pattern.replace(/[\\/]\**$/, ''), cwd)) ?? [])
+    .filter((path) => existsSync(path))
+    .map(followLinks)
+  if (forbidden.length === 0) return false
+  return [...searched].some(([name, seesHidden]) => {
+    const place = toPath(name.replace(/(^|\/)\*\/?$/, '$1.'), folder)
+    if (!existsSync(place)) return false
+    const start = followLinks(place)
+    const isSeen = (path: string) => seesHidden || !/(^|[\\/])\./.test(relative(start, path))
+    return forbidden.some((path) => isPathInsideOrEqual(start, path) && isSeen(path))
+  })
+}
+
+/**
+ * Whether a command or a server's tool may reach a file that the user's rules keep from the agent's own tools. Nobody
+ * knows what such a call makes of its words.
+ */
+export function mayReachForbiddenFile(
+  { deny }: OrvanPermissionRules,
+  cwd: string,
+  getFiles: () => NamedFiles,
+): boolean {
+  const listPatterns = (names: string[]) =>
+    deny
+      .map(parseRule)
+      .flatMap(({ name, pattern = '*' }) => (names.includes(name) && pattern !== '*' ? pattern : []))
+  const unread = listPatterns(['Read', 'read_file'])
+  const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
+  if (unread.length + unchanged.length === 0) return false
+  const files = getFiles()
+  const { words, changed, wildcards, folder } = files
+
+  const isNamed = (patterns: string[], names: Iterable<string>, isChange: boolean) => {
+    if (patterns.length === 0) return false
+    const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+    const isForbidden = (path: string, isFolderMeant: boolean) => {
+      const places = listPlaces(path)
+      // Who names a folder means what lies in it.
+      const inside = isFolderMeant ? places.map((place) => join(place, '*')) : []
+      return matchers.some((matches) => matches([...places, ...inside]))
+    }
+    const expand = createExpansionFor(patterns, cwd)
+    let looked = 0
+    const isMeantByWildcard = (word: string) => {
+      const found = expand(toPath(word, folder))
+      // More than can be looked at may hold anything.
+      if (!found || (looked += found.length) > MOST_FILES) return true
+      // Who reads all that is there, such as their sizes, rarely goes into folders.
+      const isFolderMeant = isChange || !/(^|\/)\*\/?$/.test(word)
+      return found.some((path) => isForbidden(path, isFolderMeant))
+    }
+    return (
+      [...new Set([...names].flatMap(listNamed))].some((name) => isForbidden(toPath(name, folder), true)) ||
+      [...names].some((word) => wildcards?.has(word) && isMeantByWildcard(word))
+    )
+  }
+  return (
+    isNamed(unread, [folder, ...words], false) ||
+    isNamed(unchanged, changed, true) ||
+    isFoundBySearch(unread, cwd, files)
+  )
+}

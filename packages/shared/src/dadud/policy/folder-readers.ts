@@ -1,0 +1,66 @@
+/** The options by which a program prints what lies below a folder, too; others tell no more than names. */
+export interface FolderReader {
+  reads: RegExp
+  /** It also goes where links below the folder lead. */
+  followsLinks?: RegExp
+  /** They take no value: behind others, the next word may not be the folder. Absent where one must be named. */
+  plainOptions?: RegExp
+}
+
+const isWindows = () => process.platform === 'win32'
+const ALWAYS = /(?:)/
+
+const GREP: FolderReader = {
+  reads: /^(-[^-]*[drR]|--[dr])/,
+  followsLinks: /^(-[^-]*R|--de)/,
+  plainOptions: /^(-[ivnlowcsFHPrREhIL]+|--\w.*=.*)$/,
+}
+
+/** PowerShell hands the files of such a list to what prints them. */
+const LISTING: FolderReader = { reads: /^-r/i, plainOptions: /^-r/i }
+
+const FOLDER_READERS = new Map<string, FolderReader>([
+  ['grep', GREP],
+  ['egrep', GREP],
+  ['fgrep', GREP],
+  ['rg', { reads: ALWAYS, followsLinks: /^(-[^-]*L|--fo)/, plainOptions: /^(-[ivnlowcsFHP]+|--\w.*=.*)$/ }],
+  ['diff', { reads: /^(-[^-]*r|--r)/, followsLinks: ALWAYS }],
+  ['git', { reads: /^--no-i/ }],
+  ['get-childitem', LISTING],
+])
+
+export function findFolderReader([program = '', ...words]: readonly string[]): FolderReader | undefined {
+  const name = program.toLowerCase().replace(/^.*[\\/]|\.exe$/g, '')
+  const reader = isWindows() && name === 'ls' ? LISTING : FOLDER_READERS.get(name)
+  return reader && words.some((word) => reader.reads.test(word)) ? reader : undefined
+}
+
+/** Whether a search is surely told which folder it goes through; else it may be the one where it runs. */
+export function namesFolder({ plainOptions }: FolderReader, [, ...words]: readonly string[]): boolean {
+  if (!plainOptions) return true
+  const options = words.filter((word) => word.startsWith('-'))
+  return words.length - options.length > 1 && options.every((option) => plainOptions.test(option))
+}
+
+/** It reads certain files alone, such as those of one language, or none. */
+const IS_CHOOSY = /^(--include|--i?glob|--type|--files$|-[gt])/
+
+const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--unrestricted)/
+
+export interface Search {
+  folders: string[]
+  seesHidden: boolean
+}
+
+/** What a command reads with all that lies below. One with an input goes through folders that it names alone. */
+export function findSearch(line: readonly string[], hasInput: boolean): Search | undefined {
+  const reader = findFolderReader(line)
+  const [program = '', ...words] = line
+  if (!reader || words.some((word) => IS_CHOOSY.test(word))) return undefined
+  // The numbers belong to options.
+  const named = words.filter((word) => !/^(-|\d+$)/.test(word))
+  const [, ...behindPattern] = named
+  const isHere = behindPattern.length === 0 && !hasInput
+  const seesHidden = !/(^|[\\/])rg$/.test(program) || words.some((word) => SEES_HIDDEN.test(word))
+  return { folders: !reader.plainOptions ? named : isHere ? ['.'] : behindPattern, seesHidden }
+}
