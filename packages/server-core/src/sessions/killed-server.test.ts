@@ -213,18 +213,23 @@ test('what a locked session file can’t take is refused, and changes nothing', 
   expect(await client.invoke('sessions:getMessages', id)).toMatchObject({ isFlagged: true })
 })
 
-test('what waited under a server that kept no notes yet is answered after the update', async () => {
+test('what waited under a server that kept no notes yet is answered after the update, unless it is days old', async () => {
   const id = await createChat('Old')
   client.destroy()
   await running.server.end('SIGTERM')
   const home = join(homedir(), '.lumet-dadud')
-  const waiting = { id: 'old-message', type: 'user', content: 'Still here?', timestamp: 1, isQueued: true }
   const file = join(home, 'workspaces/sales/sessions', id, 'session.jsonl')
-  appendFileSync(file, `${JSON.stringify(waiting)}\n`)
+  const [now, day] = [Date.now(), 24 * 60 * 60_000]
+  const waiting = { 'Delete it': now - 2 * day, 'Still here?': now }
+  for (const [content, timestamp] of Object.entries(waiting)) {
+    const message = { id: `old-${timestamp}`, type: 'user', content, timestamp, isQueued: true }
+    appendFileSync(file, `${JSON.stringify(message)}\n`)
+  }
   rmSync(join(home, 'unfinished-messages.json'))
   running.server = await running.restart()
   connect()
-  await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Still here?', 'assistant: An answer']))
+  const whole = ['user: Delete it', 'user: Still here?', 'assistant: An answer']
+  await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
 })
 
 test('a draft follows its chat to the id that the engine gave it, though no window is open', async () => {

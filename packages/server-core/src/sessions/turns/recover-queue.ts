@@ -7,6 +7,9 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { markCompactionComplete } from './plan-approval'
 
+/** The home folder may be an old backup of one where all was answered, or things have changed since. */
+const MAX_AGE_MS = 24 * 60 * 60_000
+
 /**
  * Messages that waited for their turn when the server ended get it now, and so do those whose turn had not begun to
  * answer: all that this user's own server has noted, and nothing that only a session's file says.
@@ -19,8 +22,12 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   )
   if (managed.isProcessing && !managed.isTurnStarting) return
   const answered = managed.messages.findLastIndex(({ role }) => role === 'assistant' || role === 'tool')
-  const isWaiting = ({ id, role, isQueued }: Message, index: number): boolean =>
+  const lastWord = managed.messages.findLast(({ role }) => role === 'plan' || role === 'user')
+  // What waits behind a plan begins only with the user's answer to it.
+  const oldest = lastWord?.role === 'plan' ? 0 : Date.now() - MAX_AGE_MS
+  const isWaiting = ({ id, role, isQueued, timestamp }: Message, index: number): boolean =>
     role === 'user' &&
+    timestamp > oldest &&
     (isQueued === true || index > answered) &&
     !isInQueue(id) &&
     context.unfinished.isNoted(managed, id)
@@ -30,7 +37,6 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
     .sort((a, b) => Number(a.isQueued === true) - Number(b.isQueued === true))
   const ids = new Set(waiting.map(({ id }) => id))
   tellOfKilledTurn(context, managed, ids)
-  const lastWord = managed.messages.findLast(({ role }) => role === 'plan' || role === 'user')
   const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
   managed.messages = managed.messages
     // The engine noted that it was interrupted when the server was gone; now the turn goes on.
@@ -51,7 +57,6 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
       options: { textElements, writtenAt: timestamp },
     })),
   )
-  // What waited behind a plan goes on waiting for the user's answer to it.
   if (lastWord?.role === 'plan') return
   setImmediate(() => context.operations.processNextQueuedMessage(managed.id))
 }
@@ -70,7 +75,7 @@ function tellOfKilledTurn(
   const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
-  if (turn.some(isInterruptionNote) || lacksEnd(turn)) {
+  if (turn.length === 1 || turn.some(isInterruptionNote) || lacksEnd(turn)) {
     noteNews(context, managed)
     const { hasUnread } = managed
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true, hasUnread })
