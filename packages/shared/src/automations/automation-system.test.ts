@@ -167,7 +167,7 @@ test('a schedule that was due while no server ran is made up for once, if that w
     await vi.advanceTimersByTimeAsync(31_000)
     void system!.dispose()
   }
-  expect(prompts.slice(2)).toMatchObject([{ prompt: 'Late' }])
+  expect(prompts.slice(2)).toMatchObject([{ prompt: 'Late', dueAt: Date.UTC(2026, 6, 3, 23, 58) }])
 
   // After a long time away, the history tells of the last one that was missed.
   write({

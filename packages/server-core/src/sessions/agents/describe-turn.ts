@@ -63,7 +63,7 @@ function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
   return minutes < 1
     ? []
     : [
-        `The user wrote this message ${minutes} minutes before the time above: "today", "now" and the like mean that moment in it.`,
+        `This message is from ${minutes} minutes before the time above: "today", "now" and the like mean that moment in it.`,
       ]
 }
 

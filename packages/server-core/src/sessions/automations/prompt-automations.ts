@@ -62,7 +62,8 @@ export async function executePromptAutomation(
   managed.needsItsModel = model !== undefined && model !== 'fast' && model !== 'default'
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
-  const options = { skillSlugs: mentioned?.skillSlugs }
+  const { dueAt } = automation
+  const options = { skillSlugs: mentioned?.skillSlugs, ...(dueAt && { writtenAt: dueAt }) }
   const ended = operations
     .sendMessage(id, prompt, undefined, undefined, options)
     .finally(() => (managed.needsItsModel = false))

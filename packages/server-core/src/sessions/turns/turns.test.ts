@@ -79,7 +79,7 @@ test('what waited until the next day asks about the day on which it was written'
   const writtenAt = Date.now() - 600 * 60_000
   await server.manager.sendMessage(managed.id, 'Sales of today?', undefined, undefined, { writtenAt })
   await server.manager.sendMessage(managed.id, 'And now?')
-  expect(asked().map((text) => /wrote this message (\d+) minutes/.exec(text)?.[1])).toEqual([
+  expect(asked().map((text) => /This message is from (\d+) minutes/.exec(text)?.[1])).toEqual([
     '600',
     undefined,
   ])

@@ -3,6 +3,7 @@ import { deriveAutomationName } from '../automation-name'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import type { AutomationMatcher, PromptAction } from '../automations-schema'
 import { buildEnvFromPayload } from '../matching/event-variables'
+import { findDueRun } from '../matching/due-run'
 import { expandEnvVars } from '../matching/expand-variables'
 import { parsePromptReferences } from '../matching/prompt-references'
 
@@ -18,6 +19,8 @@ export interface PendingPrompt {
   model?: string
   timezone?: string
   event: AppEvent
+  /** When it should have run, if the machine was asleep then: its "today" is that day. */
+  dueAt?: number
   /** Whose change it was. */
   changedSessionId?: string
 }
@@ -28,6 +31,7 @@ export function collectPrompts(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): PendingPrompt[] {
+  const { since, timestamp } = payload
   return matchers.flatMap((matcher) => {
     const env = buildEnvFromPayload(event, payload, matcher.timezone)
     return matcher.actions.filter(isPrompt).map((action) => {
@@ -43,6 +47,7 @@ export function collectPrompts(
         model: action.model,
         timezone: matcher.timezone,
         event,
+        dueAt: since === undefined ? undefined : findDueRun(matcher, since, timestamp, payload),
         changedSessionId: payload.sessionId,
       }
     })
