@@ -72,7 +72,7 @@ function nameFiles(message: Message): Message {
 }
 
 export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
-  return messages.flatMap(({ role, content, isIntermediate }) =>
-    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content }] : [],
+  return messages.flatMap(({ role, content, isIntermediate, timestamp }) =>
+    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content, timestamp }] : [],
   )
 }

@@ -86,7 +86,9 @@ test('a copied session has the messages and files of the first, and hands over w
 
   const asked = await say(sessionId, 'Go on')
   expect(asked).toContain('They talked of sales.')
-  expect(asked).toMatch(/<conversation_recovery>.*\[User\]: .*Look.*<\/conversation_recovery>.*Go on/)
+  expect(asked).toMatch(
+    /<conversation_recovery>.*\[User, [\d-]+T[\d:]+ UTC\]: .*Look.*<\/conversation_recovery>.*Go on/,
+  )
   expect(asked).toContain(`[Stored at: ${storedPath}]`)
   expect(asked.split('Go on')).toHaveLength(2)
   expect((await say(sessionId, 'Further')).split('<conversation_recovery>')).toHaveLength(2)

@@ -29,6 +29,7 @@ import type {
 export interface ContextMessage {
   type: 'user' | 'assistant'
   content: string
+  timestamp?: number
 }
 
 export type AbortReason =

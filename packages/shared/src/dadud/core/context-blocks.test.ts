@@ -17,6 +17,9 @@ test('a lost conversation is told by its messages, long ones cut', () => {
   expect(buildRecoveryContext(messages(2, 1000))).toMatch(
     /\n\n\[User\]: x{1000}\n\n\[Assistant\]: x{1000}\n\n/,
   )
+  // "Today" in it is no other day.
+  const dated = { type: 'user', content: 'Sales of today?', timestamp: Date.UTC(2026, 11, 31, 9) } as const
+  expect(buildRecoveryContext([dated])).toContain('[User, 2026-12-31T09:00 UTC]: Sales of today?')
   expect(buildRecoveryContext(messages(1, 1001))).toMatch(/x{1000}\.\.\.\[truncated\]\n\n[^]*\n\n$/)
 })
 

@@ -8,14 +8,18 @@ const MAX_OLDER_CHARS = 24_000
 const MAX_SUMMARY_MESSAGE_CHARS = 500
 const MAX_SUMMARY_CHARS = 12_000
 
-const roleOf = (message: ContextMessage) => (message.type === 'user' ? 'User' : 'Assistant')
+/** With the time: "today" may have been last year. */
+function nameSpeaker({ type, timestamp }: ContextMessage): string {
+  const time = timestamp === undefined ? '' : `, ${new Date(timestamp).toISOString().slice(0, 16)} UTC`
+  return `${type === 'user' ? 'User' : 'Assistant'}${time}`
+}
 
 function formatMessages(messages: ContextMessage[], maxChars: number): string {
   return messages
     .map((message) => {
       const { content } = message
       const text = content.length > maxChars ? `${content.slice(0, maxChars)}...[truncated]` : content
-      return `[${roleOf(message)}]: ${text}`
+      return `[${nameSpeaker(message)}]: ${text}`
     })
     .join('\n\n')
 }
@@ -64,7 +68,7 @@ ${summary}
 /** Of a long one, the beginning and the end: there stands what the user wants now. */
 function buildConversationSummaryTranscript(messages: ContextMessage[]): string {
   const text = messages
-    .map((message) => `${roleOf(message)}: ${message.content.slice(0, MAX_SUMMARY_MESSAGE_CHARS)}`)
+    .map((message) => `${nameSpeaker(message)}: ${message.content.slice(0, MAX_SUMMARY_MESSAGE_CHARS)}`)
     .join('\n\n')
   if (text.length <= MAX_SUMMARY_CHARS) return text
   const gap = '\n\n[...]\n\n'
@@ -79,7 +83,7 @@ export function buildConversationSummaryPrompt(
 ): string | undefined {
   if (messages.length === 0) return undefined
   const earlier = earlierSummary ? `Summary of its beginning:\n${earlierSummary}\n\n` : ''
-  return `Summarize this conversation concisely. Preserve: key decisions, ongoing tasks, technical context, and the user's current goal. Be specific, not generic.
+  return `Summarize this conversation concisely. Preserve: key decisions, figures with their dates, ongoing tasks, technical context, and the user's current goal. Be specific, not generic.
 
 ${earlier}${buildConversationSummaryTranscript(messages)}`
 }
