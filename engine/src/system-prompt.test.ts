@@ -84,7 +84,7 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'tables.md'), 'Totals are in cents.')
   writeFileSync(join(folder, 'zoo.md'), 'x'.repeat(20_000))
-  expect(prompt()).toMatch(/Totals are in cents\.\s+### zoo\.md\s+Read this file/)
+  expect(prompt()).toMatch(/Totals are in cents\.\s+### zoo\.md \(last changed 20[\d-]{8}\)\s+Read this file/)
   expect(prompt(false)).not.toContain('cents')
   // What a person adds while the agent answers is not written over.
   writeFileSync(join(folder, 'tables.md'), 'Totals are in cents, and net.')

@@ -13,6 +13,9 @@ export interface SessionDataSource {
 /** What the databases told, by data source and its last change; empty while one is asked. */
 const versions = new Map<string, string>()
 
+const LATE_REPLICA =
+  'a read replica, whose data may be behind: now() - pg_last_xact_replay_timestamp() tells how far at most'
+
 const keyOf = ({ id, updatedAt }: TavrelDataSourceRecord) => `${id} ${updatedAt}`
 
 const findSource = ({ dataSourceId }: SessionDataSource) =>
@@ -25,8 +28,10 @@ export async function learnVersion(session: SessionDataSource): Promise<void> {
   versions.set(keyOf(source), '')
   const args = { data_source_id: source.id }
   const answer = await callTavrelMcpTool(session.workspaceId, 'get_instance_info', args)
-  const version = answer.success && isRecord(answer.result) && answer.result.EngineVersion
-  if (typeof version === 'string' && version) versions.set(keyOf(source), version)
+  const { EngineVersion: version, DBInstanceMode: mode } =
+    answer.success && isRecord(answer.result) ? answer.result : {}
+  if (typeof version === 'string' && version)
+    versions.set(keyOf(source), mode === 'read replica' ? `${version}, ${LATE_REPLICA}` : version)
   // One that can't be reached now is asked again.
   else versions.delete(keyOf(source))
 }

@@ -37,8 +37,9 @@ def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
         "EngineVersion": "",
     }
     try:
-        version = read_rows(_on(context, source.id), "SELECT current_setting('server_version') AS version")
-        return answer | {"EngineVersion": version[0]["version"]}
+        query = "SELECT current_setting('server_version') AS version, pg_is_in_recovery() AS is_replica"
+        found = read_rows(_on(context, source.id), query)[0]
+        return answer | {"EngineVersion": found["version"]} | ({"DBInstanceMode": "read replica"} if found["is_replica"] else {})
     except ToolError as error:
         # A renamed database, a full pool or a changed password is no server that is down.
         return answer | {"DBInstanceStatus": "Unreachable", "Reason": str(error)}
