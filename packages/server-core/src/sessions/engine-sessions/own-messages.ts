@@ -1,3 +1,4 @@
+import { isLastingId } from '@lumet/shared/dadud/engine-transcript'
 import { isEngineDeath, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
@@ -11,12 +12,12 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (!isOrvanCanonicalManagedSession(managed)) return messages
   const stops = findStops(managed, messages)
-  const lostAnswers = findLostAnswers(messages)
+  const cutAnswers = findCutAnswers(managed, messages)
   return messages.filter(
     (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
-      lostAnswers.has(message) ||
+      cutAnswers.has(message) ||
       // The engine tells of it only when it happens, or not at all.
       message.statusType === 'compaction_complete' ||
       message.infoLevel === 'warning' ||
@@ -34,23 +35,34 @@ function findStops({ sdkSessionId }: ManagedSession, messages: readonly Message[
   let question: Message | undefined
   for (const message of messages) {
     if (message.role === 'user') question = message
-    if (!isInterruptionNote(message) || isEngineHistoryId(message.id, sdkSessionId)) continue
+    if (!isOwnStop(message, sdkSessionId)) continue
     stops.add(message)
     if (question) stops.add(question)
   }
   return stops
 }
 
-/** An answer is recorded at its end, which those that the engine was at when it died never had. */
-function findLostAnswers(messages: readonly Message[]): Set<Message> {
-  const lost = new Set<Message>()
+const isOwnStop = (message: Message, sdkSessionId: string | undefined): boolean =>
+  isInterruptionNote(message) && !isEngineHistoryId(message.id, sdkSessionId)
+
+/**
+ * An answer is recorded at its end. Those that the engine was at when it died never had one, and that of a stopped answer
+ * may come after the stop, whose note finds its place by it.
+ */
+function findCutAnswers({ sdkSessionId }: ManagedSession, messages: readonly Message[]): Set<Message> {
+  const cut = new Set<Message>()
   let unrecorded: Message[] = []
   for (const message of messages) {
     if (message.role === 'assistant') unrecorded.push(message)
-    else if (isEngineDeath(message)) for (const answer of unrecorded) lost.add(answer)
-    else unrecorded = []
+    else if (isEngineDeath(message)) for (const answer of unrecorded) cut.add(answer)
+    else {
+      const last = unrecorded.at(-1)
+      const isNamed = last && isEngineHistoryId(last.id, sdkSessionId) && isLastingId(last.id, sdkSessionId)
+      if (isNamed && isOwnStop(message, sdkSessionId)) cut.add(last)
+      unrecorded = []
+    }
   }
-  return lost
+  return cut
 }
 
 /** So are the messages of a branch's parent, of an import, and from before the working folder changed. */
