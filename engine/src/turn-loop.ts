@@ -10,7 +10,7 @@ import { buildChatMessages, contextRecord, type ChatExtras } from './sessions/ch
 import { recordModel, type EngineSession } from './sessions/session'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
-import { runToolCall } from './tool-calls'
+import { parseArguments, runToolCall } from './tool-calls'
 import { askUserQuestionTool } from './tools/ask-user-question'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import { exitPlanModeTool } from './tools/exit-plan-mode'
@@ -111,11 +111,16 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
       throw error
     })
     const reason = toStopReason(answer.finishReason)
-    if (answer.toolCalls.length === 0) return reason
+    const last = answer.toolCalls.at(-1)
+    if (!last) return reason
+    // Cut before its arguments came, it would run as if there were none.
+    if (reason !== 'end_turn' && last.arguments.trim() === '') last.arguments = '{'
     await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
-    cutAnswers = reason === 'max_tokens' ? cutAnswers + 1 : 0
-    if (cutAnswers === MAX_CUT_ANSWERS) return reason
+    // Not every endpoint says that it has cut one.
+    const isCut = reason !== 'end_turn' || answer.toolCalls.some((call) => !parseArguments(call.arguments))
+    cutAnswers = isCut ? cutAnswers + 1 : 0
+    if (cutAnswers === MAX_CUT_ANSWERS) return reason === 'end_turn' ? 'max_tokens' : reason
   }
 }
 
