@@ -758,6 +758,14 @@ test('a call that the greatest length of an answer cut says so', async () => {
   model.fallback = () => ({ toolCalls, finishReason: 'length' })
   expect(await say(engine, sessionId, 'Write another')).toEqual({ stopReason: 'max_tokens' })
   expect(model.requests).toHaveLength(5)
+  // Some endpoints cut without a word about it.
+  model.fallback = () => ({ toolCalls })
+  expect(await say(engine, sessionId, 'Write another')).toEqual({ stopReason: 'max_tokens' })
+  expect(model.requests).toHaveLength(10)
+  model.answers = [{ toolCalls: [{ name: 'list_directory', arguments: '' }], finishReason: 'length' }]
+  model.fallback = () => ({ text: 'Once more, then.' })
+  await say(engine, sessionId, 'List it')
+  expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('not a whole JSON object')
 })
 
 test('a number that would change on its way to a tool is refused', async () => {
@@ -768,7 +776,7 @@ test('a number that would change on its way to a tool is refused', async () => {
   expect(model.requests.at(-1)!.messages.at(-1)!.content).toContain('1827364518273645183 is too long')
 })
 
-test.each([400, 413])('pictures refused with %d leave an answer to the words', async (status) => {
+test.each([400, 413, 500])('pictures refused with %d leave an answer to the words', async (status) => {
   const sessionId = await openSession(engine)
   model.answers = [{ status, text: 'unknown type image_url' }, { text: 'A question.' }]
   const picture = { type: 'image', data: 'AAAA', mimeType: 'image/png' }

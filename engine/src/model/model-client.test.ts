@@ -99,6 +99,13 @@ test('an answer without an end is cut', async () => {
   await expect(ask()).rejects.toThrow('No. No.')
 })
 
+test('tokens are counted also where their endpoint writes texts, and zeros after them', async () => {
+  const counts = [{ prompt_tokens: '10', completion_tokens: 5 }, { prompt_tokens: 0 }]
+  const lines = counts.map((usage) => `data: ${JSON.stringify({ choices: [], usage })}`)
+  answers = [{ body: [stream({ content: 'Yes' }).body, ...lines].join('\n\n') }]
+  expect((await ask()).usage).toEqual({ inputTokens: 10, outputTokens: 5, totalTokens: 15 })
+})
+
 test('an answer is whole also where its endpoint says that all is well', async () => {
   const { body } = stream({ content: 'Yes' })
   answers = [{ body: `${body}\n\ndata: {"choices":[],"error":"","msg":"success"}\n\n` }]
@@ -173,6 +180,8 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   const [old, , newest] = requests.at(-1)!.messages
   expect(old!.content).toMatch(/^Old/)
   expect(newest).toEqual(message('New'))
+  answers = [{ body: 'data: {"error":"This model takes no images"}' }, stream({ content: 'Unseen' })]
+  expect((await ask([message('New')])).parts).toEqual([{ text: 'Unseen' }])
 })
 
 test('a key that no header takes is not told', async () => {
@@ -183,6 +192,8 @@ test('a gateway that answers with a page says in its title what it misses', asyn
   const page = '<html>\n<head><title>400 No required SSL certificate was sent</title></head><body>nginx'
   answers = [{ status: 400, body: page }]
   await expect(ask()).rejects.toThrow(/answered 400: 400 No required SSL certificate was sent$/)
+  answers = [{ body: '<!doctype html>\n<title>Sign in to the network</title>' }]
+  await expect(ask()).rejects.toThrow(/web page in place of an answer. Sign in to the network$/)
 })
 
 test('calls that another model made are signed for an endpoint that checks who made them', async () => {

@@ -86,6 +86,9 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
   return response.ok ? response : readRefusal(response, signal)
 }
 
+/** Some servers of models that take text alone call a picture a failure of their own. */
+const IS_ABOUT_PICTURES = /image|\bvision|multimodal/i
+
 /** Some endpoints refuse what suits the others, and take the same in another form. */
 async function postInSomeForm(request: ModelRequest): Promise<Response> {
   const { model, messages } = request
@@ -94,7 +97,10 @@ async function postInSomeForm(request: ModelRequest): Promise<Response> {
     if (!learnFromRefusal(model.id, await response.clone().text())) break
     response = await postMessages(request, messages)
   }
-  if (![400, 404, 413, 415, 422].includes(response.status)) return response
+  if (response.ok) return response
+  const { status } = response
+  const isFailure = [500, 501].includes(status) && IS_ABOUT_PICTURES.test(await response.clone().text())
+  if (!isFailure && ![400, 404, 413, 415, 422].includes(status)) return response
   // One picture must not end a whole conversation with a model that takes text alone, or less at once.
   for (const fewer of withFewerPictures(messages)) {
     const next = await postMessages(request, fewer)
@@ -164,6 +170,9 @@ async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<voi
     return undefined
   })
   signal.throwIfAborted()
+  const [plainest] = withFewerPictures(asked.messages).slice(-1)
+  if (failure && plainest && answer.parts.length === 0 && IS_ABOUT_PICTURES.test(failure.reason))
+    return streamOnce({ ...asked, messages: plainest }, answer)
   if (failure) throw toError(`The model endpoint failed: ${withoutKey(failure.reason, model)}`, failure.said)
   const { finishReason } = answer
   if (!finishReason) throw new Error("The model's answer broke off before its end")

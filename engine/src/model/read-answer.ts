@@ -1,6 +1,6 @@
 import { cutText } from '@lumet/core/cut-text'
 import type { ModelAnswer } from './chat-types'
-import { findReason } from './request-errors'
+import { findReason, readReason } from './request-errors'
 import { readTaggedThoughts } from './tagged-thoughts'
 
 interface CallPiece {
@@ -59,6 +59,9 @@ async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<Stre
     else plain += line
     if (plain.length > MAX_LINE_LENGTH) throw new Error('it has no end')
   }
+  // A network's sign-in, or a proxy, may say that all is well.
+  if (plain.trimStart().startsWith('<'))
+    yield { error: `it sent a web page in place of an answer. ${readReason(plain.trimStart())}`.trim() }
   if (!plain.trimStart().startsWith('{')) return
   // Some endpoints give the whole answer at once, or say in this way why they give none.
   const whole = JSON.parse(plain) as StreamChunk
@@ -105,6 +108,9 @@ function addCallPiece(calls: ModelAnswer['toolCalls'], piece: CallPiece) {
   if (text !== call.arguments || !isWholeRecord(text)) call.arguments += text
 }
 
+/** Some endpoints write them as texts, or leave them out. */
+const toCount = (value: unknown) => Number(value) || 0
+
 function addChunk(
   answer: ModelAnswer,
   chunk: StreamChunk,
@@ -126,14 +132,12 @@ function addChunk(
   if (refusal) onContent(refusal)
   for (const piece of tool_calls ?? []) addCallPiece(answer.toolCalls, piece)
   if (choice?.finish_reason) answer.finishReason = choice.finish_reason
-  if (chunk.usage) {
-    const { prompt_tokens = 0, completion_tokens = 0, total_tokens } = chunk.usage
-    answer.usage = {
-      inputTokens: prompt_tokens,
-      outputTokens: completion_tokens,
-      totalTokens: total_tokens ?? prompt_tokens + completion_tokens,
-    }
-  }
+  const { prompt_tokens, completion_tokens, total_tokens } = chunk.usage ?? {}
+  const inputTokens = toCount(prompt_tokens)
+  const outputTokens = toCount(completion_tokens)
+  const totalTokens = Math.max(toCount(total_tokens), inputTokens + outputTokens)
+  // Some endpoints fill in zeros where they have not counted.
+  if (totalTokens > 0) answer.usage = { inputTokens, outputTokens, totalTokens }
 }
 
 /** What an endpoint says in place of an answer, or in the middle of one. */
