@@ -159,7 +159,13 @@ test('a schedule that was due while no server ran is made up for once, if that w
 
   const weekdays = [{ condition: 'time', weekday: ['mon', 'tue', 'wed', 'thu', 'fri'] }]
   // Made up for on Saturday by the conditions of Friday, when it was due.
-  const late = { id: 'l', cron: '58 23 * * *', timezone: 'UTC', conditions: weekdays, actions: [say('Late')] }
+  const late = {
+    id: 'l',
+    cron: '58 23 * * *',
+    timezone: 'UTC',
+    conditions: weekdays,
+    actions: [say('On $LUMET_LOCAL_DATE')],
+  }
   write({ SchedulerTick: [late] })
   for (const now of ['2026-07-03T23:56:30Z', '2026-07-04T00:02:30Z', '2026-07-04T00:03:30Z']) {
     vi.setSystemTime(now)
@@ -167,7 +173,7 @@ test('a schedule that was due while no server ran is made up for once, if that w
     await vi.advanceTimersByTimeAsync(31_000)
     void system!.dispose()
   }
-  expect(prompts.slice(2)).toMatchObject([{ prompt: 'Late', dueAt: Date.UTC(2026, 6, 3, 23, 58) }])
+  expect(prompts.slice(2)).toMatchObject([{ prompt: 'On 2026-07-03', dueAt: Date.UTC(2026, 6, 3, 23, 58) }])
 
   // After a long time away, the history tells of the last one that was missed.
   write({

@@ -3,7 +3,7 @@ import { deriveAutomationName } from '../automation-name'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import type { AutomationMatcher, PromptAction } from '../automations-schema'
 import { buildEnvFromPayload } from '../matching/event-variables'
-import { findDueRun } from '../matching/due-run'
+import { whenDue } from '../matching/due-run'
 import { expandEnvVars } from '../matching/expand-variables'
 import { parsePromptReferences } from '../matching/prompt-references'
 
@@ -31,9 +31,9 @@ export function collectPrompts(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): PendingPrompt[] {
-  const { since, timestamp } = payload
   return matchers.flatMap((matcher) => {
-    const env = buildEnvFromPayload(event, payload, matcher.timezone)
+    const own = whenDue(matcher, payload)
+    const env = buildEnvFromPayload(event, own, matcher.timezone)
     return matcher.actions.filter(isPrompt).map((action) => {
       const prompt = expandEnvVars(action.prompt, env)
       return {
@@ -47,7 +47,7 @@ export function collectPrompts(
         model: action.model,
         timezone: matcher.timezone,
         event,
-        dueAt: since === undefined ? undefined : findDueRun(matcher, since, timestamp, payload),
+        dueAt: own === payload ? undefined : own.timestamp,
         changedSessionId: payload.sessionId,
       }
     })

@@ -1,5 +1,6 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { Cron } from 'croner'
+import type { AutomationEventPayload } from '../automation-events'
 import type { AutomationMatcher } from '../automations-schema'
 import { evaluateConditions } from './conditions'
 
@@ -31,4 +32,14 @@ export function findDueRun(
     log.error(`The schedule ${cron} can't be read:`, error)
   }
   return undefined
+}
+
+/**
+ * The event at the time when the automation was due. One that is made up for may come on the next day, and a report would
+ * ask about that.
+ */
+export function whenDue(matcher: AutomationMatcher, payload: AutomationEventPayload): AutomationEventPayload {
+  const { since, timestamp } = payload
+  const due = since === undefined ? undefined : findDueRun(matcher, since, timestamp, payload)
+  return due === undefined ? payload : { ...payload, timestamp: due, utcTime: new Date(due).toISOString() }
 }

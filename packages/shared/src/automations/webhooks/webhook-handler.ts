@@ -4,6 +4,7 @@ import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import type { AutomationMatcher, WebhookAction } from '../automations-schema'
 import { createWebhookHistoryEntry, redactUrl } from '../history/history-entry'
 import { appendAutomationHistoryEntry } from '../history/history-store'
+import { whenDue } from '../matching/due-run'
 import { buildBaseEventEnv } from '../matching/event-variables'
 import type { EndpointRateLimiter } from './endpoint-rate-limiter'
 import { sendFirst } from './retry-scheduler'
@@ -21,8 +22,9 @@ export async function callWebhooks(
   payload: AutomationEventPayload,
   end?: EndOfSending,
 ): Promise<WebhookResult[]> {
-  const calls = matchers.flatMap(({ id = 'unknown', actions, timezone }) => {
-    const variables = buildBaseEventEnv(event, payload, timezone)
+  const calls = matchers.flatMap((matcher) => {
+    const { id = 'unknown', actions, timezone } = matcher
+    const variables = buildBaseEventEnv(event, whenDue(matcher, payload), timezone)
     return actions.filter(isWebhook).map((action) => ({ id, action, variables }))
   })
   return Promise.all(
