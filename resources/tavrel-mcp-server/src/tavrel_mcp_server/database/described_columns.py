@@ -15,17 +15,19 @@ def _is_readable(name: str) -> str:
 
 ARE_THERE = _is_readable("list_all_columns")
 HAS_RULES = f"({ARE_THERE} AND {_is_readable('views')})"
-COLUMNS = r"""
+# A model that names no schema means the table that a query finds by the bare name, and no archive beside it.
+USUAL_SCHEMA = """(SELECT nspname::text FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE c.oid = to_regclass(quote_ident($1)))"""
+COLUMNS = rf"""
 SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DISTINCT concat_ws(': ', column_display_name, description), '; ') AS meaning,
   string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values
-FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), $2) = $2 GROUP BY 1
+FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}, $2) = $2 GROUP BY 1
 """
-RULES = """
+RULES = f"""
 SELECT kind, r->>'name' AS name, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints FROM semantic.views,
   jsonb_array_elements(CASE jsonb_typeof(definition->'tables') WHEN 'array' THEN definition->'tables' END) t,
   LATERAL (VALUES ('metrics', t->'metrics'), ('filters', t->'filters')) AS rules (kind, list),
   jsonb_array_elements(CASE jsonb_typeof(list) WHEN 'array' THEN list END) r
-WHERE t->'base_table'->>'table' = $1 AND coalesce(nullif(t->'base_table'->>'schema', ''), $2) = $2 ORDER BY 1 DESC, 2, 3
+WHERE t->'base_table'->>'table' = $1 AND coalesce(nullif(t->'base_table'->>'schema', ''), {USUAL_SCHEMA}, $2) = $2 ORDER BY 1 DESC, 2, 3
 """
 
 
