@@ -792,14 +792,23 @@ test('a table tells what its semantic model says of its columns', async () => {
     metrics: [{ name: 'Orders', expr: 'count(*)', ai_hints: 'in thousands' }],
     calculated: [{ expr: '"at"::date', meaning: 'Day: in Vienna' }],
   })
-  await shop.db.exec('DROP VIEW semantic.list_all_columns; DELETE FROM semantic.views')
+  // The model names no schema, and so means no table that needs one.
+  await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (id int)')
+  expect(await call('describe_table', { table_name: 'archive.orders' })).not.toHaveProperty('metrics')
+  await shop.db.exec(
+    'DROP SCHEMA archive CASCADE; DROP VIEW semantic.list_all_columns; DELETE FROM semantic.views',
+  )
 })
 
 test('a view tells what it reads', async () => {
   await shop.db.exec("CREATE VIEW sales AS SELECT id FROM orders WHERE status <> 'returned'")
   const { query } = await call('describe_table', { table_name: 'sales' })
   expect(query).toMatch(/FROM orders\s+WHERE .*returned/)
-  await shop.db.exec('DROP VIEW sales')
+  await shop.db.exec('DROP VIEW sales; CREATE MATERIALIZED VIEW sales AS SELECT id FROM orders')
+  expect(await call('describe_table', { table_name: 'sales' })).toMatchObject({
+    as_of: expect.stringContaining('last REFRESH') as unknown,
+  })
+  await shop.db.exec('DROP MATERIALIZED VIEW sales')
 })
 
 test('a table without its schema comes with others of its name', async () => {

@@ -14,6 +14,7 @@ from .reading import read_json, read_rows
 
 # In letters. Of a longer one, the model would get to see less of the columns.
 LONGEST_QUERY = 10_000
+LAST_REFRESH = "A materialized view has the rows of its last REFRESH, which may be old; the tables that its query reads have those of now."
 HIDDEN_ROWS = "Row-level security may hide rows from this user. Say so with each count and sum: it is of the visible rows only."
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
 
@@ -63,7 +64,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        " to_json(c) ->> 'relrowsecurity' = 'true' AS has_policies,"
+        " c.relkind = 'm' AS is_materialized, to_json(c) ->> 'relrowsecurity' = 'true' AS has_policies,"
         f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described, {HAS_RULES} AS has_rules,"
         # Reading it waits for the tables that the view reads.
         " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
@@ -115,6 +116,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
         **({"hidden_rows": HIDDEN_ROWS} if table["has_policies"] and _is_filtered(context, table["id"]) else {}),
         "comment": table["comment"],
+        **({"as_of": LAST_REFRESH} if table["is_materialized"] else {}),
         # What a view leaves out or mixes up, its columns don't tell.
         **({"query": table["query"][:LONGEST_QUERY]} if table["query"] else {}),
         # Without what a column doesn't have: of a wide table, the model would not get to see them all.
