@@ -7,7 +7,7 @@ import {
 import { getSourceToken } from '@lumet/shared/sources/source-credentials'
 import type { FolderSourceConfig } from '@lumet/shared/sources/source-types'
 import { Refusal, sessionTool, successResponse, type SessionToolDef } from '../session-tool'
-import { OAuthTriggerSchema, requestSignIn, requireSource } from './sign-in-request'
+import { IF_RIGHTS_LACK, OAuthTriggerSchema, requestSignIn, requireSource } from './sign-in-request'
 
 /** A service whose sign-in the app knows by itself. */
 interface Provider {
@@ -45,7 +45,7 @@ function createProviderTool(provider: Provider): SessionToolDef {
       }
       check?.(config)
       if (config.isAuthenticated && (await getSourceToken(source))) {
-        return successResponse(`Source '${sourceSlug}' is already authenticated.`)
+        return successResponse(`Source '${sourceSlug}' is already authenticated.${IF_RIGHTS_LACK}`)
       }
       requestSignIn(context, source, { type: `oauth-${id}`, service: findService(config) })
       return successResponse(

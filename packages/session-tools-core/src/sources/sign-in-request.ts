@@ -11,6 +11,10 @@ export const OAuthTriggerSchema = z.object({
   sourceSlug: z.string().describe('The slug of the source to authenticate'),
 })
 
+/** For the agent: nobody is asked for a sign-in that holds, also when the source's configuration names more rights since. */
+export const IF_RIGHTS_LACK =
+  ' If its rights do not suffice, set isAuthenticated to false in its config.json, where an API also names its scopes, and call this tool again.'
+
 export function requireSource({ workspacePath }: SessionToolContext, slug: string): LoadedSource {
   const source = loadSource(workspacePath, slug)
   if (!source) throw new Refusal(`Source '${slug}' not found.`)

@@ -76,7 +76,7 @@ test('who is signed in without the rights that a tool needs is asked again', asy
 test('who is signed in already is not asked again', async () => {
   addSource({ type: 'api', provider: 'slack', isAuthenticated: true, api: {} })
   await saveSourceCredential(loadSource(workspace, 'crm')!, { value: 'token' })
-  expect(await call('slack_oauth_trigger')).toBe("Source 'crm' is already authenticated.")
+  expect(await call('slack_oauth_trigger')).toContain("Source 'crm' is already authenticated.")
   expect(onAuthRequest).not.toHaveBeenCalled()
 })
 

@@ -1,7 +1,7 @@
 import { refreshSourceToken } from '@lumet/shared/sources/refresh-source-token'
 import { loadSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
-import { OAuthTriggerSchema, requestSignIn, requireSource } from './sign-in-request'
+import { IF_RIGHTS_LACK, OAuthTriggerSchema, requestSignIn, requireSource } from './sign-in-request'
 
 export const sourceOAuthTrigger = sessionTool({
   name: 'source_oauth_trigger',
@@ -24,7 +24,7 @@ Execution pauses while OAuth completes.`,
     const lacksScope = (await loadSourceCredential(source))?.lacksScope
     if (isAuthenticated && !lacksScope && (await refreshSourceToken(source).catch(() => null))) {
       return successResponse(
-        `Token for source '${sourceSlug}' has been refreshed successfully. The source is ready — proceed with using its tools directly.`,
+        `Token for source '${sourceSlug}' has been refreshed successfully. The source is ready — proceed with using its tools directly.${IF_RIGHTS_LACK}`,
       )
     }
     requestSignIn(context, source, { type: 'oauth' })
