@@ -53,11 +53,13 @@ class ProgramTransport extends StdioClientTransport {
     if (!program) return
     endWithApp(program)
     program.once('exit', () => {
-      // Something else that it has started may hold the line open, and calls would wait for an answer.
-      setTimeout(() => {
+      const hangUp = () => {
         program.stdout?.destroy()
         program.stderr?.destroy()
-      }, LAST_WORDS_MS).unref()
+      }
+      // Something else that it has started may hold the line open, and calls would wait for an answer. What has arrived
+      // is read first, also when this process was busy meanwhile.
+      setTimeout(() => setImmediate(hangUp), LAST_WORDS_MS).unref()
     })
   }
 
