@@ -42,6 +42,17 @@ test('a chat is told of an event that could not be looked into', async () => {
     .toBe('The event "Load failed" could not be looked into: out of credit')
 })
 
+test('of a flood of events, no more are taken than somebody can look into', async () => {
+  let goOn = () => {}
+  const held = new Promise<void>((resolve) => (goOn = resolve))
+  bridge.answer = () => held.then(() => 'seen')
+  const flood = Array.from({ length: 120 }, () => post('/bot/ci/team', '{}'))
+  expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(20)
+  goOn()
+  await expect.poll(() => channel.sent.filter((text) => text === 'seen')).toHaveLength(100)
+  expect(await post('/bot/ci/team', '{}')).toBe(202)
+})
+
 test.each([
   ['/bot/ci/team', '{}', 'wrong', 401],
   ['/bot/open/team', '{}', '', 401],
