@@ -6,33 +6,42 @@ import { getChannelFile } from '../files/channel-files'
 import { makePrivateFolder } from '../files/private-files'
 
 /**
- * A group that has grown into a supergroup has another id, which the settings don't know: what they say of the group
- * goes on to hold for it.
+ * A group that grows into a supergroup gets another id. Here it keeps the old one, which the settings, its conversations,
+ * schedules and open questions know.
  */
 export class MovedGroups {
   private readonly path: string
   /** The new ids by the old ones. */
-  private readonly moved: Record<string, unknown>
+  private readonly newIds: Record<string, unknown>
 
   constructor(
     channelName: string,
     private readonly groups: Record<string, GroupConfig>,
   ) {
     this.path = getChannelFile(channelName, '-moved-groups.json')
-    this.moved = loadStoredJson<Record<string, unknown>>(this.path, isRecord) ?? {}
-    for (const [id, newId] of Object.entries(this.moved)) this.follow(id, String(newId))
+    this.newIds = loadStoredJson<Record<string, unknown>>(this.path, isRecord) ?? {}
   }
 
   /** As Telegram tells it. */
   note(id: string, newId: string): void {
-    if (this.moved[id] === newId) return
-    this.moved[id] = newId
-    this.follow(id, newId)
-    makePrivateFolder(dirname(this.path))
-    replaceStoredJson(this.path, this.moved, isRecord, { mode: 0o600 })
+    this.newIds[id] = newId
+    try {
+      makePrivateFolder(dirname(this.path))
+      replaceStoredJson(this.path, this.newIds, isRecord, { mode: 0o600 })
+    } catch {
+      // Then the next run learns it from what it sends.
+    }
   }
 
-  private follow(id: string, newId: string): void {
-    if (Object.hasOwn(this.groups, id)) this.groups[newId] ??= this.groups[id]!
+  /** Under which id the chat is known here. */
+  toOwnId(chatId: string): string {
+    // Somebody may have entered the new one since.
+    if (Object.hasOwn(this.groups, chatId)) return chatId
+    return Object.keys(this.newIds).find((id) => this.newIds[id] === chatId) ?? chatId
+  }
+
+  /** Where Telegram has the chat now. */
+  toTelegramId(chatId: string): string {
+    return Object.hasOwn(this.newIds, chatId) ? String(this.newIds[chatId]) : chatId
   }
 }

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
 import { allAnswered, tryChannel } from '../testing/try-channel'
+import { MovedGroups } from './moved-groups'
 import { plugin } from './plugin'
 import type { TelegramChannel } from './telegram-channel'
 
@@ -113,26 +114,29 @@ test('a group that has become a supergroup still hears what is sent to its old i
   telegram.intercept = (method, response) => {
     if (method !== 'sendMessage') return false
     telegram.intercept = () => false
-    const parameters = { migrate_to_chat_id: -1005 }
+    const parameters = { migrate_to_chat_id: -1004 }
     response
       .writeHead(400)
       .end(JSON.stringify({ ok: false, error_code: 400, description: 'moved', parameters }))
     return true
   }
-  await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-5' }, '*hi*')
-  expect(telegram.sent).toMatchObject([{ chat_id: -1005, text: '<i>hi</i>' }])
+  await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-4' }, '*hi*')
+  expect(telegram.sent).toMatchObject([{ chat_id: -1004, text: '<i>hi</i>' }])
 })
 
-test('what the settings say of a group holds for the supergroup that it becomes, also after a restart', async () => {
+test('a supergroup goes on as the group that it was, also after a restart', async () => {
+  const group = { id: -6, type: 'group' }
+  const supergroup = { id: -1006, type: 'supergroup' }
   const groups = { '-6': { requireMention: false } }
   Object.assign(channel.config.groups, groups)
-  telegram.write({ chat: { id: -6, type: 'group' }, migrate_to_chat_id: -1006 })
-  telegram.write({ chat: { id: -1006, type: 'supergroup' }, text: 'hi' })
-  await prompted()
-  const again = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url, groups: { ...groups } })
-  expect(again.channel.config.groups['-1006']).toEqual(groups['-6'])
-  const without = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url, groups: {} })
-  expect(without.channel.config.groups).toEqual({})
+  telegram.write({ chat: group, text: 'hi' })
+  telegram.write({ chat: group, migrate_to_chat_id: supergroup.id })
+  telegram.write({ chat: supergroup, text: 'still there?' })
+  const [before, after] = await prompted(2)
+  expect(after!.sessionId).toBe(before!.sessionId)
+  await expect.poll(() => telegram.sent.at(-1)?.chat_id).toBe('-1006')
+  expect(new MovedGroups('bot', groups).toOwnId('-1006')).toBe('-6')
+  expect(new MovedGroups('bot', { '-1006': {} }).toOwnId('-1006')).toBe('-1006')
 })
 
 test('photos and files come with their message, and a file that does not come is told of', async () => {

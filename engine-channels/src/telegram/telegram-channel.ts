@@ -118,12 +118,15 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
     const bot = new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
     bot.api.config.use(async (call, method, payload, signal) => {
-      const send = (more?: object) =>
+      const send = (more: object = {}) =>
         sendPatiently(method, () => call(method, { ...WITHOUT_PREVIEWS, ...payload, ...more }, signal))
-      const answer = await send()
-      // A group that has grown into a supergroup has another id, which the settings and schedules don't know.
+      const chatId = 'chat_id' in payload ? String(payload.chat_id) : ''
+      const answer = await send(chatId ? { chat_id: this.movedGroups.toTelegramId(chatId) } : {})
+      // The group has moved while nobody listened.
       const movedTo = answer.ok ? undefined : answer.parameters?.migrate_to_chat_id
-      return movedTo ? send({ chat_id: movedTo }) : answer
+      if (!movedTo) return answer
+      this.movedGroups.note(chatId, String(movedTo))
+      return send({ chat_id: movedTo })
     })
     return bot
   }
@@ -155,6 +158,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   /** Gives the envelope if its sender may write here. Only then is anything downloaded. */
   private async admit(message: Message, text: string): Promise<ChannelEnvelope | undefined> {
     const envelope = buildEnvelope(this.me, message, text, message.entities ?? message.caption_entities)
+    envelope.chatId = this.movedGroups.toOwnId(envelope.chatId)
     return (await this.preflightInbound(envelope)) ? envelope : undefined
   }
 
