@@ -35,11 +35,13 @@ test('a command learns of the event, and what a failed one said is given back', 
     command('sleep 5', { timeout: 100 }),
     // As a hand might have edited it.
     { hooks: [null] },
+    { hooks: { type: 'command', command: 'echo Alone; exit 1' } },
     {},
   )
   const engineToolName = 'run_shell_command'
   expect((await runHooks(session, 'PreToolUse', { ...bashCall, engineToolName })).sort()).toEqual([
     'A hook of PreToolUse has the invalid expression (',
+    'Alone',
     'By its own name',
     'Not today',
     'The hook took longer than 100 ms.',

@@ -54,9 +54,12 @@ function listMcpServers(settings: Settings, scope: SettingsScope): OrvanMcpServe
   }))
 }
 
+/** Who writes a single hook by hand may leave out the brackets of the list. */
+const toList = (hooks: unknown): unknown[] => [hooks ?? []].flat()
+
 function listHooks(settings: Settings, scope: SettingsScope): OrvanHookEntry[] {
   return Object.entries(asRecord(settings.hooks)).flatMap(([event, hooks]) =>
-    (Array.isArray(hooks) ? (hooks as OrvanHookDefinition[]) : []).map((hook, index) => ({
+    (toList(hooks) as OrvanHookDefinition[]).map((hook, index) => ({
       event,
       index,
       scope,
@@ -73,10 +76,10 @@ export function listHooksInForce(cwd: string, event: string): HookInForce[] {
   const { user, workspace } = readSettingsInForce(cwd)
   if (user.disableAllHooks === true) return []
   const list = (settings: Settings, ownVariables?: Settings): HookInForce[] => {
-    const definitions = asRecord(settings.hooks)[event]
-    return (Array.isArray(definitions) ? definitions : []).map(asRecord).map((definition) => ({
+    const definitions = toList(asRecord(settings.hooks)[event]).map(asRecord)
+    return definitions.map((definition) => ({
       ...definition,
-      hooks: (Array.isArray(definition.hooks) ? definition.hooks : []).filter(isRecord) as never[],
+      hooks: toList(definition.hooks).filter(isRecord) as never[],
       ownVariables,
     }))
   }
@@ -165,8 +168,7 @@ export function setHook(
 ): void {
   updateSettings(scope, cwd, (settings) => {
     const hooks = new Map(Object.entries(asRecord(settings.hooks)))
-    const ofEvent = hooks.get(event)
-    const list: unknown[] = Array.isArray(ofEvent) ? [...(ofEvent as unknown[])] : []
+    const list = toList(hooks.get(event))
     if (index !== undefined && !(index in list))
       throw new JsonRpcError(INVALID_PARAMS, `There is no hook ${index} for ${event}`)
     if (index === undefined && list.some((known) => isDeepStrictEqual(known, hook))) return
