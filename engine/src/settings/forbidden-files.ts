@@ -5,7 +5,7 @@ import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import { listPlaces, parseRule, toPathMatcher } from './permission-rules'
+import { foldPath, listPlaces, parseRule, toPathMatcher } from './permission-rules'
 
 /** What a call names beside its own target, any of which may be a file. */
 export interface NamedFiles {
@@ -27,9 +27,9 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
     .flatMap((pattern) => [pattern, expandPath(pattern, cwd)])
     .map((path) => path.split('*')[0]!)
     .flatMap((start) => [start, followLinks(start)])
-    .map((start) => start.toLowerCase())
+    .map(foldPath)
   return createExpansion((folder) => {
-    const place = folder.toLowerCase()
+    const place = foldPath(folder)
     return starts.some((start) => start.startsWith(place) || place.startsWith(start))
   })
 }

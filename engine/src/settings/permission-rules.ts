@@ -98,6 +98,9 @@ function toMatcher(pattern: string, wildcard: string): Matcher {
 /** A path by its name, and where links lead. */
 export const listPlaces = (path: string): string[] => [path, followLinks(path)]
 
+/** Many systems find the same file by capitals, too; and names from a Mac have other characters that look the same. */
+export const foldPath = (path: string): string => path.normalize().toLowerCase()
+
 /** What is allowed has to be so by all of a path's places. Whoever forbids a folder means all that is in it. */
 export function toPathMatcher(
   pattern: string,
@@ -109,8 +112,7 @@ export function toPathMatcher(
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
   const meant = [pattern, path, join(followLinks(folder), rest)]
   const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
-  // Many systems find the same file by capitals, too.
-  const fold = (text: string) => (isPermissive ? text : text.toLowerCase())
+  const fold = (text: string) => (isPermissive ? text : foldPath(text))
   const matchers = patterns.map((one) => toMatcher(fold(one), '.*'))
   const isMatched = (place: string) => matchers.some((matches) => matches(fold(place)))
   return (places) => (isPermissive ? places.every(isMatched) : places.some(isMatched))

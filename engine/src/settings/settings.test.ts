@@ -231,11 +231,12 @@ test.each([
   [join(homedir(), 'keys/a'), 'deny'],
   ['/etc/hosts', 'deny'],
   ['/work/Secrets/a/b', 'deny'],
+  ['/work/privé/a'.normalize('NFD'), 'deny'],
   ['/work/src/a.key', 'deny'],
   ['/work/src/b/c/a.key', 'deny'],
   ['/work/src/ba.key', undefined],
 ])('permission rules judge the file %j as %s', (target, expected) => {
-  const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'src/**/a.key']
+  const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'privé/*', 'src/**/a.key']
   const deny = rules.map((rule) => `Edit(${rule})`)
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
