@@ -13,11 +13,11 @@ export function nameAsServer(messages: Message[], event: DadudEvent): Message[] 
   const id = event.type === 'text_complete' ? event.messageId : event.message.id
   const held = event.type === 'text_complete' ? findText(messages, event) : findSentMessage(messages, event)
   if (!held) return messages
-  return changeMessages(
-    messages,
-    (message) => message === held,
-    () => ({ id, isPending: false, ...(held.isStreaming && { isStreaming: false }) }),
-  )
+  const named = { ...held, id, isPending: false, ...(held.isStreaming && { isStreaming: false }) }
+  if (held.role !== 'user' || !held.isPending) return messages.with(messages.indexOf(held), named)
+  // On its way over a bad line: what the server noted before it came stands before it there, too.
+  const others = messages.filter((message) => message !== held)
+  return others.toSpliced(others.findLastIndex(({ isPending }) => !isPending) + 1, 0, named)
 }
 
 function findText(messages: Message[], { messageId, turnId }: EventOf<'text_complete'>): Message | undefined {

@@ -99,6 +99,15 @@ test('a message of the page becomes the server’s, also when its text was sent 
     [earlier, sent],
   )
   expect(messages).toEqual([earlier, { ...sent, id: 'server', isPending: false, isQueued: false }])
+
+  // Over a bad line they may come late.
+  const ids = ['a', 'b']
+  const accepted = ids.map((id) => ({ type: 'user_message', message: user(id), status: 'accepted' }) as const)
+  const late = run(
+    [{ type: 'info', message: 'Note' }, ...accepted],
+    ids.map((id) => user(id, { isPending: true })),
+  )
+  expect(late.messages.map(({ role, id }) => (role === 'user' ? id : role))).toEqual(['info', ...ids])
 })
 
 test('notes, usage and settings', () => {
