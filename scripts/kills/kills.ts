@@ -3,7 +3,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
-import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -15,9 +15,10 @@ import {
   type ScriptedAnswer,
 } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram, type RunningServer } from '../../tests/server-program'
+import { findEngines, killNow } from '../engines'
+import { createRandom, type Random } from '../random'
 import { Composers } from './composers'
 import { Ledger, type Said } from './ledger'
-import { createRandom, type Random } from './random'
 
 const CHATS = 4
 /** A chat that grows for ever would make each start slower. */
@@ -99,26 +100,6 @@ function answer(random: Random, { tools, messages }: ChatRequest): ScriptedAnswe
     return { delay, text: 'I look.', toolCalls: [{ name: 'run_shell_command', arguments: command }] }
   }
   return { delay, text: 'All is well, as far as I can see', pieceDelay: random.between(0, 20) }
-}
-
-function findEngines(serverPid: number): number[] {
-  return readdirSync('/proc').flatMap((name) => {
-    try {
-      const [, parent] = /^PPid:\s+(\d+)/m.exec(readFileSync(`/proc/${name}/status`, 'utf8')) ?? []
-      const isEngine = readFileSync(`/proc/${name}/cmdline`, 'utf8').includes('--acp')
-      return Number(parent) === serverPid && isEngine ? [Number(name)] : []
-    } catch {
-      return []
-    }
-  })
-}
-
-function killNow(pid: number): void {
-  try {
-    process.kill(pid, 'SIGKILL')
-  } catch {
-    // It has ended already.
-  }
 }
 
 const listSaid = (messages: Session['messages']): string[] =>

@@ -1,6 +1,6 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { useAtom, useAtomValue, useSetAtom } from 'jotai'
+import { useAtom, useAtomValue, useSetAtom, useStore } from 'jotai'
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { dockedBrowserAtom } from '@/atoms/browser-instances'
 import { messagingDialogAtom } from '@/atoms/messaging'
@@ -15,6 +15,7 @@ import { resourcesToSendAtom, sendToWorkspaceAtom, windowWorkspaceIdAtom } from 
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { shownListAtom } from '@/navigation/current-view'
+import { followWorkspaceLists } from '@/operations/workspace-lists'
 import { AddLabelPopover } from './AddLabelPopover'
 import { useListTitle } from './list-title'
 import { NavigatorPanel } from '@/app/panels/NavigatorPanel'
@@ -30,7 +31,6 @@ import { useEngineOffers } from './use-engine-offers'
 import { useShellActions } from './use-shell-actions'
 import { useShellLayout } from './use-shell-layout'
 import { useSkills } from './use-skills'
-import { useWorkspaceLists } from './use-workspace-lists'
 import { VIEWS } from './views'
 
 /** Below it the window shows one thing at a time. */
@@ -55,7 +55,8 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const [isOverlaid, setOverlaid] = useState(false)
   const { navigator } = useAtomValue(shownListAtom)
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
-  useWorkspaceLists(workspaceId)
+  const store = useStore()
+  useEffect(() => followWorkspaceLists(store, workspaceId), [store, workspaceId])
   const context = useExtendedContext(contextValue, workspaceId, isCompact)
   const listTitle = useListTitle()
   const docked = useAtomValue(dockedBrowserAtom)

@@ -1,0 +1,25 @@
+import type { ChatRequest, ScriptedAnswer } from '../../tests/model-endpoint/model-endpoint'
+import { trialAnswer } from '../../tests/model-endpoint/trial-script'
+import type { Random } from '../random'
+
+const TRIAL_ORDERS = ['run', 'ask', 'plan', 'label']
+
+/** Does what people say in a trial, and a little more. */
+export function answer(random: Random, request: ChatRequest): ScriptedAnswer {
+  const delay = random.between(0, 300)
+  const said = request.messages.findLast(({ role }) => role === 'user')?.content
+  const text = typeof said === 'string' ? said : (said?.map((part) => part.text ?? '').join('\n') ?? '')
+  const [, order = '', target = '', rest = ''] = /^([\w-]+) (\S+) ?(.*)/.exec(text) ?? []
+  const call = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
+    delay,
+    toolCalls: [{ name: `mcp__session__${name}`, arguments: args }],
+  })
+  if (request.tools && request.messages.at(-1)?.role === 'user') {
+    if (order === 'fail') return { status: 400, text: 'Asked to fail' }
+    if (order === 'slow') return { delay, text: Array<string>(40).fill('word '), pieceDelay: 100 }
+    if (order === 'tell') return call('send_dadud_message', { sessionId: target, message: rest })
+    if (order === 'sign-in') return call('source_credential_prompt', { sourceSlug: target, mode: 'bearer' })
+    if (!TRIAL_ORDERS.includes(order)) return { delay, text: `All is well, ${target}`, pieceDelay: 30 }
+  }
+  return { delay, ...trialAnswer(request) }
+}
