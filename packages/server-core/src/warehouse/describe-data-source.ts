@@ -46,7 +46,8 @@ export function describeDataSource(session: SessionDataSource): string {
     `${JSON.stringify(source.name)}, a Tavrel warehouse (PostgreSQL-compatible${version ? `, version ${version}` : ''})`,
     `database ${JSON.stringify(database)}`,
     'read-only',
-    `semantic models in ${JSON.stringify(`~/.orvan/ontology/${source.modelFolder}/${database}`)}`,
+    // Colleagues may have changed a definition since.
+    `semantic models as last synced in ${JSON.stringify(`~/.orvan/ontology/${source.modelFolder}/${database}`)} (get_domain_overview tells those of now)`,
   ]
   return `<data_source>${facts.join(', ')}</data_source>`
 }
