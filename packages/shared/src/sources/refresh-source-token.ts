@@ -37,6 +37,8 @@ export function refreshSourceToken(source: LoadedSource): Promise<string> {
 async function doRefresh(source: LoadedSource): Promise<string> {
   const credential = await loadSourceCredential(source)
   if (!credential) throw new TokenRefusedError(NOTHING_STORED)
+  // Fails on a full disk, before the server takes back a refresh token whose successor could not be kept.
+  await saveSourceCredential(source, credential)
   const [renewal] = await Promise.allSettled([requestToken(source, credential)])
   // Meanwhile the user may have signed in again, or out.
   const present = await loadSourceCredential(source)

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getCredentialManager } from '../credentials/credential-manager'
 import { LumetMcpClient } from '../mcp/mcp-client'
 import { toClientConfig } from '../mcp/wanted-sources'
 import { LumetOAuth } from '../oauth/lumet-oauth'
@@ -335,6 +336,18 @@ test('a request whose token was refused before its time goes out again with a ne
     ['/token', undefined],
     ['/orders', 'Bearer second-token'],
   ])
+})
+
+test('no token is given back while a new one could not be kept', async () => {
+  const source = await newSource('custom', { authType: 'bearer', renewEndpoint: { path: 'renew' } })
+  await saveSourceCredential(source(), { value: 'old-token', expiresAt: 1 })
+  const save = vi.spyOn(getCredentialManager(), 'set').mockRejectedValue(new Error('The disk is full'))
+  answers = { '/renew': { body: { access_token: 'new-token' } } }
+  const tokens = new TokenRefreshManager()
+  expect(await tokens.ensureFreshToken(source())).toEqual({ success: false, reason: 'The disk is full' })
+  expect(seen).toEqual([])
+  save.mockRestore()
+  expect(await tokens.ensureFreshToken(source())).toEqual({ success: true, token: 'new-token' })
 })
 
 test('what the user does while an old token is renewed counts', async () => {
