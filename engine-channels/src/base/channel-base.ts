@@ -58,6 +58,8 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   readonly router: SessionRouter
   readonly registerBridgeEvents: boolean
   readonly commands = new Map<string, CommandHandler>()
+  /** In groups that the bot reads whole, a command may still have to name it. */
+  readonly commandsNeedMention: boolean = false
 
   /** The running turn of each session. */
   readonly activePrompts = new Map<string, PromptState>()

@@ -40,7 +40,9 @@ export async function dispatchPermissionRequest(
   }
   channel.pendingPermissions.add({ ...event, target })
   const { groups } = channel.config
-  const needsMention = target.isGroup && findGroupConfig(groups, target.chatId)?.requireMention !== false
+  const needsMention =
+    target.isGroup &&
+    (channel.commandsNeedMention || findGroupConfig(groups, target.chatId)?.requireMention !== false)
   const text = formatPermissionRequest(
     event,
     needsMention ? (command) => channel.addressCommand(command) : undefined,

@@ -85,6 +85,20 @@ test('a group reaches the bot by mentioning it, and its members by their ids', a
   expect(qq.sent).toHaveLength(2)
 })
 
+test('in a group that the bot reads whole, its questions say that an answer must mention it', async () => {
+  const { sessionId, target } = router.getAll().find(({ target }) => target.isGroup)!
+  const { groups, allowedUsers } = channel.config
+  Object.assign(channel.config, {
+    groups: { '*': { requireMention: false } },
+    allowedUsers: [target.senderId],
+  })
+  const request = { toolCall: { title: 'ls' }, options: [] }
+  await channel.dispatchPermissionRequest({ requestId: '1', sessionId, request })
+  expect(JSON.stringify(qq.sent.at(-1)!.body)).toContain('Mention the bot, and write:')
+  Object.assign(channel.config, { groups, allowedUsers })
+  channel.pendingPermissions.clear()
+})
+
 test('a failed turn is apologised for where the bot was asked', async () => {
   bridge.answer = () => {
     throw new Error('no model')

@@ -32,6 +32,7 @@ const GROUP_MESSAGE = 1 << 26
 
 /** One QQ bot: direct chats, and groups in which it is mentioned or that it may read whole. */
 export class QQChannel extends ChannelBase<QQConfig> {
+  override readonly commandsNeedMention = true
   private isOpen = false
   private credentials: QQCredentials | undefined
   private readonly log = logFor(this.name)
