@@ -127,6 +127,32 @@ test('groups can be written to unasked, with a new token when the old one is ref
   expect(messages()).toHaveLength(4)
 })
 
+test('what a scheduled prompt may do is asked also where nobody has written since the start', async () => {
+  const target = { channelName: 'bot', senderId: 'ann', chatId: 'quiet', isGroup: true }
+  channel.config.allowedUsers = ['ann']
+  bridge.answer = async ({ sessionId }) => {
+    const request = { toolCall: { title: 'ls' }, options: [] }
+    await channel.dispatchPermissionRequest({ requestId: '1', sessionId, request })
+    return 'fine'
+  }
+  const times = { createdAt: new Date().toISOString(), runCount: 0, consecutiveFailures: 0 }
+  const job = {
+    id: 'l',
+    channelName: 'bot',
+    cwd: '/work',
+    cron: '* * * * *',
+    prompt: 'look',
+    createdBy: 'Ann',
+  }
+  await channel.runLoopPrompt({ ...job, ...times, target, recurring: true, enabled: true })
+  const asked = brimfel.posts.filter(({ body }) => body.openConversationId === 'quiet')
+  expect(asked.map(({ body }) => body.msgParam)).toEqual([
+    expect.stringContaining('Permission required'),
+    expect.stringContaining('fine'),
+  ])
+  channel.config.allowedUsers = []
+})
+
 test('a connection that is lost or given up is replaced, and a failed turn is apologised for', async () => {
   brimfel.drop()
   await expect.poll(() => brimfel.connections).toBe(2)

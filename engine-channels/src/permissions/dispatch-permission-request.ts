@@ -47,10 +47,14 @@ export async function dispatchPermissionRequest(
     event,
     needsMention ? (command) => channel.addressCommand(command) : undefined,
   )
-  const reachesThread =
-    target.threadId && channel.supportsProactiveSend() && channel.supportsProactiveTarget(target)
+  // Where nobody has written, some platforms have no message to answer.
+  const isUnattended = channel.activePrompts.has(sessionId) && !channel.activePrompts.get(sessionId)?.envelope
+  const isPushed =
+    (target.threadId || isUnattended) &&
+    channel.supportsProactiveSend() &&
+    channel.supportsProactiveTarget(target)
   try {
-    await (reachesThread ? channel.pushProactive(target, text) : channel.sendMessage(target.chatId, text))
+    await (isPushed ? channel.pushProactive(target, text) : channel.sendMessage(target.chatId, text))
   } catch (error) {
     channel.pendingPermissions.remove(requestId)
     await refuse(channel, requestId)
