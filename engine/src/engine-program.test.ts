@@ -786,7 +786,7 @@ test.each([400, 413, 500])('pictures refused with %d leave an answer to the word
   })
   expect(model.requests.map(({ messages }) => messages.at(-1)!.content)).toEqual([
     expect.arrayContaining([expect.objectContaining({ type: 'image_url' })]),
-    expect.stringMatching(/^What is this\?.*can not see/s),
+    expect.stringMatching(/^What is this\?.*did not take/s),
   ])
   expect(textOf(engine.updates)).toBe('A question.')
 })

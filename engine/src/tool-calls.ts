@@ -8,10 +8,10 @@ import { saveImage } from './sessions/transcript'
 import type { ToolArguments } from './tools/tool'
 import type { Turn } from './turn'
 
-/** Nothing for a text that is no JSON object. */
+/** Nothing for a text that is no JSON object. Where a tool takes no arguments, some models write `null`. */
 export function parseArguments(text: string): ToolArguments | undefined {
   try {
-    const value: unknown = text.trim() === '' ? {} : JSON.parse(text)
+    const value: unknown = /^\s*(null\s*)?$/.test(text) ? {} : JSON.parse(text)
     return value !== null && typeof value === 'object' && !Array.isArray(value)
       ? (value as ToolArguments)
       : undefined

@@ -4,7 +4,7 @@ const hasPictures = ({ content }: ChatMessage) =>
   Array.isArray(content) && content.some(({ type }) => type === 'image_url')
 
 function leaveOutPictures(messages: ChatMessage[], kept?: ChatMessage): ChatMessage[] {
-  const note = kept ? '[An earlier picture, left out here]' : '[A picture, which this model can not see]'
+  const note = kept ? '[An earlier picture, left out here]' : '[A picture, which the endpoint did not take]'
   return messages.map((message) =>
     message !== kept && message.role === 'user' && Array.isArray(message.content)
       ? {
