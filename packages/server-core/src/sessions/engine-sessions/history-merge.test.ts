@@ -165,17 +165,24 @@ test('the file keeps what the engine cannot give back, and that returns around t
   ])
 })
 
-test('the note of a stop stays behind the answer that it cut, though the engine recorded that later', () => {
-  const context = createTestContext()
-  const question = message('user', 'Begin', 0)
-  const cut = answer('Half an', 1)
-  const managed = context.addSession('s', { sdkSessionId: 'e', recordedMessageIds: new Set([question.id]) })
-  managed.messages = [question, cut, message('info', 'Response interrupted', 2)]
-  managed.messages = selectOwnMessages(managed)
-  const recorded = { ...cut, content: 'Half an answer', timestamp: cut.timestamp + 5000 }
-  applyEngineHistory(context, managed, { messages: [question, recorded] }, 'test')
-  expect(summarize(managed.messages)).toEqual(['Begin', 'Half an answer', 'Response interrupted'])
-})
+test.each(['info: Response interrupted', 'error: No space left on device'])(
+  'an answer that ended with "%s" stays ahead of that, whether the engine recorded it later or never',
+  (end) => {
+    const context = createTestContext()
+    const question = message('user', 'Begin', 0)
+    const cut = answer('Half an', 1)
+    const managed = context.addSession('s', { sdkSessionId: 'e', recordedMessageIds: new Set([question.id]) })
+    const [role, note] = end.split(': ') as ['info' | 'error', string]
+    managed.messages = [question, cut, message(role, note, 2)]
+    const own = selectOwnMessages(managed)
+    const recorded = { ...cut, content: 'Half an answer', timestamp: cut.timestamp + 5000 }
+    for (const messages of [[question, recorded], [question]]) {
+      managed.messages = own
+      applyEngineHistory(context, managed, { messages }, 'test')
+      expect(summarize(managed.messages)).toEqual(['Begin', (messages[1] ?? cut).content, note])
+    }
+  },
+)
 
 test('an image whose record is lost joins a message of an older version, and no other', () => {
   const context = createTestContext()

@@ -46,8 +46,8 @@ const isOwnStop = (message: Message, sdkSessionId: string | undefined): boolean 
   isInterruptionNote(message) && !isEngineHistoryId(message.id, sdkSessionId)
 
 /**
- * An answer is recorded at its end. Those that the engine was at when it died never had one, and that of a stopped answer
- * may come after the stop, whose note finds its place by it.
+ * An answer is recorded at its end. Those that the engine was at when it died never had one, a full disk takes none, and
+ * that of a stopped answer may come after the stop, whose note finds its place by it.
  */
 function findCutAnswers({ sdkSessionId }: ManagedSession, messages: readonly Message[]): Set<Message> {
   const cut = new Set<Message>()
@@ -58,7 +58,7 @@ function findCutAnswers({ sdkSessionId }: ManagedSession, messages: readonly Mes
     else {
       const last = unrecorded.at(-1)
       const isNamed = last && isEngineHistoryId(last.id, sdkSessionId) && isLastingId(last.id, sdkSessionId)
-      if (isNamed && isOwnStop(message, sdkSessionId)) cut.add(last)
+      if (isNamed && (message.role === 'error' || isOwnStop(message, sdkSessionId))) cut.add(last)
       unrecorded = []
     }
   }
