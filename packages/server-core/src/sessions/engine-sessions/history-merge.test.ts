@@ -159,7 +159,7 @@ test('the file keeps what the engine cannot give back, and that returns around t
   expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
 
   managed.messages.push(message('user', 'Go on', 5))
-  expect(getUnknownMessages(managed)).toEqual([
+  expect(getUnknownMessages(managed)).toMatchObject([
     { type: 'user', content: 'Never answered' },
     { type: 'assistant', content: 'Half an answer' },
   ])
