@@ -14,7 +14,7 @@ import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
 import { mergeHeaders } from '../merge-headers'
 import type { ApiCredential } from '../source-credentials'
 import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
-import { isUnanswered, ResponseTooLargeError, sendApiRequest } from './send-request'
+import { isUnanswered, ResponseTooLargeError, sendApiRequest, type ApiAnswer } from './send-request'
 
 /** What the tool has to know of its source. */
 export interface ApiConfig {
@@ -80,11 +80,16 @@ function textResult(text: string, isError = false, notes: string[] = []): CallTo
   }
 }
 
+const LED_ELSEWHERE =
+  'The server led this request on to another address, and this is only what can be read there. It may not have been done: look before you call it again.'
+
 /** What an answer says beside its content: the first page of a list would pass as the whole, and an empty answer as none. */
-function listNotes({ ok, status, headers }: Response, size: number): string[] {
+function listNotes({ response, bytes, isOfAnotherRequest }: ApiAnswer): string[] {
+  const { ok, status, headers } = response
   const tell = (name: string) => (headers.has(name) ? [`${name}: ${headers.get(name)}`] : [])
   return [
-    ...(ok && size === 0 ? [`Status ${status}, without content.`] : []),
+    ...(isOfAnotherRequest ? [LED_ELSEWHERE] : []),
+    ...(ok && bytes.length === 0 ? [`Status ${status}, without content.`] : []),
     ...(/\brel="?next\b/i.test(headers.get('link') ?? '')
       ? ['This is one page of several.', ...tell('Link')]
       : []),
@@ -147,29 +152,32 @@ export function createApiTool(
             signal,
             responseTimeoutMs,
           })
-        let { response, bytes } = await send()
+        let answer = await send()
         // A token may end before its time, also because this machine's clock was wrong.
-        if (response.status === 401 && typeof credential === 'function' && typeof present === 'string') {
+        if (
+          answer.response.status === 401 &&
+          typeof credential === 'function' &&
+          typeof present === 'string'
+        ) {
           const refused = present
           present = await credential(refused)
-          if (present !== refused) ({ response, bytes } = await send())
+          if (present !== refused) answer = await send()
         }
+        const { response, bytes } = answer
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
         const charset = findCharset(response.headers.get('content-type'))
         const secrets = listSecrets(auth, present, defaultHeaders)
-        const notes = listNotes(response, bytes.length).map((note) =>
-          hideKeys(Buffer.from(note), secrets).toString(),
-        )
+        const notes = listNotes(answer).map((note) => hideKeys(Buffer.from(note), secrets).toString())
         if (!response.ok) {
           const text = `API Error ${response.status}: ${decodeText(bytes, { charset })}`
           return textResult(hideSecrets(text, secrets), true, notes)
         }
         const content = hideKeys(bytes, secrets)
-        const answer = looksLikeBinary(content) ? content : decodeText(content, { charset })
+        const result = looksLikeBinary(content) ? content : decodeText(content, { charset })
         const replacement =
           sessionPath &&
-          (await guardLargeResult(answer, { sessionPath, toolName, input: params, intent, summarize }))
-        return textResult(replacement || answer.toString(), false, notes)
+          (await guardLargeResult(result, { sessionPath, toolName, input: params, intent, summarize }))
+        return textResult(replacement || result.toString(), false, notes)
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
         const reason = describeFailure(error, auth, present, defaultHeaders)

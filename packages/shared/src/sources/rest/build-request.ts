@@ -48,7 +48,9 @@ export function buildHeaders(
 
 /** The address that a path of the API stands for, without `..`: whoever judges a path judges this one. */
 export function resolveApiUrl(baseUrl: string, path: string): URL {
-  return new URL(baseUrl.replace(/\/$/, '') + (path.startsWith('/') ? path : `/${path}`))
+  // No API is asked for a part of a page: such a sign belongs to a name, as in `C#`, and would cut off the rest.
+  const place = path.replaceAll('#', '%23')
+  return new URL(baseUrl.replace(/\/$/, '') + (place.startsWith('/') ? place : `/${place}`))
 }
 
 function addToQuery(url: URL, query: string): void {
@@ -70,7 +72,9 @@ export function buildUrl(
   auth: ApiAuth | undefined,
   credential: ApiCredential,
 ): string {
-  const url = resolveApiUrl(baseUrl, path)
+  // The address of a list's next page is given whole.
+  const isWhole = method === 'GET' && path.startsWith(baseUrl)
+  const url = resolveApiUrl(baseUrl, isWhole ? path.slice(baseUrl.length) : path)
   if (auth?.type === 'query' && typeof credential === 'string' && credential) {
     addToQuery(url, `${auth.queryParam || 'api_key'}=${encodeURIComponent(credential)}`)
   }

@@ -25,6 +25,13 @@ export class ResponseTooLargeError extends Error {
   }
 }
 
+export interface ApiAnswer {
+  response: Response
+  bytes: Buffer
+  /** By a redirect, a POST became a GET: the answer says nothing of what was to be done. */
+  isOfAnotherRequest: boolean
+}
+
 class NoAnswerError extends Error {}
 
 const CUT_WHILE_IN_USE = [
@@ -42,20 +49,22 @@ export function isUnanswered(error: unknown): boolean {
 }
 
 /** A key in a header stays with the server that it is for, also when that one redirects. */
-export async function sendApiRequest(request: ApiRequest): Promise<{ response: Response; bytes: Buffer }> {
+export async function sendApiRequest(request: ApiRequest): Promise<ApiAnswer> {
   const { url, method, headers, body, signal, responseTimeoutMs } = request
   const secret = ['authorization', 'cookie', ...request.secretHeaders].map((name) => name.toLowerCase())
   const start = new URL(url).href
+  let sentMethod: string | undefined
   const response = await fetchFollowing(
     start,
     { method, headers, body, signal },
     (name) => !secret.includes(name),
     async (target, init) => {
       if (target !== start) await checkLead(start, target)
+      sentMethod = init.method
       return fetchResponse(target, init, responseTimeoutMs)
     },
   )
-  return { response, bytes: await readBody(response) }
+  return { response, bytes: await readBody(response), isOfAnotherRequest: sentMethod !== method }
 }
 
 /** What answers in the user's own network may trust whoever can ask there, and the agent would pass it on. */
