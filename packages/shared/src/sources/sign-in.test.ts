@@ -12,7 +12,7 @@ import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
 import { TokenRefusedError } from '../oauth/token-refusal'
 import { createSource, type NewSource } from './create-source'
-import { deleteSource, saveSourceConfig, signInWithSecret } from './save-source'
+import { deleteSource, markSourceNeedsReauth, saveSourceConfig, signInWithSecret } from './save-source'
 import { authenticate, exchangeAndStore, prepareOAuth } from './sign-in'
 import { createApiTool } from './rest/api-tool'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
@@ -285,6 +285,8 @@ test('a tool server may tell nothing of its sign-in, and ask for more rights aft
     expect(await signIn()).toEqual(['/authorize', asked])
     expect(await loadSourceCredential(source())).not.toHaveProperty('lacksScope')
   }
+  markSourceNeedsReauth(root, slug, 'Signed out')
+  expect(await signIn()).toEqual(['/authorize', null])
 })
 
 test('an API renews its own token, and only a refusal makes the user sign in again', async () => {

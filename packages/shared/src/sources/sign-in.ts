@@ -67,7 +67,9 @@ async function prepareFlow(source: LoadedSource, callback: OAuthCallback): Promi
     }
     case 'mcp': {
       if (!mcp?.url) throw new Error('MCP URL not configured')
-      const { addedScope } = (await loadSourceCredential(source)) ?? {}
+      // Who has to sign in anew must not fail for rights that the server no longer knows.
+      const credential = source.config.isAuthenticated ? await loadSourceCredential(source) : null
+      const addedScope = credential?.addedScope
       return prepareMcpOAuth(mcp.url, { ...callback, clientId: mcp.clientId, addedScope })
     }
   }
