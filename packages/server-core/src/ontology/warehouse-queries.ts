@@ -25,6 +25,9 @@ export interface WarehouseTarget {
 export const findMovedAt = (dataSourceId: string | undefined) =>
   loadDataSources().find(({ id }) => id === dataSourceId)?.movedAt
 
+/** Hundreds of models over a slow line take longer than a query may, and no window waits for more. */
+const SYNC_TIMEOUT_MS = 140_000
+
 /** What was begun on one database never goes on in another, to which its data source was changed meanwhile. */
 export async function askWarehouse(
   { workspaceId, dataSourceId, database, movedAt }: WarehouseTarget,
@@ -34,7 +37,8 @@ export async function askWarehouse(
   if (findMovedAt(dataSourceId) !== movedAt)
     return { success: false, error: 'The data source was changed meanwhile. Begin again.' }
   const place = { ...(dataSourceId && { data_source_id: dataSourceId }), ...(database && { database }) }
-  return callTavrelMcpTool(workspaceId, tool, { ...args, ...place })
+  const timeoutMs = tool === 'sync_semantic_models' ? SYNC_TIMEOUT_MS : undefined
+  return callTavrelMcpTool(workspaceId, tool, { ...args, ...place }, timeoutMs)
 }
 
 /** A warehouse tool's answer; its failure is raised. */
