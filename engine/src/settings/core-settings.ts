@@ -4,6 +4,7 @@ import { INVALID_PARAMS, JsonRpcError } from '@lumet/shared/utils/json-rpc-peer'
 import type {
   OrvanCoreSettingsScopeState,
   OrvanCoreSettingsSnapshot,
+  OrvanHookCommand,
   OrvanHookDefinition,
   OrvanHookEntry,
   OrvanMcpServerConfig,
@@ -59,12 +60,14 @@ const toList = (hooks: unknown): unknown[] => [hooks ?? []].flat()
 
 function listHooks(settings: Settings, scope: SettingsScope): OrvanHookEntry[] {
   return Object.entries(asRecord(settings.hooks)).flatMap(([event, hooks]) =>
-    (toList(hooks) as OrvanHookDefinition[]).map((hook, index) => ({
-      event,
-      index,
-      scope,
-      hook,
-    })),
+    toList(hooks)
+      .map(asRecord)
+      .map((hook, index) => ({
+        event,
+        index,
+        scope,
+        hook: { ...hook, hooks: toList(hook.hooks) as OrvanHookCommand[] },
+      })),
   )
 }
 
