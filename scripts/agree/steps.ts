@@ -91,6 +91,26 @@ async function copy(page: Page, id: string): Promise<void> {
   await api.importSession(workspaceId, await api.exportSession(id), 'fork')
 }
 
+async function annotate(page: Page, id: string): Promise<void> {
+  const { random, root } = page
+  const message = random.pick(readMessages(page, id).filter(({ role }) => role === 'assistant'))
+  if (!message) return
+  const [known] = message.annotations ?? []
+  const target = { source: { sessionId: id, messageId: message.id }, selectors: [] }
+  const annotation = {
+    id: page.makeText('note'),
+    schemaVersion: 1,
+    createdAt: 1,
+    intent: 'highlight',
+  } as const
+  await root.api.sessionCommand(
+    id,
+    known
+      ? { type: 'removeAnnotation', messageId: message.id, annotationId: known.id }
+      : { type: 'addAnnotation', messageId: message.id, annotation: { ...annotation, body: [], target } },
+  )
+}
+
 /** Any question that is on show in this window. */
 async function answer(page: Page): Promise<void> {
   const { random, root } = page
@@ -207,6 +227,7 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
         pickSome(page, page.root.store.get(sourcesAtom)).map(({ config }) => config.slug),
       ),
   ],
+  annotate: [1, annotate],
   flag: [1, ({ actions }, id) => actions.onFlagSession(id)],
   unflag: [1, ({ actions }, id) => actions.onUnflagSession(id)],
   archive: [1, ({ actions }, id) => actions.onArchiveSession(id)],

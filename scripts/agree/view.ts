@@ -37,13 +37,14 @@ const OPENED = [
 ] as (keyof Session)[]
 const SAID = [
   ...['role', 'content', 'isQueued', 'isPending', 'isStreaming', 'isIntermediate', 'toolName', 'toolStatus'],
-  ...['toolResult', 'isError', 'errorCode', 'authStatus'],
+  ...['toolResult', 'isError', 'errorCode', 'authStatus', 'annotations'],
 ] as (keyof Message)[]
 
-// The last two stand for the result of a call that ended the turn, which not everybody hears of.
 const BLANK = [
   ...[undefined, 'null', 'false', '""', '[]', '"todo"'],
+  // These stand for the result of a call that was cut off: the engine words it in its own way.
   ...['"Waiting for the user."', '"Plan submitted for review"'],
+  ...['"Error occurred"', '"Interrupted"', '"Tool result was not recorded."'],
 ]
 
 /** No entry and an empty one look the same, and so do no status and the first. A chat's folder has two names. */
@@ -115,7 +116,10 @@ export async function readView({ root }: Page, opensAll: boolean, usesEngineIds 
     // Only the list of the window's own workspace follows each change.
     const fields = id === shownId ? LISTED : LISTED.slice(0, 3)
     for (const meta of getWorkspaceSessionMetas(states, id))
-      view.set(`list/${nameOf(meta)}`, describe(meta, fields))
+      view.set(
+        `list/${nameOf(meta)}`,
+        describe(meta, fields) + (meta.lastMessageRole === 'plan' ? ', plan' : ''),
+      )
   }
   for (const meta of list) {
     const { id } = meta
