@@ -46,7 +46,11 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
       const type = pending?.request.type
       // Forged buttons too end here: these two take more than a yes.
       if (!type || type === 'ask_user_question' || type === 'admin_approval') return false
-      if (pending.sessionId !== sessions.get(sessionId)?.id) return false
+      const managed = sessions.get(sessionId)
+      if (pending.sessionId !== managed?.id) return false
+      // Whoever leaves Plan mode from a chat does so for this session, not for the whole app.
+      if (isAllowed && pending.request.toolName === 'ExitPlanMode')
+        managed.ownPermissionMode ??= managed.permissionMode
       return operations.respondToPermission(sessionId, requestId, isAllowed, false)
     },
     isPlanOpen: (sessionId, planId) => operations.isPlanOpen(sessionId, planId),
