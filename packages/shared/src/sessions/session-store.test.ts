@@ -65,6 +65,8 @@ test('sessions of one name get ids of their own, in all workspaces', async () =>
     sdkCwd: getSessionPath(root, one.id),
     messages: [],
   })
+  await deleteSession(root, one.id)
+  expect((await createSession(root, { name: 'Sales' })).id).toBe(`${taken.id}-5`)
 })
 
 test('a session file that can’t be read now is not taken for an empty one', async () => {

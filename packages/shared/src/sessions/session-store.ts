@@ -23,6 +23,9 @@ import type { PersistedSessionFields, SessionHeader, SessionMetadata, StoredSess
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
+/** What was noted of a session that is deleted must not lead to a new one. */
+const givenIds = new Set<string>()
+
 /**
  * An id that no session of any workspace on this server has, since commands name a session by its id alone.
  */
@@ -40,7 +43,9 @@ export function generateSessionId(workspaceRoot: string, hint?: string): string 
       return []
     }
   })
-  return generateUniqueSessionId(new Set(inUse), new Date(), hint)
+  const id = generateUniqueSessionId(new Set([...inUse, ...givenIds]), new Date(), hint)
+  givenIds.add(id)
+  return id
 }
 
 export interface CreateStoredSessionOptions extends Pick<
