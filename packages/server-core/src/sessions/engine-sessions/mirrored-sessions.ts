@@ -10,7 +10,8 @@ import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/ses
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { homedir } from 'node:os'
+import { join, relative, sep } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
@@ -173,7 +174,7 @@ async function loadExternalListedMessages(
   { agent, info, workspace }: ListedSession,
 ): Promise<SessionHistory | undefined> {
   try {
-    const place = { cwd: info.cwd, workspacePath: workspace.rootPath }
+    const place = { cwd: findFolder(workspace, info), workspacePath: workspace.rootPath }
     return await agent.loadSessionMessages?.(info.sessionId, place)
   } catch (error) {
     context.log.debug(`Failed to inspect provider-native session ${info.sessionId}:`, error)
@@ -248,9 +249,17 @@ function takeOverListing(managed: ManagedSession, listed: ListedSession, title: 
   managed.messageCount = undefined
 }
 
-/** Of a workspace that was moved, with all that lies in it. */
-function findFolder({ rootPath }: Workspace, { cwd, workspacePath = rootPath }: EngineSessionInfo): string {
-  return isPathInsideOrEqual(workspacePath, cwd) ? join(rootPath, relative(workspacePath, cwd)) : cwd
+/** Of a workspace that was moved, with all that lies in it, or with the whole home folder. */
+export function findFolder(
+  { rootPath }: Pick<Workspace, 'rootPath'>,
+  { cwd, workspacePath = rootPath }: Pick<EngineSessionInfo, 'cwd' | 'workspacePath'>,
+): string {
+  if (isPathInsideOrEqual(workspacePath, cwd)) return join(rootPath, relative(workspacePath, cwd))
+  const placeInHome = sep + relative(homedir(), rootPath)
+  const formerHome = workspacePath.endsWith(placeInHome) && workspacePath.slice(0, -placeInHome.length)
+  if (!formerHome || formerHome === homedir() || !isPathInsideOrEqual(formerHome, cwd)) return cwd
+  const moved = join(homedir(), relative(formerHome, cwd))
+  return existsSync(moved) ? moved : cwd
 }
 
 function parseTime(text: string | null | undefined): number | undefined {
