@@ -157,10 +157,11 @@ export function UserMessageBubble({
   )
 }
 
-/** The time alone for a message of today. */
+/** The time alone for a message of today; one of last year would look like a recent one without its year. */
 function formatTime(timestamp: number, language: string): string {
-  const date = new Date(timestamp)
-  const isToday = date.toDateString() === new Date().toDateString()
-  const format: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit' }
-  return date.toLocaleString(language, isToday ? format : { ...format, month: 'short', day: 'numeric' })
+  const [date, now] = [new Date(timestamp), new Date()]
+  const time: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit' }
+  if (date.toDateString() === now.toDateString()) return date.toLocaleString(language, time)
+  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
+  return date.toLocaleString(language, { ...time, month: 'short', day: 'numeric', year })
 }
