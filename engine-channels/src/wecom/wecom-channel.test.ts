@@ -119,6 +119,16 @@ test('images of the chats can be sent, and no others', async () => {
   await expect(channel.sendMessage('ann', 'x')).rejects.toThrow('errcode=45009 errmsg=too fast')
 })
 
+test('an answer that comes while the line is cut waits for it', async () => {
+  bridge.answer = async () => {
+    wecom.drop()
+    await expect.poll(() => log.join()).toContain('waiting for SDK reconnect')
+    return 'fine'
+  }
+  wecom.write({ text: { content: 'hi' } })
+  await expect.poll(texts).toEqual(['fine'])
+})
+
 test('the bot comes back when another connection takes over, and when its own is lost', async () => {
   const before = wecom.connections
   wecom.kick()

@@ -1,8 +1,9 @@
 import { isRecord } from '@lumet/core/is-record'
-import type { WsFrame } from '@wecom/aibot-node-sdk'
+import type { WSClient, WsFrame } from '@wecom/aibot-node-sdk'
 import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
 import type { ChannelBridge } from '../bridge/channel-bridge'
@@ -21,12 +22,17 @@ import { formatSdkError } from './sdk-errors'
 import { splitMarkdownChunks } from './split-markdown'
 import { parseWeComConfig, type WeComSettings } from './wecom-settings'
 
+/** So long, whatever is to be sent waits for a line that was cut. */
+const LONGEST_CUT_MS = 15 * 60_000
+const LOOK_AGAIN_MS = 1000
+
 export interface WeComConfig extends ChannelConfig, WeComSettings {}
 
 /** One WeCom smart bot. */
 export class WeComChannel extends ChannelBase<WeComConfig> {
   private readonly wecom: WeComSettings
   private readonly connection: WeComConnection
+  private isOpen = false
   /** Those that the agent has got. */
   private readonly seenMessages = new SeenMessages()
   private readonly inFlightMessages = new Set<string>()
@@ -51,10 +57,12 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
   private readonly log = (text: string) => console.error(`[WeCom:${this.name}] ${text}`)
 
   connect(): Promise<void> {
+    this.isOpen = true
     return this.connection.connect()
   }
 
   disconnect(): void {
+    this.isOpen = false
     this.seenMessages.clear()
     this.inFlightMessages.clear()
     for (const messageId of [...this.attachmentDirsByMessage.keys()]) this.removeAttachmentDirs(messageId)
@@ -183,9 +191,18 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
     this.lifetimes.drop(messageIds)
   }
 
+  /** The platform's client, which the library connects again by itself. */
+  private async waitForClient(): Promise<WSClient> {
+    for (const end = Date.now() + LONGEST_CUT_MS; ; await sleep(LOOK_AGAIN_MS, undefined, { ref: false })) {
+      const { client } = this.connection
+      if (client?.isConnected) return client
+      if (!this.isOpen || Date.now() > end)
+        throw new Error(`[WeCom:${this.name}] No active SDK client, cannot send.`)
+    }
+  }
+
   async sendMessage(chatId: string, text: string): Promise<void> {
-    const { client } = this.connection
-    if (!client) throw new Error(`[WeCom:${this.name}] No active SDK client, cannot send.`)
+    const client = await this.waitForClient()
     const { text: markdown, images } = parseOutboundMediaMarkers(text)
     const chunks = splitMarkdownChunks(markdown)
     if (chunks.length === 0 && images.length === 0)
