@@ -86,6 +86,8 @@ test('an answer counts also as a whole and in parts, and half of one does not', 
   expect((await ask()).parts).toEqual([{ text: 'No' }])
   answers = [{ body: 'data: {"choices":[{"delta":{"content":"Ye"},"finish_reason":"error"}]}' }]
   await expect(ask()).rejects.toThrow('broke off')
+  answers = [{ body: 'data: {"choices":[{"delta":{},"finish_reason":"tool_calls"}]}' }]
+  await expect(ask()).rejects.toThrow('did not arrive')
 })
 
 test('an answer without an end is cut', async () => {

@@ -178,4 +178,8 @@ async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<voi
   if (!finishReason) throw new Error("The model's answer broke off before its end")
   if (BROKEN_ENDS.test(finishReason)) throw new Error(`The model's answer broke off: ${finishReason}`)
   answer.toolCalls = answer.toolCalls.filter((call) => call.name !== '')
+  const isEmpty = answer.toolCalls.length === 0 && answer.parts.every((part) => part.thought)
+  // Else the work would end here as if it were done.
+  if (isEmpty && /call/.test(finishReason))
+    throw new Error("The model's answer broke off: the call in which it ends did not arrive")
 }
