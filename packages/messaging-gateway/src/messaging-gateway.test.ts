@@ -100,7 +100,9 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   telegram.write({ text: 'how many orders?' })
   await expect
     .poll(() => sessions.deliverMessage.mock.calls)
-    .toEqual([['orders', 'how many orders?', undefined, expect.stringMatching(/^telegram-7-/)]])
+    .toEqual([
+      ['orders', 'how many orders?', undefined, expect.stringMatching(/^telegram-7-/), expect.any(Number)],
+    ])
 
   expect(await answerTo('/bind')).toBe('Recent sessions:')
   telegram.press('Returns')
