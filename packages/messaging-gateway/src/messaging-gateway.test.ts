@@ -97,12 +97,10 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
     '✅ Paired with "Orders". You can start chatting now.',
   )
   expect(await answerTo(`/pair ${code}`)).toBe('Invalid or expired pairing code.')
-  telegram.write({ text: 'how many orders?' })
+  telegram.write({ text: 'how many orders?', date: 100 })
   await expect
     .poll(() => sessions.deliverMessage.mock.calls)
-    .toEqual([
-      ['orders', 'how many orders?', undefined, expect.stringMatching(/^telegram-7-/), expect.any(Number)],
-    ])
+    .toEqual([['orders', 'how many orders?', undefined, expect.stringMatching(/^telegram-7-/), 100_000]])
 
   expect(await answerTo('/bind')).toBe('Recent sessions:')
   telegram.press('Returns')
