@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
+import { untilReached } from '../base/until-reached'
 import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
 import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
@@ -203,12 +204,14 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
     const webhook = this.webhooks.get(chatId)
     if (!webhook) return this.log(`No webhook for chatId ${logId(chatId)}, cannot send.`)
     for (const message of messages) {
-      const response = await fetch(webhook, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(message),
-        signal: AbortSignal.timeout(POST_TIMEOUT_MS),
-      })
+      const response = await untilReached(() =>
+        fetch(webhook, {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body: JSON.stringify(message),
+          signal: AbortSignal.timeout(POST_TIMEOUT_MS),
+        }),
+      )
       if (!response.ok) this.log(`sendMessage failed: ${await describeRefusal(response)}`)
       else if ('at' in message && process.env.ORVAN_CHANNEL_DEBUG_MENTIONS === '1')
         await this.logMentionDelivery(response)

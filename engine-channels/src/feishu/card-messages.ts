@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { untilReached } from '../base/until-reached'
 import { textOf } from '../text/read-fields'
 import { buildCardContent, type CardOptions, type Folding } from './card-content'
 import { extractTitle, splitChunks, tablesAsCode } from './card-text'
@@ -34,7 +35,9 @@ export class CardMessages {
   ): Promise<void> {
     for (const [index, chunk] of splitChunks(text).entries()) {
       const post = (content: string) =>
-        this.post('sendMessage', chatId, content, { title: index === 0 ? title : `${title} (cont.)` })
+        untilReached(() =>
+          this.post('sendMessage', chatId, content, { title: index === 0 ? title : `${title} (cont.)` }),
+        )
       try {
         const plain = tablesAsCode(chunk)
         await post(chunk).catch((error: unknown) => {

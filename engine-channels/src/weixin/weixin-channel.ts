@@ -1,5 +1,6 @@
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
+import { untilReached } from '../base/until-reached'
 import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
 import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
@@ -145,10 +146,8 @@ export class WeixinChannel extends ChannelBase<WeixinConfig> {
   }
 
   private async sendText(to: string, text: string, contextToken: string) {
-    await sendItem(this.access, to, contextToken, {
-      type: MessageItemType.TEXT,
-      text_item: { text: markdownToPlainText(text) },
-    })
+    const item = { type: MessageItemType.TEXT, text_item: { text: markdownToPlainText(text) } }
+    await untilReached(() => sendItem(this.access, to, contextToken, item))
   }
 
   override onPromptStart(chatId: string): void {
