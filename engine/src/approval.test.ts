@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
+import { setPermissionRules } from './settings/permission-rules'
 import { getSettingsPath } from './settings/settings-file'
 import { editTool } from './tools/edit'
 import { grepTool } from './tools/grep'
@@ -110,6 +111,18 @@ test('"always" for a command holds in the folder where it was to run', () => {
     coverageKey(runShellCommandTool, { command: 'make', directory }, session),
   )
   expect(new Set(keys).size).toBe(3)
+})
+
+test('"always" holds until the user forbids more', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const call = [runShellCommandTool, { command: 'cat private/a' }, session] as const
+  session.alwaysAllowed.add(coverageKey(...call))
+  expect(decideApproval(...call, true)).toEqual({ decision: 'allow' })
+  setPermissionRules('user', '', 'deny', ['Read(private/*)'])
+  expect(decideApproval(...call, true)).toMatchObject({ decision: 'ask' })
+  session.alwaysAllowed.add(coverageKey(...call))
+  expect(decideApproval(...call, true)).toEqual({ decision: 'allow' })
+  setPermissionRules('user', '', 'deny', [])
 })
 
 test('"always" reaches neither into plan mode nor to the next test of a source', () => {

@@ -10,7 +10,12 @@ import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { mayReachForbiddenFile, type NamedFiles } from './settings/forbidden-files'
-import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
+import {
+  findRule,
+  readPermissionSettings,
+  readRulesInForce,
+  type RuleSubject,
+} from './settings/permission-rules'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
@@ -25,9 +30,14 @@ function isChange(tool: Tool): boolean {
 
 /**
  * What "always" covers: this command in this folder, this file, this host, or this tool of a server as it is now, on the
- * data that the session asks now.
+ * data that the session asks now; and only until the user forbids something else, which may be this.
  */
 export function coverageKey(tool: Tool, args: ToolArguments, session: EngineSession): string {
+  const { ask, deny } = readPermissionSettings(session.cwd).merged
+  return JSON.stringify([describeCoverage(tool, args, session), ask, deny])
+}
+
+function describeCoverage(tool: Tool, args: ToolArguments, session: EngineSession): string {
   const { cwd } = session
   const { directory = '.' } = args
   const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
