@@ -15,7 +15,7 @@ import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
 import { moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeExternalSessionDaduds } from './engine-sessions/engine-session-agents'
-import { listFormerIds } from './former-folders'
+import { listCopiedFolders, listFormerIds } from './former-folders'
 import {
   createManagedSession,
   getAutomationMetadata,
@@ -83,8 +83,10 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     if (!isValidWorkspace(rootPath) && getExistingSessionIds(rootPath).size === 0) return 0
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
-    for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
-    const formerIds = listFormerIds(rootPath)
+    const copied = new Map(listCopiedFolders(rootPath, listed))
+    for (const metadata of listed)
+      if (!copied.has(metadata.id)) addListedSession(context, workspace, metadata, defaultFolder)
+    const formerIds = [...listFormerIds(rootPath), ...copied]
     for (const ids of formerIds) context.sessions.addFormerId(...ids)
     if (formerIds.length > 0) moveDrafts(context, formerIds)
     // The links are no sessions of their own, though the one that they lead to can't be read now.

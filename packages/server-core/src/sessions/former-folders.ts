@@ -1,6 +1,8 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
-import { existsSync, lstatSync, readdirSync, readlinkSync, symlinkSync, unlinkSync } from 'node:fs'
+import { readSessionHeader } from '@lumet/shared/sessions/session-file'
+import { getSessionFilePath, getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
+import { existsSync, lstatSync, readdirSync, readlinkSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 
 // A session that took another id leaves a link in the place of its old folder: others may know it by the old id, and what
@@ -31,6 +33,21 @@ export function listFormerIds(workspaceRoot: string): [formerId: string, id: str
   })
 }
 
+/** A backup that followed the links has made whole folders of them, with the file of the session that they led to. */
+export function listCopiedFolders(
+  workspaceRoot: string,
+  sessions: readonly SessionMetadata[],
+): [formerId: string, id: string][] {
+  const ids = new Set(sessions.map(({ id }) => id))
+  return sessions.flatMap(({ id: formerId, sdkSessionId: id }): [string, string][] =>
+    id && id !== formerId && ids.has(id) && isCopyOf(workspaceRoot, formerId, id) ? [[formerId, id]] : [],
+  )
+}
+
+function isCopyOf(workspaceRoot: string, formerId: string, id: string): boolean {
+  return readSessionHeader(getSessionFilePath(workspaceRoot, formerId))?.id === id
+}
+
 /** All paths under which files of a session may be known. */
 export function listFoldersOf(workspaceRoot: string, sessionId: string): string[] {
   const formerIds = listFormerIds(workspaceRoot).filter(([, id]) => id === sessionId)
@@ -48,11 +65,15 @@ function relink(path: string, id: string): void {
   }
 }
 
-/** Of these ids alone: to look at thousands of links would hold up the server at each deletion. */
-export function removeDeadLinks(workspaceRoot: string, formerIds: readonly string[]): void {
-  for (const id of formerIds) {
-    const path = getSessionPath(workspaceRoot, id)
+/**
+ * What is left of a deleted session. Of these ids alone: to look at thousands of links would hold up the server at each
+ * deletion.
+ */
+export function removeFormerFolders(workspaceRoot: string, id: string, formerIds: readonly string[]): void {
+  for (const formerId of formerIds) {
+    const path = getSessionPath(workspaceRoot, formerId)
     const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()
     if (isLink && !existsSync(path)) unlinkSync(path)
+    if (!isLink && isCopyOf(workspaceRoot, formerId, id)) rmSync(path, { recursive: true, force: true })
   }
 }

@@ -3,7 +3,7 @@ import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/ses
 import { closeAgent } from './agents/close-agent'
 import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { dropDelta } from './event-push'
-import { removeDeadLinks } from './former-folders'
+import { removeFormerFolders } from './former-folders'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 
@@ -25,5 +25,5 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   unregisterSessionScopedToolCallbacks(id)
   await closeAgent(context, managed)
   await deleteStoredSession(workspace.rootPath, id)
-  removeDeadLinks(workspace.rootPath, context.sessions.forgetFormerIds(id))
+  removeFormerFolders(workspace.rootPath, id, context.sessions.forgetFormerIds(id))
 }

@@ -18,7 +18,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../../tests/engine-program'
@@ -283,7 +283,8 @@ test('a chat that a backup has doubled is shown once, and gone once it is delete
   cpSync(folder, former, { recursive: true })
   server = await restart(server)
   const find = () => server.getSessions(workspace.id).filter(({ name }) => name === 'Backed up')
-  expect(find()).toHaveLength(1)
+  // Under the id that drafts and messengers know.
+  expect(find().map((session) => session.id)).toEqual([basename(folder)])
   await server.deleteSession(find()[0]!.id)
   server = await restart(server)
   expect(find()).toEqual([])
