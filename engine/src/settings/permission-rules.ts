@@ -1,4 +1,6 @@
 import { escapePattern } from '@lumet/core/escape-pattern'
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type {
   OrvanPermissionRules,
@@ -101,6 +103,13 @@ export const listPlaces = (path: string): string[] => [path, followLinks(path)]
 /** Many systems find the same file by capitals, too; and names from a Mac have other characters that look the same. */
 export const foldPath = (path: string): string => path.normalize().toLowerCase()
 
+/** What was forbidden in a home folder that is gone, as on the computer before this one, is meant in the present one. */
+function findInPresentHome(pattern: string): string[] {
+  const [, formerHome = '', rest = ''] =
+    /^((?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+)[\\/](.+)$/is.exec(pattern) ?? []
+  return rest && !existsSync(formerHome) ? [join(homedir(), ...rest.split(/[\\/]+/))] : []
+}
+
 /** What is allowed has to be so by all of a path's places. Whoever forbids a folder means all that is in it. */
 export function toPathMatcher(
   pattern: string,
@@ -111,7 +120,9 @@ export function toPathMatcher(
   // The folder in front of the first wildcard may be a link, too.
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
   const meant = [pattern, path, join(followLinks(folder), rest)]
-  const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
+  const patterns = isPermissive
+    ? meant
+    : [...meant, ...findInPresentHome(pattern)].flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
   const matchers = patterns.map((one) => toMatcher(fold(one), '.*'))
   const isMatched = (place: string) => matchers.some((matches) => matches(fold(place)))

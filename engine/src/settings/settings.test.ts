@@ -229,6 +229,7 @@ test.each([
   ['/work/notes.md', 'deny'],
   ['/other/docs/a.md', undefined],
   [join(homedir(), 'keys/a'), 'deny'],
+  [join(homedir(), 'private/a'), 'deny'],
   ['/etc/hosts', 'deny'],
   ['/work/Secrets/a/b', 'deny'],
   ['/work/privé/a'.normalize('NFD'), 'deny'],
@@ -237,7 +238,8 @@ test.each([
   ['/work/src/ba.key', undefined],
 ])('permission rules judge the file %j as %s', (target, expected) => {
   const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'privé/*', 'src/**/a.key']
-  const deny = rules.map((rule) => `Edit(${rule})`)
+  // The last one was written where the home folder was before.
+  const deny = [...rules, '/Users/former-user/private/**'].map((rule) => `Edit(${rule})`)
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
