@@ -80,6 +80,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'cat priv*/a' }],
   ['ask', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
   ['ask', runShellCommandTool, { command: 'rm -r *' }],
+  ['ask', runShellCommandTool, { command: 'grep -r a other' }],
   // Nor does a long line keep all chats waiting.
   ['ask', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
@@ -97,9 +98,13 @@ test.each<[string, Tool, ToolArguments]>([
 ])('what no tool may read or change is asked about in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
-  for (const folder of ['private', 'docs']) mkdirSync(join(homedir(), folder), { recursive: true })
+  for (const folder of ['private', 'docs', 'other/key'])
+    mkdirSync(join(homedir(), folder), { recursive: true })
   writeFileSync(join(homedir(), 'private/a'), '')
-  writeFileSync(file, '{ "permissions": { "deny": ["Read(~/private/*)", "Edit(docs/*)"] } }')
+  writeFileSync(
+    file,
+    '{ "permissions": { "deny": ["Read(~/private/*)", "Read(other/**/key)", "Edit(docs/*)"] } }',
+  )
   const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode: 'yolo' })
   expect(decideApproval(tool, args, session, true)).toMatchObject({ decision })
   rmSync(file)

@@ -39,6 +39,8 @@ function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: 
   if (!searched?.size) return false
   const expand = createExpansion(() => true)
   const forbidden = patterns
+    // "src/**/a" is also "src/a".
+    .flatMap((pattern) => [pattern, pattern.replace(/\*\*[\\/]/g, '')])
     .flatMap((pattern) => expand(expandPath(pattern.replace(/[\\/]\**$/, ''), cwd)) ?? [])
     .filter((path) => existsSync(path))
     .map(followLinks)
