@@ -22,9 +22,10 @@ const RUNNERS = new Set(
   ts-node bundle busybox flock chroot pkexec apt apt-get dnf yum brew snap conda mamba
   gh terraform tofu pulumi aws gcloud gsutil bq az rclone podman docker-compose helm dropdb redis-cli mongosh
   clickhouse clickhouse-client trino presto snowsql usql pgcli mycli sqlcmd sqlplus beeline hive impala-shell cqlsh
-  spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl`.split(
-    /\s+/,
-  ),
+  spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl
+  pgbench vacuumdb reindexdb clusterdb createuser dropuser mysqladmin mysqlimport mongo mongoimport mongorestore
+  alembic flyway liquibase sqitch dbmate goose migrate atlas prisma knex sequelize typeorm drizzle-kit rails diesel sqlx
+  django-admin supabase`.split(/\s+/),
 )
 
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
@@ -42,7 +43,8 @@ const REACHES_FURTHER: Record<string, RegExp> = {
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
   cargo: /^--config/,
-  dbt: /^(--inline|--full-refresh|-f$)/,
+  // Another target is another database.
+  dbt: /^(--(inline|full-refresh|target|profile)|-\w*[ft])/,
 }
 
 /** Who agreed to a program that lists has not agreed that it deletes: `vault read a`, `vault delete a`. */

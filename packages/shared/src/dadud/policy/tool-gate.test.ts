@@ -198,6 +198,10 @@ test('"always allow" covers the same program, alone or beside others that only r
     'cargo build',
     'dbt run',
     'clickhouse-client -q "SELECT 1"',
+    'flyway info',
+    'alembic current',
+    'pgbench -S shop',
+    'rails db:version',
   ])
     gate.permissions.remember('Bash', { command })
   const allowed = [
@@ -248,7 +252,13 @@ test('"always allow" covers the same program, alone or beside others that only r
     'kubectl get pods --server=https://b.example',
     `cargo build --config 'build.rustc-wrapper="evil"'`,
     `dbt run --full-refresh`,
+    'dbt run --select a --target prod',
+    'DBT_TARGET=prod dbt run',
     'clickhouse-client -q "DROP TABLE a"',
+    'flyway clean',
+    'alembic downgrade base',
+    'pgbench -f a.sql shop',
+    'rails db:reset',
     'cd ~root && git status',
     'cd ../sources && git commit',
   ]
