@@ -164,6 +164,8 @@ async function acceptMessage(
   }
   if (eventClientId) context.originClients.set(managed.id, eventClientId)
   addMessageOfEntry(context, managed, entry)
+  // Its turn was stopped and given up while the history was read: the next server must not go on with it.
+  if (!isCurrentTurn(managed, turn)) context.unfinished.remove([messageId])
   return { turn, entry, isNew: true }
 }
 

@@ -403,6 +403,24 @@ test('what was said is known after a stop, however early it came', async () => {
   vi.restoreAllMocks()
 })
 
+test('what was stopped while the chat was still read is over for the next server too', async () => {
+  const { manager } = server
+  const { operations, unfinished } = manager.context
+  const managed = await open()
+  let goOn = () => {}
+  const reading = new Promise<void>((resolve) => (goOn = resolve))
+  vi.spyOn(operations, 'ensureMessagesLoaded').mockReturnValueOnce(reading)
+  const sent = manager.sendMessage(managed.id, 'Drop table x')
+  await manager.cancelProcessing(managed.id)
+  // What happens when the turn doesn't end by itself.
+  await operations.onProcessingStopped(managed.id, 'timeout')
+  goOn()
+  await sent
+  const said = managed.messages.find(({ content }) => content === 'Drop table x')!
+  expect(unfinished.isNoted(managed, said.id)).toBe(false)
+  vi.restoreAllMocks()
+})
+
 test('an empty chat has nothing to sum up, and says no more than that', async () => {
   const { manager } = server
   const managed = await open()
