@@ -4,6 +4,7 @@ import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { getSessionPlansPath } from '@lumet/shared/sessions/session-folders'
+import { createSource } from '@lumet/shared/sources/create-source'
 import { loadStatusConfig, saveStatusConfig } from '@lumet/shared/statuses/status-file'
 import { createStatus } from '@lumet/shared/statuses/status-operations'
 import {
@@ -352,16 +353,22 @@ test('a message that waited when the server ended is sent by the next one, once'
   expect(JSON.stringify(model.requests.at(-1)!.messages).split('Waiting')).toHaveLength(2)
 })
 
-test('a message that waited behind a plan does so after a restart too', async () => {
+test.each([
+  ['plan', 'SubmitPlan'],
+  ['auth-request', 'source_credential_prompt'],
+])('a message that waited behind the %s does so after a restart too', async (role, tool) => {
+  const api = { baseUrl: 'https://shop.example/', authType: 'bearer' } as const
+  const source = { name: 'Shop', type: 'api', provider: 'shop', api } as const
+  const { slug: sourceSlug } = await createSource(workspace.rootPath, source)
   const server = await startServer()
-  const { id } = await server.createSession(workspace.id, { permissionMode: 'allow-all' })
+  const { id } = await server.createSession(workspace.id, { name: 'Named', permissionMode: 'allow-all' })
   await say(server, id, 'Before')
   const managed = server.context.sessions.get(id)!
   const planPath = join(getSessionPlansPath(workspace.rootPath, managed.id), 'plan.md')
   writeFileSync(planPath, '# The plan')
   model.answers = [
     { toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 2' } }] },
-    { toolCalls: [{ name: 'mcp__session__SubmitPlan', arguments: { planPath } }] },
+    { toolCalls: [{ name: `mcp__session__${tool}`, arguments: { planPath, sourceSlug, mode: 'bearer' } }] },
   ]
   void server.sendMessage(id, 'Plan it')
   await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe('tool'))
@@ -374,7 +381,7 @@ test('a message that waited behind a plan does so after a restart too', async ()
     text: 'a',
   } as const
   await server.sendMessage(id, 'Waiting', [notes])
-  await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe('plan'))
+  await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe(role))
   stop(server)
 
   const next = await startServer()
@@ -384,6 +391,7 @@ test('a message that waited behind a plan does so after a restart too', async ()
   const asked = async () => (await read(next, id))!.filter((message) => message.startsWith('user'))
   const inOrder = ['user: Before', 'user: Plan it', 'user: Go on', 'user: Waiting']
   await vi.waitFor(async () => expect(await asked()).toEqual(inOrder))
+  await vi.waitFor(() => expect(next.context.sessions.get(id)?.isProcessing).toBe(false))
 })
 
 test('an edit takes back its own turn only, whatever happened to the turns before', async () => {

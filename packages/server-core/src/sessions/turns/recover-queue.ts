@@ -22,9 +22,12 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   )
   if (managed.isProcessing && !managed.isTurnStarting) return
   const answered = managed.messages.findLastIndex(({ role }) => role === 'assistant' || role === 'tool')
-  const lastWord = managed.messages.findLast(({ role }) => role === 'plan' || role === 'user')
-  // What waits behind a plan begins only with the user's answer to it.
-  const oldest = lastWord?.role === 'plan' ? 0 : Date.now() - MAX_AGE_MS
+  const lastWord = managed.messages.findLast(
+    ({ role, authStatus }) => role === 'plan' || role === 'user' || authStatus === 'pending',
+  )
+  // What waits behind a plan or a sign-in begins only with the user's answer to it.
+  const isUserAsked = lastWord !== undefined && lastWord.role !== 'user'
+  const oldest = isUserAsked ? 0 : Date.now() - MAX_AGE_MS
   const isWaiting = ({ id, role, isQueued, timestamp }: Message, index: number): boolean =>
     role === 'user' &&
     timestamp > oldest &&
@@ -57,7 +60,7 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
       options: { textElements, writtenAt: timestamp },
     })),
   )
-  if (lastWord?.role === 'plan') return
+  if (isUserAsked) return
   setImmediate(() => context.operations.processNextQueuedMessage(managed.id))
 }
 
