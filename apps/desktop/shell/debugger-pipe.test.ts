@@ -14,3 +14,12 @@ test('a message without end is left out, and those around it are heard', () => {
   send('"}\0{"method":"last"}\0')
   expect(heard).toEqual(['first', 'second', 'last'])
 })
+
+test('what a page was asked fails once the page has closed', async () => {
+  const output = new PassThrough()
+  const pipe = new DebuggerPipe(new PassThrough(), output)
+  const [asked, other] = [pipe.send('ask', {}, 'a'), pipe.send('ask', {}, 'b')]
+  output.write('{"method":"Target.detachedFromTarget","params":{"sessionId":"a"}}\0{"id":2,"result":"yes"}\0')
+  await expect(asked).rejects.toThrow('ask: the page has closed')
+  await expect(other).resolves.toBe('yes')
+})

@@ -15,6 +15,7 @@ interface Answer {
 
 interface PendingCall {
   method: string
+  session?: string
   resolve: (result: unknown) => void
   reject: (error: Error) => void
 }
@@ -46,7 +47,7 @@ export class DebuggerPipe {
     return new Promise((resolve, reject) => {
       if (!this.#isOpen) return reject(new Error(`${method}: the browser has ended`))
       const id = ++this.#lastId
-      this.#pending.set(id, { method, resolve: (result) => resolve(result as Result), reject })
+      this.#pending.set(id, { method, session, resolve: (result) => resolve(result as Result), reject })
       this.#input.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`)
     })
   }
@@ -80,6 +81,8 @@ export class DebuggerPipe {
     if ('method' in message) {
       const { method, params, sessionId } = message
       const event = { method, params: (params ?? {}) as Record<string, unknown>, session: sessionId }
+      // The browser answers nothing more of what a closed page was asked, such as a question to its user.
+      if (method === 'Target.detachedFromTarget') this.#giveUp('the page has closed', event.params.sessionId)
       for (const listener of this.#listeners) listener(event)
       return
     }
@@ -93,7 +96,15 @@ export class DebuggerPipe {
 
   #close(): void {
     this.#isOpen = false
-    for (const call of this.#pending.values()) call.reject(new Error(`${call.method}: the browser has ended`))
-    this.#pending.clear()
+    this.#giveUp('the browser has ended')
+  }
+
+  /** On all calls, or those of one page. */
+  #giveUp(reason: string, session?: unknown): void {
+    for (const [id, call] of this.#pending) {
+      if (session !== undefined && call.session !== session) continue
+      this.#pending.delete(id)
+      call.reject(new Error(`${call.method}: ${reason}`))
+    }
   }
 }
