@@ -832,9 +832,10 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>/Annots[6 0 R]>>',
     `<</Length ${text.length}>>stream\n${text}\nendstream`,
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    '<</Type/Annot/Subtype/Widget/FT/Tx/T(Approved by)/V(Ada)/Rect[9 9 90 20]>>',
   ]
   const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
   writeFileSync(join(cwd, 'report.pdf'), `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`)
@@ -844,7 +845,7 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   await say(engine, await openSession(engine), 'What was the revenue?')
   const results = model.requests.at(-1)!.messages.slice(-2)
   expect(results.map(({ content }) => content)).toEqual([
-    '[Page 1]\nRevenue: 4711',
+    '[Page 1]\nRevenue: 4711\nApproved by: Ada',
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])
 

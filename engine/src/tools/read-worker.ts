@@ -18,6 +18,25 @@ const answer = (message: ReadAnswer) => parentPort?.postMessage(message)
 // Standard output belongs to the engine's protocol.
 console.log = console.info = console.warn = console.error
 
+interface Annotation {
+  subtype: string
+  hidden?: boolean
+  password?: boolean
+  fieldName?: string
+  /** What people read there. */
+  alternativeText?: string
+  fieldValue?: string | string[] | null
+  contentsObj?: { str: string }
+}
+
+/** What was filled into a form, or typed onto the page, is no part of its text. */
+function readAnnotation(annotation: Annotation): string[] {
+  const { subtype, hidden, password, fieldName, alternativeText, fieldValue, contentsObj } = annotation
+  if (hidden || password) return []
+  if (subtype === 'FreeText') return [contentsObj?.str ?? '']
+  return fieldValue?.length ? [`${alternativeText || fieldName}: ${[fieldValue].flat().join(', ')}`] : []
+}
+
 async function readPdf(bytes: Uint8Array): Promise<string> {
   const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   // Many Chinese texts can't be read without.
@@ -26,9 +45,12 @@ async function readPdf(bytes: Uint8Array): Promise<string> {
   const pdf = await getDocument({ data, cMapUrl, verbosity: 0 }).promise
   const pages: string[] = []
   for (let number = 1; number <= pdf.numPages; number++) {
-    const { items } = await (await pdf.getPage(number)).getTextContent()
+    const page = await pdf.getPage(number)
+    const { items } = await page.getTextContent()
     const text = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
-    pages.push(`[Page ${number}]\n${text.trim() || '(no text)'}`)
+    const added = ((await page.getAnnotations()) as Annotation[]).flatMap(readAnnotation)
+    const lines = [text.trim(), ...new Set(added)].filter(Boolean)
+    pages.push(`[Page ${number}]\n${lines.join('\n') || '(no text)'}`)
   }
   return pages.join('\n\n')
 }
