@@ -16,19 +16,21 @@ const relations = (entries: [id: string, type: string, target: string][]) =>
     )
     .join('')}</Relationships>`
 
-test('a text document keeps its headings and tables', async () => {
+test('a text document keeps its headings, tables and ticked boxes', async () => {
   const paragraph = (text: string, style = '') =>
     `<w:p><w:pPr>${style && `<w:pStyle w:val="${style}"/>`}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const cell = (text: string) => `<w:tc>${paragraph(text)}</w:tc>`
+  const box = (checked: number) =>
+    `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${checked}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>☐</w:t></w:r></w:sdtContent></w:sdt>`
   const document = pack({
     '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
-    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>
-      ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"><w:body>
+      ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}<w:p>${box(1)}${box(0)}</w:p>
       <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('North')}${cell('12')}</w:tr></w:tbl>
       </w:body></w:document>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    '# Results\n\nIn short: good.\n\n| Region | Sales |\n| --- | --- |\n| North | 12  |',
+    '# Results\n\nIn short: good.\n\n[x][ ]\n\n| Region | Sales |\n| --- | --- |\n| North | 12  |',
   )
 })
 
@@ -73,6 +75,22 @@ test.each<[shown: string, format: string, value: number]>([
   const book = utils.book_new(utils.aoa_to_sheet([[{ t: 'n', v, z }]]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
   expect(await officeToMarkdown(bytes)).toContain(`| ${shown} |`)
+})
+
+test('a workbook gives the formula where no value was counted yet', async () => {
+  const sheet = utils.aoa_to_sheet([[2, { t: 'n', v: 7, f: 'A1+5' }, { t: 'n', v: 0, f: 'A1-2' }]])
+  const parts = unzipSync(
+    write(utils.book_new(sheet, 'Sums'), { type: 'buffer', bookType: 'xlsx' }) as Buffer,
+  )
+  const change = (name: string, from: string, to: string) => {
+    const text = strFromU8(parts[name]!)
+    expect(text).toContain(from)
+    parts[name] = strToU8(text.replace(from, to))
+    return officeToMarkdown(Buffer.from(zipSync(parts)))
+  }
+  expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '')).toContain('| 2 | =A1+5 | 0 |')
+  const calculation = '<calcPr fullCalcOnLoad="1"/></workbook>'
+  expect(await change('xl/workbook.xml', '</workbook>', calculation)).toContain('| 2 | =A1+5 | =A1-2 |')
 })
 
 test('a text that many cells share is not written out without end', async () => {

@@ -14,6 +14,10 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   })
   turndown.use([gfm.tables, gfm.strikethrough])
   turndown.remove('img')
+  turndown.addRule('box', {
+    filter: 'input',
+    replacement: (_, box) => ((box as HTMLInputElement).hasAttribute('checked') ? '[x]' : '[ ]'),
+  })
   return turndown.turndown(markTableHeads(html))
 }
 
