@@ -582,7 +582,7 @@ test('what changed in the database and in its file is lost in neither', async ()
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
-    '# 交易\n\n```SELECT 1```\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (AOV per category)。\n\n##留存\n\n次⽇再次访问的用户占比。'
+    '# 交易\n\n```SELECT 1```\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数 (KPI: AOV per category)。\n\n##留存\n\n次⽇再次访问的用户占比。'
   const terms = { base_id, title: '指标口径', content }
   const added = await call('kb_add_document', terms)
   expect(added).toMatchObject({ chunks: 3 })
@@ -669,8 +669,8 @@ test('knowledge is found by its words, within what the data source may see', asy
   const cut = await call('kb_search', { query: '客单价 数据库', limit: 1 })
   expect(cut).toMatchObject({ hits: [{}], note: expect.stringMatching(/there are more/) as unknown })
   // One sign alone finds it too, wherever it stands in a word, letters as a Chinese input method or a PDF has them, and
-  // a plural.
-  for (const query of ['单', '价', 'ａｏｖ', '次日', 'categories']) {
+  // plurals.
+  for (const query of ['单', '价', 'ａｏｖ', '次日', 'categories', 'KPIs']) {
     expect((await call('kb_search', { query, base_id })).hits).toMatchObject([{ title: '指标口径' }])
   }
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })

@@ -2,6 +2,7 @@
 
 import re
 import unicodedata
+from functools import lru_cache
 
 # Chinese, Japanese and Korean; Korean has blanks, but its words change their endings.
 _UNPARTED = "\u3041-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uf900-\ufaff"
@@ -23,9 +24,11 @@ def is_single_sign(term: str) -> bool:
     return len(term) == 1 and bool(_IS_UNPARTED.match(term))
 
 
+@lru_cache(100_000)
 def _singular(word: str) -> str:
     """One form for an English word and its plural, which is no word itself: "categori" for category and categories."""
-    word = re.sub(r"(?<=[a-z]{2})(?<![siu])s$", "", word)
+    # "Status" and "analysis" are no plurals, "KPIs" and "SKUs" are.
+    word = re.sub(r"(?<=[a-z]{2})(?<![siu])s$|(?<=^[^aeiou]{2}[iu])s$", "", word)
     return re.sub(r"(?<=[a-z]{2})e$", "", re.sub(r"(?<=[a-z]{2})y$", "i", word))
 
 
