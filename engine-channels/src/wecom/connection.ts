@@ -27,6 +27,8 @@ export interface ConnectionOptions {
 export class WeComConnection {
   /** The one that the platform has accepted. */
   client: WSClient | undefined
+  /** False while the line is cut, and until the platform has accepted the client again. */
+  isAccepted = false
   private connecting: Promise<void> | undefined
   private connectingClient: WSClient | undefined
   private authentication: AuthenticationWait | undefined
@@ -83,6 +85,7 @@ export class WeComConnection {
     const authentication = waitForAuthentication(client)
     client.on('authenticated', () => {
       isAuthenticated = true
+      this.isAccepted = true
       // The library got it back by itself.
       this.stopTimer('disconnectReconnectFallback')
     })
@@ -99,6 +102,7 @@ export class WeComConnection {
       if (isAuthenticated) log(`SDK error: ${formatSdkError(error)}`)
     })
     client.on('disconnected', (reason) => {
+      this.isAccepted = false
       this.lastActivityAt = Date.now()
       if (!isCurrent()) return
       log(`WebSocket ${formatDisconnectReason(reason)}; waiting for SDK reconnect.`)

@@ -194,8 +194,8 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
   /** The platform's client, which the library connects again by itself. */
   private async waitForClient(): Promise<WSClient> {
     for (const end = Date.now() + LONGEST_CUT_MS; ; await sleep(LOOK_AGAIN_MS, undefined, { ref: false })) {
-      const { client } = this.connection
-      if (client?.isConnected) return client
+      const { client, isAccepted } = this.connection
+      if (client && isAccepted) return client
       if (!this.isOpen || Date.now() > end)
         throw new Error(`[WeCom:${this.name}] No active SDK client, cannot send.`)
     }
