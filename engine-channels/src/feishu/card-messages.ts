@@ -74,12 +74,20 @@ export class CardMessages {
   ): Promise<boolean> {
     if (!isSafeId(messageId)) return false
     const options = finished ? { title, statusLabel } : this.streaming(title, statusLabel)
-    const answer = await this.api.tryCall({
-      name: 'updateCard',
-      method: 'PATCH',
-      path: `/im/v1/messages/${messageId}`,
-      body: this.build(text, options),
-    })
-    return answer !== undefined
+    const update = () =>
+      this.api.call({
+        name: 'updateCard',
+        method: 'PATCH',
+        path: `/im/v1/messages/${messageId}`,
+        body: this.build(text, options),
+      })
+    try {
+      // While the answer grows, the next update tries again.
+      await (finished ? untilReached(update) : update())
+      return true
+    } catch (error) {
+      this.api.logFailure('updateCard', error)
+      return false
+    }
   }
 }

@@ -3,7 +3,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { allAnswered, tryChannel } from '../testing/try-channel'
 import { findFreePort } from '../../../tests/free-port'
+import { CardMessages } from './card-messages'
 import type { FeishuChannel } from './feishu-channel'
+import { FeishuOpenApi } from './open-api'
 import { plugin } from './plugin'
 import { APP, startScriptedFeishu, type ScriptedFeishu } from './scripted-feishu'
 
@@ -145,6 +147,18 @@ test('a failed turn says so on its card, and a refused answer comes with its tab
   feishu.refuses = (content) => content.includes('*')
   feishu.write(text('@_user_1 three'))
   await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
+})
+
+test('an answer reaches its card once the line is back, also when the token has run out meanwhile', async () => {
+  let cuts = 1
+  const api = new FeishuOpenApi({ ...APP, apiRoot: feishu.url }, console.error, (...request) =>
+    cuts-- > 0
+      ? Promise.reject(new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED' } }))
+      : fetch(...request),
+  )
+  const cards = new CardMessages(api, {})
+  expect(await cards.updateCard('om_answer', 'fine', { title: 'one', finished: true })).toBe(true)
+  expect(shown()).toEqual([['green one: fine']])
 })
 
 test('an answer that is too long for a card comes whole, in several', async () => {

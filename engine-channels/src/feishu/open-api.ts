@@ -53,30 +53,26 @@ export class FeishuOpenApi {
     return this.tokenRefreshPromise
   }
 
+  /** Fails when the platform can't be reached: whoever sends may then wait for that. */
   private async refreshToken(): Promise<string | undefined> {
-    try {
-      const response = await this.fetch(`${this.root}/auth/v3/tenant_access_token/internal`, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ app_id: this.app.clientId, app_secret: this.app.clientSecret }),
-        signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-      })
-      if (!response.ok) {
-        this.log(`getTenantAccessToken failed: HTTP ${response.status}`)
-        return undefined
-      }
-      const { tenant_access_token: token, expire, code, msg } = fieldsOf(await response.json())
-      if (typeof token !== 'string' || !token) {
-        this.log(`getTenantAccessToken failed: ${sanitizeLogText(`${String(code)} ${textOf(msg)}`, 200)}`)
-        return undefined
-      }
-      const life = Math.max(Number(expire) || 0, SHORTEST_TOKEN_LIFE_S) - TOKEN_MARGIN_S
-      this.tokenCache = { token, expiresAt: Date.now() + life * 1000 }
-      return token
-    } catch (error) {
-      this.log(`getTenantAccessToken error: ${errorLine(error, 200)}`)
+    const response = await this.fetch(`${this.root}/auth/v3/tenant_access_token/internal`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ app_id: this.app.clientId, app_secret: this.app.clientSecret }),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    })
+    if (!response.ok) {
+      this.log(`getTenantAccessToken failed: HTTP ${response.status}`)
       return undefined
     }
+    const { tenant_access_token: token, expire, code, msg } = fieldsOf(await response.json())
+    if (typeof token !== 'string' || !token) {
+      this.log(`getTenantAccessToken failed: ${sanitizeLogText(`${String(code)} ${textOf(msg)}`, 200)}`)
+      return undefined
+    }
+    const life = Math.max(Number(expire) || 0, SHORTEST_TOKEN_LIFE_S) - TOKEN_MARGIN_S
+    this.tokenCache = { token, expiresAt: Date.now() + life * 1000 }
+    return token
   }
 
   private async send({ method = 'GET', path, body, timeoutMs = REQUEST_TIMEOUT_MS }: Call, token: string) {
@@ -158,10 +154,11 @@ export class FeishuOpenApi {
     fileKey: string,
     type: 'image' | 'file',
   ): Promise<{ content: Buffer; mimeType: string } | undefined> {
-    const token = await this.getTenantAccessToken()
-    if (!token || !isSafeId(messageId) || !isSafeId(fileKey)) return undefined
+    if (!isSafeId(messageId) || !isSafeId(fileKey)) return undefined
     const path = `/im/v1/messages/${messageId}/resources/${fileKey}?type=${type}`
     try {
+      const token = await this.getTenantAccessToken()
+      if (!token) return undefined
       const response = await this.send({ name: '', path, timeoutMs: DOWNLOAD_TIMEOUT_MS }, token)
       const length = Number(response.headers.get('content-length'))
       if (response.ok && length <= MAX_MEDIA_BYTES)
