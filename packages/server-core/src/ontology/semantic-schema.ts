@@ -20,8 +20,9 @@ const TABLES = [
 ON semantic.views USING gin (definition jsonb_path_ops)`,
   `CREATE INDEX IF NOT EXISTS idx_semantic_views_table_names
 ON semantic.views USING gin ((definition->'tables') jsonb_path_ops)`,
+  // Refused where views of the user's own read them; then they stay as they are.
   `DROP TABLE IF EXISTS semantic.column_profiles CASCADE`,
-  `CREATE TABLE semantic.column_profiles (
+  `CREATE TABLE IF NOT EXISTS semantic.column_profiles (
   table_name TEXT NOT NULL,
   column_name TEXT NOT NULL,
   profile JSONB NOT NULL,
@@ -31,7 +32,7 @@ ON semantic.views USING gin ((definition->'tables') jsonb_path_ops)`,
   `CREATE INDEX IF NOT EXISTS idx_column_profiles_gin
 ON semantic.column_profiles USING gin (profile jsonb_path_ops)`,
   `DROP TABLE IF EXISTS semantic.table_profiles CASCADE`,
-  `CREATE TABLE semantic.table_profiles (
+  `CREATE TABLE IF NOT EXISTS semantic.table_profiles (
   table_name TEXT NOT NULL PRIMARY KEY,
   profile JSONB NOT NULL,
   profiled_at TIMESTAMPTZ NOT NULL DEFAULT now()

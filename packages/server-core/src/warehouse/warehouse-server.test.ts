@@ -237,6 +237,11 @@ test('only statements on the semantic layer run with the right to write', async 
   expect(await run('CREATE TABLE IF NOT EXISTS semantic.notes (other int)')).toMatchObject({
     notices: [expect.stringContaining('already exists')],
   })
+  await run('CREATE VIEW semantic.list_notes AS SELECT * FROM semantic.notes')
+  await shop.db.exec('CREATE VIEW own_notes AS SELECT * FROM semantic.list_notes')
+  expect((await run('DROP TABLE semantic.notes CASCADE')).error).toContain('also drop own_notes')
+  expect(await select('SELECT * FROM own_notes')).toEqual([])
+  await shop.db.exec('DROP VIEW own_notes')
   await run('CREATE VIEW semantic.buyers AS SELECT * FROM customers')
   expect((await run('DELETE FROM semantic.buyers')).error).toContain('is no table')
   const setting = "INSERT INTO semantic.notes SELECT setval('orders_seq', 1)"

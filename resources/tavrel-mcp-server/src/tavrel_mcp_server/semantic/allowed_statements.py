@@ -21,7 +21,7 @@ class Allowed:
     calls: frozenset[str] = frozenset()
     # Its rows change, so it must be a table: behind a view stand the user's own.
     changed: str | None = None
-    # What stands on the dropped thing goes with it, also elsewhere.
+    # What stands on the dropped thing goes with it. Views elsewhere must not.
     cascades: bool = False
 
 

@@ -61,6 +61,22 @@ def _refuse_side_effects(run: GraphQuery, allowed: Allowed) -> None:
         raise ToolError(f"This would also change {table['name']}; only the semantic layer can be changed here.")
 
 
+# The user's own views, at any distance.
+_BUILT_ON_IT = """
+WITH RECURSIVE built(id) AS (
+  SELECT oid FROM pg_class WHERE relnamespace = to_regnamespace('semantic')
+  UNION SELECT r.ev_class FROM built JOIN pg_depend d ON d.refclassid = 'pg_class'::regclass AND d.refobjid = built.id
+    JOIN pg_rewrite r ON d.classid = 'pg_rewrite'::regclass AND r.oid = d.objid)
+SELECT c.oid::text AS id, c.oid::regclass::text AS name FROM built JOIN pg_class c ON c.oid = built.id
+WHERE c.relnamespace <> to_regnamespace('semantic') ORDER BY 2"""
+
+
+def _refuse_lost_views(run: GraphQuery, built_on_it: list[dict[str, str]]) -> None:
+    lost = [view["name"] for view in built_on_it if not run.rows("SELECT 1 AS there FROM pg_class WHERE oid = $1::oid", view["id"])]
+    if lost:
+        raise ToolError(f"This would also drop {', '.join(lost)}; only the semantic layer can be changed here.")
+
+
 @tool("执行 semantic schema 和 ontology_graph 上的 DDL 或图谱写入语句", WRITES, query=TEXT)
 def execute_ontology_ddl(context: CallContext, query: str) -> dict:
     allowed = examine(query)
@@ -74,8 +90,11 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
             # What was there already, went along, or could not be granted is no error to the database.
             notices: list[str] = []
             connection.notice_handler = lambda notice: notices.append(error_text(notice))
+            built_on_it = run.rows(_BUILT_ON_IT) if allowed.cascades else []
             done = check(connection.exec_params(query.encode(), []), query)
-            if not allowed.cascades:
+            if allowed.cascades:
+                _refuse_lost_views(run, built_on_it)
+            else:
                 _refuse_side_effects(run, allowed)
             rows = {} if done.command_tuples is None else {"rows": done.command_tuples}
             return {**DONE, **rows, **({"notices": notices[:MOST_NOTICES]} if notices else {})}
