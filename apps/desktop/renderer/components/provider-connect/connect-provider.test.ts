@@ -21,6 +21,9 @@ test('an answer with a bad status is told with the status, and silence as an unr
     textKey: 'providerConnect.errors.endpointStatus',
     status: '503',
   })
+  expect(describeProbeError('unreachable:certificate')).toEqual({
+    textKey: 'providerConnect.errors.untrustedCertificate',
+  })
   expect(describeProbeError(undefined)).toEqual({ textKey: 'providerConnect.errors.endpointUnreachable' })
 })
 

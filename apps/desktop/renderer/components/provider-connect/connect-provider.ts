@@ -82,6 +82,7 @@ const PROBE_ERRORS: Record<string, string> = {
   noModels: 'noModels',
   timeout: 'endpointTimeout',
   networkError: 'endpointUnreachable',
+  'unreachable:certificate': 'untrustedCertificate',
 }
 
 /** Any other code ends in the status that the endpoint answered with. */

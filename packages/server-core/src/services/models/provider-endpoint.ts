@@ -29,9 +29,16 @@ export async function checkProviderEndpoint(
     if (!response.ok) return { success: false, error: `unreachable:${response.status}` }
     const modelIds = parseModelsResponse(await response.text())
     return modelIds.length > 0 ? { success: true, modelIds } : { success: false, error: 'noModels' }
-  } catch {
-    return { success: false, error: signal.aborted ? 'timeout' : 'networkError' }
+  } catch (error) {
+    if (signal.aborted) return { success: false, error: 'timeout' }
+    return { success: false, error: isAboutCertificate(error) ? 'unreachable:certificate' : 'networkError' }
   }
+}
+
+/** Such as that of a company's proxy, which Node does not know. */
+function isAboutCertificate(error: unknown): boolean {
+  const { code } = ((error as Error).cause ?? {}) as NodeJS.ErrnoException
+  return /CERT|LEAF_SIGNATURE/.test(String(code))
 }
 
 /** Each id once, in the order given; none when the text is no list of models. */
