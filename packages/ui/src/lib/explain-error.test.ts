@@ -11,6 +11,7 @@ test.each([
     'databasePassword',
   ],
   ['Database connection error at h:1: Connection refused', 'databaseAway'],
+  ['Database connection error at h:1: FATAL: permission denied for database "shop"', 'databaseRights'],
   ['/home/我/.orvan/settings.json is not valid JSON. Please mend or remove it.', 'settingsDamaged'],
   ['ERROR: relation "order" does not exist\nLINE 1', 'tableMissing'],
 ])('%s', (text, meaning) => expect(explainError(text)).toBe(`knownErrors.${meaning}`))

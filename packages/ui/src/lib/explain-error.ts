@@ -7,7 +7,8 @@ const KNOWN_ERRORS = [
   [/(password|authentication) (authentication )?failed|role .* does not exist/, 'databasePassword'],
   [/database .* does not exist/, 'databaseMissing'],
   [/settings\.json is not valid JSON/, 'settingsDamaged'],
-  [/^Database connection error/, 'databaseAway'],
+  // What the database itself refuses begins with FATAL: then it was reached.
+  [/^Database connection error(?![^]*FATAL)/, 'databaseAway'],
   [/relation .* does not exist/, 'tableMissing'],
   [/column .* does not exist/, 'columnMissing'],
   [/permission denied for/, 'databaseRights'],
