@@ -61,6 +61,18 @@ test('what one says ends up in the composer', async () => {
     `document.querySelector('[data-tutorial=chat-input]').textContent.includes('word 2 word 4')`,
   )
 
+  await app.evaluate(
+    window,
+    `{
+      const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+      navigator.mediaDevices.getUserMedia = async (wish) => (window.microphone = await open(wish))
+    }`,
+  )
+  await press('Dictate')
+  await app.until(window, `document.body.innerText.includes('Listening')`)
+  await app.evaluate(window, `microphone.getTracks()[0].dispatchEvent(new Event('ended'))`)
+  await app.until(window, `!!document.querySelector('button[aria-label="Dictate"]')`)
+
   await app.evaluate(window, `desktopApi.setVoiceEnabled(false)`)
   expect(await app.evaluate(window, `desktopApi.getVoiceStreamUrl()`)).toBeNull()
   await app.end()

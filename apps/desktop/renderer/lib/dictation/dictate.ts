@@ -11,8 +11,8 @@ export interface Dictation {
 const STOP: VoiceControlMessage = { type: 'stop' }
 
 /**
- * Records until it is stopped. `onSound` is called with each piece that is heard: a microphone takes a while to start.
- * `onInterim` gets the whole text so far, from models that give it.
+ * Records until it is stopped, or its microphone is pulled out. `onSound` is called with each piece that is heard: a
+ * microphone takes a while to start. `onInterim` gets the whole text so far, from models that give it.
  */
 export function dictate(url: string, onSound: () => void, onInterim: (text: string) => void): Dictation {
   const socket = new WebSocket(url)
@@ -24,10 +24,11 @@ export function dictate(url: string, onSound: () => void, onInterim: (text: stri
   }
   socket.onopen = () => waiting.forEach((frame) => socket.send(frame))
 
+  const stop = () => void endRecording().then(() => send(JSON.stringify(STOP)))
   const recording = recordSpeech((pcm) => {
     onSound()
     send(pcm)
-  })
+  }, stop)
   const endRecording = () =>
     recording.then(
       (stop) => stop(),
@@ -54,7 +55,7 @@ export function dictate(url: string, onSound: () => void, onInterim: (text: stri
   })
   return {
     text,
-    stop: () => void endRecording().then(() => send(JSON.stringify(STOP))),
+    stop,
     discard: () => {
       isDiscarded = true
       socket.close()

@@ -1,9 +1,13 @@
 import { VOICE_SAMPLE_RATE } from '@lumet/shared/voice/voice-protocol'
 import workletUrl from './pcm-worklet?worker&url'
 
-/** Hands over the microphone's sound as it comes, until the undo is called. */
-export async function recordSpeech(onChunk: (pcm: ArrayBuffer) => void): Promise<() => void> {
+/** Hands over the microphone's sound as it comes, until the undo is called. `onLost` tells that it was pulled out. */
+export async function recordSpeech(
+  onChunk: (pcm: ArrayBuffer) => void,
+  onLost: () => void,
+): Promise<() => void> {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
+  for (const track of microphone.getTracks()) track.onended = onLost
   // The browser converts to its rate.
   const context = new AudioContext({ sampleRate: VOICE_SAMPLE_RATE })
   const stop = () => {
