@@ -118,6 +118,15 @@ test('"always" for a command holds in the folder where it was to run', () => {
   expect(new Set(keys).size).toBe(3)
 })
 
+test('"always" for messages to one session holds for no other', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const send = (sessionId: string, message: string) =>
+    [ownTool('send_dadud_message'), { sessionId, message }, session] as const
+  session.alwaysAllowed.add(coverageKey(...send('a', 'Hi')))
+  expect(decideApproval(...send('a', 'Go on'), true)).toEqual({ decision: 'allow' })
+  expect(decideApproval(...send('b', 'Go on'), true)).toEqual({ decision: 'ask' })
+})
+
 test('"always" holds until the user forbids more', () => {
   const session = createSession({ cwd: homedir(), mcpServers: [] })
   const call = [runShellCommandTool, { command: 'cat private/a' }, session] as const

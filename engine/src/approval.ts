@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-settings-types'
-import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
+import { getSessionToolConsent, SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
 import { listStartedCommands } from '@lumet/shared/dadud/policy/started-commands'
@@ -43,6 +43,9 @@ function describeCoverage(tool: Tool, args: ToolArguments, session: EngineSessio
   const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
   const subject = `${place}${tool.target(args, cwd) ?? tool.name}`
   if (!isFromServer(tool)) return `${tool.kind}:${subject}`
+  // The agent of the next session may do unasked what is asked about in this one.
+  if (tool.name === `${SESSION_TOOL_PREFIX}send_dadud_message`)
+    return `${tool.name}:${String(args.sessionId)}`
   if (getSessionToolConsent(tool.name, args)) return `${tool.name}:${subject}`
   // A server may make something else of a tool once it was agreed to.
   const definition = JSON.stringify([
