@@ -110,7 +110,13 @@ test('those who write in the name of a channel are told apart, though Telegram g
   expect(one!.sessionId).not.toBe(other!.sessionId)
 })
 
-test('a group that has become a supergroup still hears what is sent to its old id', async () => {
+test('a group that has long been a supergroup hears what is sent to its old id, and goes on with its conversation', async () => {
+  const entities = [{ type: 'mention', offset: 0, length: 11 }]
+  const write = (text: string) =>
+    telegram.write({ chat: { id: -1004, type: 'supergroup' }, text: `@Helper_Bot ${text}`, entities })
+  write('hi')
+  const [before] = await prompted()
+  await expect.poll(() => telegram.sent).toHaveLength(1)
   telegram.intercept = (method, response) => {
     if (method !== 'sendMessage') return false
     telegram.intercept = () => false
@@ -121,7 +127,10 @@ test('a group that has become a supergroup still hears what is sent to its old i
     return true
   }
   await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-4' }, '*hi*')
-  expect(telegram.sent).toMatchObject([{ chat_id: -1004, text: '<i>hi</i>' }])
+  expect(telegram.sent.at(-1)).toMatchObject({ chat_id: -1004, text: '<i>hi</i>' })
+  write('still there?')
+  const [, after] = await prompted(2)
+  expect(after!.sessionId).toBe(before!.sessionId)
 })
 
 test('a supergroup goes on as the group that it was, also after a restart', async () => {

@@ -125,10 +125,17 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
       // The group has moved while nobody listened.
       const movedTo = answer.ok ? undefined : answer.parameters?.migrate_to_chat_id
       if (!movedTo) return answer
-      this.movedGroups.note(chatId, String(movedTo))
+      // What it has talked about since under its new id goes on there.
+      if (!this.hasConversations(String(movedTo))) this.movedGroups.note(chatId, String(movedTo))
       return send({ chat_id: movedTo })
     })
     return bot
+  }
+
+  private hasConversations(chatId: string): boolean {
+    return this.router
+      .getAll()
+      .some(({ target }) => target.channelName === this.name && target.chatId === chatId)
   }
 
   /** The library goes on after failures of the network; it gives up when another program polls for the same bot. */
