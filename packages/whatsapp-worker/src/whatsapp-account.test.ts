@@ -65,4 +65,15 @@ test('what went into a dead line goes out again under its id, and what was confi
   await account.connect()
   whatsapp.emit('connection.update', { connection: 'open' })
   expect(sendMessage.mock.calls).toEqual([['ann', { text: 'lost' }, { messageId: lost }]])
+
+  // The library still waits for an answer over the old line.
+  let fail = (_error: Error) => {}
+  sendMessage.mockImplementationOnce(() => new Promise((_resolve, reject) => (fail = reject)))
+  const late = send('late')
+  await account.connect()
+  whatsapp.emit('connection.update', { connection: 'open' })
+  const [, , { messageId }] = sendMessage.mock.lastCall as unknown as [string, object, { messageId: string }]
+  line.emit('CB:ack,class:message', { attrs: { id: messageId } })
+  fail(new Error('Connection Closed'))
+  expect(await late).toBe(messageId)
 })

@@ -26,6 +26,8 @@ type SendCommand = Command<'send_text'> | Command<'send_file'>
 const FIRST_WAIT_MS = 1000
 const MAX_WAIT_MS = 60_000
 const MAX_REMEMBERED_IDS = 1000
+/** Far more than go out in the minute before a dead line is noticed. */
+const MAX_UNCONFIRMED = 50
 const VERSION_TIMEOUT_MS = 5000
 
 const SILENT = {
@@ -107,11 +109,13 @@ export class WhatsAppAccount {
     if (!this.socket) throw new Error('WhatsApp is not connected')
     const messageId = createMessageId(this.socket.user?.id)
     this.unconfirmed.set(messageId, command)
+    const [oldest] = this.unconfirmed.keys()
+    if (this.unconfirmed.size > MAX_UNCONFIRMED) this.unconfirmed.delete(oldest!)
     try {
       await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
     } catch (error) {
-      this.unconfirmed.delete(messageId)
-      throw error
+      // Over a dead line this takes a minute, in which the message may have gone out again and been confirmed.
+      if (this.unconfirmed.delete(messageId)) throw error
     }
     return messageId
   }
