@@ -89,14 +89,6 @@ test('a failed part is tried three times, a refused one once, and then the whole
   expect([sent, stream.has('s')]).toEqual([[], false])
 })
 
-test('the end of an answer that could not be sent goes out once the line is back', async () => {
-  const stream = new AnswerStream({ send, flushLength: 10, maxRetries: 20, log: () => {} })
-  failures = Array.from({ length: 7 }, () => new Error('network'))
-  stream.sendLater('chat', 's', 'text')
-  await wait(5 * 60_000)
-  expect(sent).toEqual(['text'])
-})
-
 test('what a session says in a scheduled flow is sent, and what it says in a turn is not', async () => {
   const texts = new ScheduledTexts({
     send,

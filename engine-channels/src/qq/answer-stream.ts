@@ -4,7 +4,7 @@ import { sanitizeLogText } from '../text/sanitize-text'
 import { isFinalError } from './delivery'
 
 const IDLE_FLUSH_MS = 2000
-const LONGEST_PAUSE_MS = 60_000
+const IDLE_FLUSH_BACKOFF_MS = 4000
 
 interface Answer {
   sessionId: string
@@ -21,18 +21,6 @@ interface Answer {
   isFinished: boolean
   isDropped: boolean
 }
-
-const createAnswer = (chatId: string, sessionId: string, buffer: string): Answer => ({
-  sessionId,
-  chatId,
-  buffer,
-  openCode: '',
-  retryCount: 0,
-  isSending: false,
-  hasSent: false,
-  isFinished: false,
-  isDropped: false,
-})
 
 export interface AnswerStreamOptions {
   send: (chatId: string, text: string) => Promise<void>
@@ -57,7 +45,17 @@ export class AnswerStream {
   push(chatId: string, sessionId: string, chunk: string): void {
     const answer = this.current.get(sessionId)
     if (!answer) {
-      const begun = createAnswer(chatId, sessionId, chunk)
+      const begun: Answer = {
+        sessionId,
+        chatId,
+        buffer: chunk,
+        openCode: '',
+        retryCount: 0,
+        isSending: false,
+        hasSent: false,
+        isFinished: false,
+        isDropped: false,
+      }
       this.current.set(sessionId, begun)
       return this.flushIn(begun, IDLE_FLUSH_MS)
     }
@@ -86,13 +84,6 @@ export class AnswerStream {
     }
     this.forget(answer)
     return answer.hasSent ? continueCode(answer.buffer, answer.openCode).text : fullText
-  }
-
-  /** For the end of an answer that could not be sent just now. */
-  sendLater(chatId: string, sessionId: string, text: string): void {
-    const answer = { ...createAnswer(chatId, sessionId, text), isFinished: true, retryCount: 1 }
-    this.finished.add(answer)
-    this.flushIn(answer, IDLE_FLUSH_MS)
   }
 
   /** The session's turn is over. What it said and did not take back still goes out. */
@@ -178,6 +169,6 @@ export class AnswerStream {
       log(`${label} retries exhausted for ${logId(answer.sessionId)}`)
       return this.forget(answer)
     }
-    this.flushIn(answer, Math.min(IDLE_FLUSH_MS * 2 ** (answer.retryCount - 1), LONGEST_PAUSE_MS))
+    this.flushIn(answer, answer.retryCount === 1 ? IDLE_FLUSH_MS : IDLE_FLUSH_BACKOFF_MS)
   }
 }

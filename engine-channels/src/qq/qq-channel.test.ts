@@ -148,11 +148,13 @@ test('what is refused goes out in plainer ways, but never against a rate limit',
   expect(qq.sent.at(-1)!.body.msg_seq).toBe(3)
 })
 
-test('a message that can not be sent now is not taken for sent', async () => {
+test('a message that can not be sent now is not taken for sent, and goes out once the line is back', async () => {
   await expect(channel.sendMessage('nobody', 'text')).rejects.toMatchObject({ code: 'NO_ROUTE' })
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 3_600_000 })
   vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new Error('no network for a new token'))
   await expect(channel.sendMessage('ann', 'text')).rejects.toThrow('no network')
+  const cut = new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED' } })
+  vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(cut)
   await channel.sendMessage('ann', 'text')
   expect(qq.sent).toHaveLength(1)
   vi.useRealTimers()

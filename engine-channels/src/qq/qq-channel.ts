@@ -1,6 +1,7 @@
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
 import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
+import { untilReached } from '../base/until-reached'
 import type { ChannelBridge, ToolCallEvent } from '../bridge/channel-bridge'
 import type { ChannelEnvelope } from '../envelope'
 import { SessionRouter } from '../routing/session-router'
@@ -13,7 +14,7 @@ import {
   saveCredentials,
   type QQCredentials,
 } from './credentials'
-import { deliver, isFinalError } from './delivery'
+import { deliver } from './delivery'
 import { Gateway } from './gateway'
 import { QQInbound } from './inbound'
 import { defaultInstructions } from './instructions'
@@ -24,8 +25,6 @@ import { RoutesBackup } from './routes-backup'
 import { RoutingState } from './routing-state'
 import { ScheduledTexts } from './scheduled-texts'
 
-/** A line may be cut for a quarter of an hour, and whoever asked still waits. */
-const MAX_FLUSH_RETRIES = 20
 const C2C_MESSAGE = 1 << 12
 const GROUP_AT_MESSAGE = 1 << 25
 const GROUP_MESSAGE = 1 << 26
@@ -85,12 +84,7 @@ export class QQChannel extends ChannelBase<QQConfig> {
       },
       log,
     })
-    this.answers = new AnswerStream({
-      send,
-      flushLength,
-      maxRetries: config.maxFlushRetries ?? MAX_FLUSH_RETRIES,
-      log,
-    })
+    this.answers = new AnswerStream({ send, flushLength, maxRetries: config.maxFlushRetries ?? 3, log })
     this.scheduledTexts = new ScheduledTexts({
       send,
       flushLength,
@@ -138,18 +132,15 @@ export class QQChannel extends ChannelBase<QQConfig> {
 
   async sendMessage(chatId: string, text: string): Promise<void> {
     const { config, state, token, log } = this
-    await deliver(
-      {
-        config,
-        state,
-        token,
-        isDisposed: () => !this.isOpen,
-        isInFlow: () => this.scheduledTexts.isInFlow,
-        log,
-      },
-      chatId,
-      text,
-    )
+    const options = {
+      config,
+      state,
+      token,
+      isDisposed: () => !this.isOpen,
+      isInFlow: () => this.scheduledTexts.isInFlow,
+      log,
+    }
+    await untilReached(() => deliver(options, chatId, text))
   }
 
   /** Of what was not meant for the bot, nobody waits for an answer. */
@@ -171,13 +162,7 @@ export class QQChannel extends ChannelBase<QQConfig> {
 
   override async onResponseComplete(chatId: string, text: string, sessionId: string): Promise<void> {
     const rest = this.answers.finish(sessionId, text)
-    if (rest === '') return
-    try {
-      await super.onResponseComplete(chatId, rest, sessionId)
-    } catch (error) {
-      if (isFinalError(error)) throw error
-      this.answers.sendLater(chatId, sessionId, rest)
-    }
+    if (rest !== '') await super.onResponseComplete(chatId, rest, sessionId)
   }
 
   override onTaskLifecycle({ type, sessionId }: TaskLifecycleEvent): void {

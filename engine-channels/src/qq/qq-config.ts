@@ -21,7 +21,7 @@ export interface QQConfig extends ChannelConfig {
   chatTypes?: Record<string, ChatType>
   /** At which length a part of an answer goes out while the rest is written; 4096 at most, and when absent. */
   bufferFlushLength?: number
-  /** At how many failures in a row the parts of an answer are given up; 0 for never, 20 when absent. */
+  /** At how many failures in a row the parts of an answer are given up; 0 for never, 3 when absent. */
   maxFlushRetries?: number
   /** Whether texts of scheduled flows, outside of any turn, are sent. */
   'cron-msg-experimental'?: boolean
