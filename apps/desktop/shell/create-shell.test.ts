@@ -370,7 +370,7 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   const text = () => pane.protocol('Runtime.evaluate', { expression: 'document.body.textContent' })
   await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
 
-  await shell.setProxy({ enabled: true, httpProxy: 'http://127.0.0.1:1' })
+  await shell.setProxy({ enabled: true, httpProxy: 'http://me:secret@127.0.0.1:1' })
   // The page is loaded anew, in the same pane.
   await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: '' } }))
   pane.resize(300, 200)
