@@ -34,6 +34,7 @@ writeSession(
   'own',
   say('Revenue by region'),
   say('Cost\n"net" of C:\\data'),
+  say('Decode it as base64'),
   say('**结论：**华东区`增长`12%'),
   say('revenue again', { type: 'assistant' }),
 )
@@ -71,6 +72,7 @@ test('finds what people and the assistant said, in the sessions and in the trans
     },
   ])
   expect(await countsOf('结论：华东区增长12%')).toEqual([['own', 1]])
+  expect(await countsOf('decode')).toEqual([['own', 1]])
   expect(await countsOf('re.enue')).toEqual([])
   expect(await countsOf('  ')).toEqual([])
 })

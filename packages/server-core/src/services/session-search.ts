@@ -115,7 +115,7 @@ function collectHits(query: string, options: SessionSearchOptions) {
     add(output: string): void {
       const match = parseRipgrepLine(output)
       // Attached files are no text that somebody wrote, and slow to look through.
-      if (!match || match.line.includes('base64')) return
+      if (!match || match.line.includes(';base64,')) return
       const { path, lineNumber, line } = match
       const sessionId = sessionOf(path, lineNumber)
       // Ripgrep can't count them: most lines may be tool calls that name the text, too.
