@@ -228,8 +228,10 @@ test('what waited under a server that kept no notes yet is answered after the up
   rmSync(join(home, 'unfinished-messages.json'))
   running.server = await running.restart()
   connect()
-  const whole = ['user: Delete it', 'user: Still here?', 'assistant: An answer']
+  const old = ['user: Delete it', 'info: Response interrupted']
+  const whole = [...old, 'user: Still here?', 'assistant: An answer']
   await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
+  expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain('Delete it')
 })
 
 test('a draft follows its chat to the id that the engine gave it, though no window is open', async () => {

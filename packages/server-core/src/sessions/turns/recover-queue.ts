@@ -1,5 +1,5 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import { isInterruptionNote, lacksEnd } from '@lumet/shared/sessions/interruption-note'
+import { buildDeathNote, isInterruptionNote, lacksEnd } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { noteNews } from '../edits/read-state'
 import { pushEvents } from '../event-push'
@@ -28,17 +28,24 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   // What waits behind a plan or a sign-in begins only with the user's answer to it.
   const isUserAsked = lastWord !== undefined && lastWord.role !== 'user'
   const oldest = isUserAsked ? 0 : Date.now() - MAX_AGE_MS
-  const isWaiting = ({ id, role, isQueued, timestamp }: Message, index: number): boolean =>
+  const isOpen = ({ id, role, isQueued }: Message, index: number): boolean =>
     role === 'user' &&
-    timestamp > oldest &&
     (isQueued === true || index > answered) &&
     !isInQueue(id) &&
     context.unfinished.isNoted(managed, id)
+  const isOld = ({ timestamp }: Message): boolean => timestamp <= oldest
+  const open = managed.messages.filter(isOpen)
   // The one whose turn ran goes first: the engine may have taken note of it after others had begun to wait.
-  const waiting = managed.messages
-    .filter(isWaiting)
+  const waiting = open
+    .filter((message) => !isOld(message))
     .sort((a, b) => Number(a.isQueued === true) - Number(b.isQueued === true))
   const ids = new Set(waiting.map(({ id }) => id))
+  // By this note, whoever reads the chat sees that there is no answer, and the agent hears of it with the next message.
+  managed.messages = managed.messages.flatMap((message, index, { [index + 1]: next }) =>
+    isOld(message) && open.includes(message) && (next?.role ?? 'user') === 'user'
+      ? [message, buildDeathNote(message.timestamp)]
+      : message,
+  )
   tellOfKilledTurn(context, managed, ids)
   const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
   managed.messages = managed.messages
@@ -78,7 +85,7 @@ function tellOfKilledTurn(
   const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
   const turn = managed.messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
-  if (turn.length === 1 || turn.some(isInterruptionNote) || lacksEnd(turn)) {
+  if (turn.some(isInterruptionNote) || lacksEnd(turn)) {
     noteNews(context, managed)
     const { hasUnread } = managed
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true, hasUnread })
