@@ -25,10 +25,15 @@ export function WorkspacePicker({ onSelect }: WorkspacePickerProps) {
   const say = (error: unknown, otherwise: string) => setError((error as Error).message || otherwise)
 
   useEffect(() => {
-    window.desktopApi.getServerWorkspaces().then(setWorkspaces, (error) => {
-      say(error, 'Failed to load workspaces')
-      setWorkspaces([])
-    })
+    const { desktopApi } = window
+    const read = () =>
+      desktopApi.getServerWorkspaces().then(setWorkspaces, (error) => {
+        say(error, 'Failed to load workspaces')
+        setWorkspaces((known) => known ?? [])
+      })
+    void read()
+    // A colleague may make the common one while this person still looks for it.
+    return desktopApi.onWorkspacesChanged(() => void read())
   }, [])
 
   const select = (id: string) => onSelect(id).catch((error) => say(error, 'Failed to open the workspace'))
