@@ -1,6 +1,6 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
-import { serverTimeZone } from '@lumet/ui/lib/server-clock'
+import { serverNow, serverTimeZone } from '@lumet/ui/lib/server-clock'
 import { useAtomValue } from 'jotai'
 import { CirclePause } from 'lucide-react'
 import { useState } from 'react'
@@ -209,7 +209,7 @@ interface ScheduleRowsProps {
 function ScheduleRows({ cron, timezone, isEnabled }: ScheduleRowsProps) {
   const { t } = useTranslation()
   const zone = timezone ?? serverTimeZone()
-  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, zone), zone) : []
+  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, zone, new Date(serverNow())), zone) : []
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
+import { serverNow } from '../lib/server-clock'
 import { Markdown } from '../markdown/Markdown'
 import { MessageAttachments } from './MessageAttachments'
 import { MessageBadge } from './MessageBadge'
@@ -159,7 +160,7 @@ export function UserMessageBubble({
 
 /** The time alone for a message of today; one of last year would look like a recent one without its year. */
 function formatTime(timestamp: number, language: string): string {
-  const [date, now] = [new Date(timestamp), new Date()]
+  const [date, now] = [new Date(timestamp), new Date(serverNow())]
   const time: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit' }
   if (date.toDateString() === now.toDateString()) return date.toLocaleString(language, time)
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'

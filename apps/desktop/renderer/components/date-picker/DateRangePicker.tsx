@@ -7,7 +7,7 @@ import { useState } from 'react'
 import type { DateRange } from 'react-day-picker'
 import { useTranslation } from 'react-i18next'
 import { Calendar } from './Calendar'
-import { display, fromDate, toDate, toRange, withDays, type DateRangeValue } from './date-texts'
+import { display, fromDate, lastMinutes, toDate, withDays, type DateRangeValue } from './date-texts'
 import { EndpointEditor } from './EndpointEditor'
 
 export interface DateRangePickerProps {
@@ -76,8 +76,7 @@ function RangeEditor({ value, onChange, onDone }: RangeEditorProps) {
     onChange(begun <= day ? withDays(value, begun, day) : withDays(value, day, begun))
   }
   const pickQuick = (minutes: number) => {
-    const now = new Date()
-    onChange(toRange(new Date(now.getTime() - minutes * 60_000), now))
+    onChange(lastMinutes(minutes))
     onDone()
   }
   return (

@@ -1,5 +1,6 @@
+import { setServerClock } from '@lumet/ui/lib/server-clock'
 import { expect, test } from 'vitest'
-import { display, fromDate, getFirstWeekday, toDate, withDays } from './date-texts'
+import { display, fromDate, getFirstWeekday, lastMinutes, toDate, withDays } from './date-texts'
 
 test('texts are read and shown, whole or not', () => {
   expect(fromDate(toDate('2026-08-31T19:30'))).toBe('2026-08-31T19:30')
@@ -21,4 +22,13 @@ test('picked days keep the times, and never end before they start', () => {
 
 test('a week begins where its language has it', () => {
   expect(['en-US', 'ja', 'zh-CN', 'de', 'pl'].map(getFirstWeekday)).toEqual([0, 0, 1, 1, 1])
+})
+
+test("the last minutes are the server's, also where this machine's clock is a day ahead", () => {
+  const day = 24 * 60 * 60_000
+  setServerClock(-day)
+  const { start, end } = lastMinutes(30)
+  setServerClock(0)
+  expect(toDate(end).getTime() - toDate(start).getTime()).toBe(30 * 60_000)
+  expect(Math.abs(toDate(end).getTime() - (Date.now() - day))).toBeLessThan(70_000)
 })

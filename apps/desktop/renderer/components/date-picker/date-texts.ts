@@ -1,3 +1,5 @@
+import { serverNow } from '@lumet/ui/lib/server-clock'
+
 /** Local times as a form's date field writes them: `2026-08-31T19:30`. */
 export interface DateRangeValue {
   start: string
@@ -30,6 +32,12 @@ export const toRange = (start: Date, end: Date): DateRangeValue => ({
   start: fromDate(start),
   end: fromDate(end),
 })
+
+/** By the server's clock: what is looked into happened there. */
+export function lastMinutes(minutes: number): DateRangeValue {
+  const now = serverNow()
+  return toRange(new Date(now - minutes * 60_000), new Date(now))
+}
 
 /** The days, each with the time that its end of the range had. */
 export function withDays(value: DateRangeValue, first: Date, last: Date): DateRangeValue {

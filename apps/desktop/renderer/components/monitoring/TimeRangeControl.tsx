@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { toRange, type DateRangeValue } from '@/components/date-picker/date-texts'
+import { lastMinutes, type DateRangeValue } from '@/components/date-picker/date-texts'
 import { DateRangePicker } from '@/components/date-picker/DateRangePicker'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { limitRange, TIME_RANGES, type TimeRange } from './time-range'
@@ -25,10 +25,7 @@ export function TimeRangeControl({ value, onChange }: TimeRangeControlProps) {
   const { minutes, custom } = value
   const shown = custom ?? begun
 
-  const begin = () => {
-    const now = new Date()
-    setBegun(toRange(new Date(now.getTime() - minutes * 60_000), now))
-  }
+  const begin = () => setBegun(lastMinutes(minutes))
   const commit = (picked: DateRangeValue) => {
     const { range, adjusted } = limitRange(picked)
     if (adjusted) toast.info(`监控数据仅支持 7 天日期范围，已自动调整为 ${adjusted.join(' ~ ')}`)

@@ -1,3 +1,4 @@
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import { useAtomValue } from 'jotai'
 import { useEffect, useRef, useState } from 'react'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
@@ -27,7 +28,8 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   useEffect(() => {
     let isWanted = true
     const load = async () => {
-      const getSpan = () => spanOf({ minutes, custom: start && end ? { start, end } : undefined }, Date.now())
+      const getSpan = () =>
+        spanOf({ minutes, custom: start && end ? { start, end } : undefined }, serverNow())
       const kept = cache.current.get(key)
       if (kept && Date.now() - kept.at < FRESHNESS_MS)
         return setShown({ data: kept.data, wanted, span: getSpan() })

@@ -1,5 +1,6 @@
 import { getDateLocale, i18n } from '@lumet/shared/i18n/setup'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
+import { serverNow } from '@lumet/ui/lib/server-clock'
 import type { ChatGroupingMode } from '@/navigation/session-groups'
 import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
 import { findStatus } from './SessionStatusIcon'
@@ -10,7 +11,7 @@ export function createGroupLabels(groupingMode: ChatGroupingMode, statuses: Stat
   if (groupingMode === 'status') {
     return (key: string) => getSessionStatusDisplayLabel(findStatus(statuses, key.slice('status-'.length)))
   }
-  const now = new Date()
+  const now = new Date(serverNow())
   const startOf = (day: number) => new Date(now.getFullYear(), now.getMonth(), day).toISOString()
   const names = new Map([
     [startOf(now.getDate()), i18n.t('common.today')],

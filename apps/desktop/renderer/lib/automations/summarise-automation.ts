@@ -1,6 +1,6 @@
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
 import { i18n } from '@lumet/shared/i18n/setup'
-import { serverTimeZone } from '@lumet/ui/lib/server-clock'
+import { serverNow, serverTimeZone } from '@lumet/ui/lib/server-clock'
 import { getEventDisplayName } from './automation-events'
 import type { AutomationListItem } from './automation-item'
 import { describeCron } from './describe-cron'
@@ -14,14 +14,14 @@ export function summariseAutomation(automation: AutomationListItem): string {
   if (cron) {
     if (!enabled) return describeCron(cron)
     const zone = timezone ?? serverTimeZone()
-    const [next] = computeNextRuns(cron, 1, zone)
+    const [next] = computeNextRuns(cron, 1, zone, new Date(serverNow()))
     if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
-    const isFar = next.getTime() - Date.now() > SIX_DAYS_MS
+    const isFar = next.getTime() - serverNow() > SIX_DAYS_MS
     const time = next.toLocaleString(i18n.language, {
       weekday: 'short',
       ...(isFar && { month: 'short', day: 'numeric' }),
       // A leap day may be years away.
-      ...(isFar && next.getFullYear() !== new Date().getFullYear() && { year: 'numeric' }),
+      ...(isFar && next.getFullYear() !== new Date(serverNow()).getFullYear() && { year: 'numeric' }),
       hour: 'numeric',
       minute: '2-digit',
       timeZone: zone,

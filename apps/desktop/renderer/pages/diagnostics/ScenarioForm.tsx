@@ -1,7 +1,7 @@
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { useState, type ReactNode } from 'react'
-import { toRange } from '@/components/date-picker/date-texts'
+import { lastMinutes } from '@/components/date-picker/date-texts'
 import { DateRangePicker } from '@/components/date-picker/DateRangePicker'
 import { ScenarioDialog } from './ScenarioDialog'
 import {
@@ -12,13 +12,13 @@ import {
   type ScenarioValues,
 } from './scenarios'
 
-const HOUR = 3_600_000
 const LABELS: Record<ScenarioField, string> = { db: '目标数据库', sql: 'SQL 语句', time_range: '诊断时段' }
 
-function beginValues(database: string): ScenarioValues {
-  const now = new Date()
-  return { db: database, sql: '', time_range: toRange(new Date(now.getTime() - HOUR), now) }
-}
+const beginValues = (database: string): ScenarioValues => ({
+  db: database,
+  sql: '',
+  time_range: lastMinutes(60),
+})
 
 const isGiven = (value: ScenarioValues[ScenarioField]) =>
   typeof value === 'string' ? value.trim() !== '' : value.start !== ''
