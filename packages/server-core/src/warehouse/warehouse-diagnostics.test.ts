@@ -162,6 +162,14 @@ test('a table that is being rebuilt holds up neither a diagnosis nor its descrip
   close()
 })
 
+test('an index whose making was broken off passes for no rule of its table', async () => {
+  postgres.sql('CREATE TABLE twice AS SELECT 1 AS id FROM generate_series(1, 2)')
+  expect(() => postgres.sql('CREATE UNIQUE INDEX CONCURRENTLY ON twice (id)')).toThrow('is duplicated')
+  expect(JSON.parse(await call('describe_table', { table_name: 'twice' }))).toMatchObject({
+    indexes: [expect.stringMatching(/ INVALID$/)],
+  })
+})
+
 test('a table whose rows are no longer counted is not told to be empty', async () => {
   const read = async () => JSON.parse(await call('check_table_bloat', { table_name: 'stock' })) as unknown
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))

@@ -92,7 +92,10 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         (table["id"],),
     )
     indexes = read_rows(
-        context, f"SELECT {index} AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1", (table["id"],)
+        context,
+        # One whose making was broken off or goes on keeps nothing unique, and helps no query.
+        f"SELECT {index} || CASE WHEN indisvalid THEN '' ELSE ' INVALID' END AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1",
+        (table["id"],),
     )
     foreign_keys = read_rows(
         context,
