@@ -21,7 +21,7 @@ class Allowed:
     calls: frozenset[str] = frozenset()
     # Its rows change, so it must be a table: behind a view stand the user's own.
     changed: str | None = None
-    # What stands on the dropped thing goes with it. Views elsewhere must not.
+    # What stands on the dropped thing goes with it, which nothing elsewhere may.
     cascades: bool = False
 
 

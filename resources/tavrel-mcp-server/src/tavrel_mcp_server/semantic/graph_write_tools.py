@@ -92,10 +92,8 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
             connection.notice_handler = lambda notice: notices.append(error_text(notice))
             built_on_it = run.rows(_BUILT_ON_IT) if allowed.cascades else []
             done = check(connection.exec_params(query.encode(), []), query)
-            if allowed.cascades:
-                _refuse_lost_views(run, built_on_it)
-            else:
-                _refuse_side_effects(run, allowed)
+            _refuse_lost_views(run, built_on_it)
+            _refuse_side_effects(run, allowed)
             rows = {} if done.command_tuples is None else {"rows": done.command_tuples}
             return {**DONE, **rows, **({"notices": notices[:MOST_NOTICES]} if notices else {})}
 
