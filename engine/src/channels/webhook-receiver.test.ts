@@ -2,11 +2,10 @@ import { aRecordingChannel } from '@lumet/engine-channels/testing/recording-chan
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startWebhookReceiver } from './webhook-receiver'
 
+const ci = { secret: 'sesame', targets: { team: { chatId: 'chat', senderId: 'ann' } } }
 const { channel, bridge } = aRecordingChannel({
   approvalMode: 'yolo',
-  webhooks: {
-    sources: { ci: { secret: 'sesame', targets: { team: { chatId: 'chat', senderId: 'ann' } } }, open: {} },
-  },
+  webhooks: { sources: { ci, alarms: ci, open: {} } },
 })
 let receiver: Awaited<ReturnType<typeof startWebhookReceiver>>
 
@@ -42,14 +41,15 @@ test('a chat is told of an event that could not be looked into', async () => {
     .toBe('The event "Load failed" could not be looked into: out of credit')
 })
 
-test('of a flood of events, no more are taken than somebody can look into', async () => {
+test('of a flood of events, no more are taken than somebody can look into, but those of others are', async () => {
   let goOn = () => {}
   const held = new Promise<void>((resolve) => (goOn = resolve))
   bridge.answer = () => held.then(() => 'seen')
   const flood = Array.from({ length: 120 }, () => post('/bot/ci/team', '{}'))
   expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(20)
+  expect(await post('/bot/alarms/team', '{}')).toBe(202)
   goOn()
-  await expect.poll(() => channel.sent.filter((text) => text === 'seen')).toHaveLength(100)
+  await expect.poll(() => channel.sent.filter((text) => text === 'seen')).toHaveLength(101)
   expect(await post('/bot/ci/team', '{}')).toBe(202)
 })
 

@@ -11,7 +11,7 @@ import { asRecord } from '../settings/settings-file'
 
 const MAX_BODY_BYTES = 1024 * 1024
 const TASK_TIMEOUT_MS = 600_000
-/** A program out of order may report the same a thousand times, and each event costs a turn of the model. */
+/** Of each source. A program out of order may report the same a thousand times, and each event costs a turn of the model. */
 const MAX_OPEN_EVENTS = 100
 
 class Refusal extends Error {
@@ -69,7 +69,8 @@ export async function startWebhookReceiver(
   channels: ReadonlyMap<string, ChannelBase>,
   port: number,
 ): Promise<{ port: number; close: () => void }> {
-  let openEvents = 0
+  /** By channel and source. */
+  const openEvents = new Map<string, number>()
 
   async function accept(request: IncomingMessage) {
     const [name = '', source = '', targetRef = ''] = request.url!.slice(1).split('/').map(decodeURIComponent)
@@ -83,8 +84,10 @@ export async function startWebhookReceiver(
     if (request.method !== 'POST') throw new Refusal(405, 'Events are posted.')
     const target = findTarget(channel, source, targetRef)
     const task = toTask(name, source, targetRef, await readBody(request))
-    if (openEvents >= MAX_OPEN_EVENTS) throw new Refusal(429, 'Too many events wait to be looked into.')
-    openEvents++
+    const from = `${name}/${source}`
+    const open = openEvents.get(from) ?? 0
+    if (open >= MAX_OPEN_EVENTS) throw new Refusal(429, 'Too many events wait to be looked into.')
+    openEvents.set(from, open + 1)
     channel
       .runWebhookTask(task, { timeoutMs: TASK_TIMEOUT_MS })
       .catch(async (error: unknown) => {
@@ -94,7 +97,7 @@ export async function startWebhookReceiver(
         if (!(error instanceof ChannelLoopSkippedError)) await channel.pushProactive(target, text)
       })
       .catch((error: unknown) => logChannel(channel, `its chat could not be told: ${errorLine(error)}`))
-      .finally(() => openEvents--)
+      .finally(() => openEvents.set(from, openEvents.get(from)! - 1))
   }
 
   const server = createServer((request, response) => {
