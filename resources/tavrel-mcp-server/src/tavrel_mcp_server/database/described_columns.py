@@ -16,7 +16,7 @@ def _is_readable(name: str) -> str:
 ARE_THERE = _is_readable("list_all_columns")
 HAS_RULES = f"({ARE_THERE} AND {_is_readable('views')})"
 # A model that names no schema means the table that a query finds by the bare name, and no archive beside it.
-USUAL_SCHEMA = """(SELECT nspname::text FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE c.oid = to_regclass(quote_ident($1)))"""
+USUAL_SCHEMA = "(SELECT nspname::text FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relname = $1 AND pg_table_is_visible(c.oid))"
 COLUMNS = rf"""
 SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DISTINCT concat_ws(': ', column_display_name, description), '; ') AS meaning,
   string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values
