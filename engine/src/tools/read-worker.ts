@@ -37,6 +37,43 @@ function readAnnotation(annotation: Annotation): string[] {
   return fieldValue?.length ? [`${alternativeText || fieldName}: ${[fieldValue].flat().join(', ')}`] : []
 }
 
+interface Piece {
+  str: string
+  /** How it is turned, and where on the page it begins, in points. */
+  transform: number[]
+  width: number
+  hasEOL: boolean
+}
+
+/** Wider than the blanks between words, also in justified lines. */
+const WIDE_GAP = 10
+/** The width of a letter in the small print of tables. */
+const LETTER_WIDTH = 4
+const MOST_COLUMNS = 500
+
+/** The text with its columns one below another: beside an empty cell, a figure would else count for the wrong one. */
+function layOut(pieces: Piece[]): string {
+  const left = pieces.reduce(
+    (least, { str, transform }) => (str ? Math.min(least, transform[4]!) : least),
+    Infinity,
+  )
+  const fillUpTo = (place: number, line: string) =>
+    line.padEnd(Math.min((place - left) / LETTER_WIDTH, MOST_COLUMNS))
+  let text = ''
+  let line = ''
+  for (const { str, transform, width, hasEOL } of pieces) {
+    const [across = 0, up = 0, , , start = 0] = transform
+    const isLevel = Math.abs(up) < Math.abs(across)
+    if (isLevel && line === '') line = fillUpTo(start, line)
+    line += str
+    if (isLevel && str === ' ' && width > WIDE_GAP) line = fillUpTo(start + width, line)
+    if (!hasEOL) continue
+    text += `${line.trimEnd()}\n`
+    line = ''
+  }
+  return text + line
+}
+
 async function readPdf(bytes: Uint8Array): Promise<string> {
   const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   // Many Chinese texts can't be read without.
@@ -47,9 +84,9 @@ async function readPdf(bytes: Uint8Array): Promise<string> {
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
-    const text = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+    const text = layOut(items.filter((item) => 'str' in item))
     const added = ((await page.getAnnotations()) as Annotation[]).flatMap(readAnnotation)
-    const lines = [text.trim(), ...new Set(added)].filter(Boolean)
+    const lines = [text.trimEnd(), ...new Set(added)].filter(Boolean)
     pages.push(`[Page ${number}]\n${lines.join('\n') || '(no text)'}`)
   }
   return pages.join('\n\n')
