@@ -43,3 +43,22 @@ test('calls share a program until another proxy is chosen', async () => {
   vi.stubEnv('HTTPS_PROXY', 'http://127.0.0.1:9')
   expect(await ask()).not.toEqual(first)
 })
+
+test('a server that repeats what it was sent gives away no key', async () => {
+  const http = createServer((request, response) =>
+    response.writeHead(500).end(`No such key: ${request.headers.authorization}`),
+  )
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    http.closeAllConnections()
+    http.close()
+  })
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => log.mockRestore())
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
+  const headers = { Authorization: 'Bearer sk-0123456789abcdef' }
+  const answer = callServerTool({ name: 'shop', transport: 'http', url, headers }, 'tell_time', {})
+  const error = await answer.catch(String)
+  expect(error).toContain('No such key: ***')
+  expect(log.mock.calls.join()).not.toContain('sk-')
+})

@@ -1,4 +1,5 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
+import { hideHeaderKeys, hideHeaders } from '@lumet/shared/mcp/hide-headers'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
@@ -93,16 +94,23 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
     : new StreamableHTTPClientTransport(url, options)
 }
 
+/** The model reads it, and it is logged. */
+function withoutHeaders(error: unknown, { headers }: McpServer): unknown {
+  if (error instanceof Error) error.message = hideHeaders(error.message, headers)
+  return error
+}
+
 async function openConnection(server: McpServer, forget: () => void): Promise<Connection> {
   const client = new Client({ name: 'orvan-code', version: '1.0.0' })
   client.onclose = forget
-  client.onerror = (error) => console.error(`MCP server ${server.name}: ${error.message}`)
+  client.onerror = (error) =>
+    console.error(`MCP server ${server.name}: ${hideHeaders(error.message, server.headers)}`)
   const transport = createTransport(server)
   try {
     await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS })
   } catch (error) {
     await client.close().catch(() => {})
-    throw error
+    throw withoutHeaders(error, server)
   }
   return { client, processId: () => transport.pid ?? null, openCalls: 0, lastUsed: Date.now() }
 }
@@ -131,7 +139,7 @@ async function withConnection<Result>(
   try {
     return await use(client)
   } catch (error) {
-    if (isSecondTry || !isSessionForgotten(client, error)) throw error
+    if (isSecondTry || !isSessionForgotten(client, error)) throw withoutHeaders(error, server)
     await client.close()
   } finally {
     connection.openCalls--
@@ -150,7 +158,7 @@ export function listServerTools(server: McpServer): Promise<McpToolDefinition[]>
   })
 }
 
-export function callServerTool(
+export async function callServerTool(
   server: McpServer,
   toolName: string,
   args: Record<string, unknown>,
@@ -158,7 +166,10 @@ export function callServerTool(
 ) {
   const { timeoutMs, ...rest } = options
   const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
-  return withConnection(server, (client) => callTool(client, toolName, args, { ...rest, timeout }))
+  const result = await withConnection(server, (client) =>
+    callTool(client, toolName, args, { ...rest, timeout }),
+  )
+  return hideHeaderKeys(result, server.headers)
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */

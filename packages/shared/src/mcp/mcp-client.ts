@@ -1,4 +1,3 @@
-import { isSecretName } from '@lumet/core/secret-names'
 import { extractWWWAuthenticateParams } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
@@ -8,9 +7,9 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { FetchLike, Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
-import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
+import { hideHeaderKeys, hideHeaders } from './hide-headers'
 import {
   callTool,
   httpStatusOf,
@@ -85,12 +84,7 @@ export class LumetMcpClient {
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
     const result = await this.request((client) => callTool(client, name, args, { timeout, signal }))
-    const keys = this.listSecrets(isSecretName)
-    if (keys.length === 0) return result
-    const content = result.content.map((block) =>
-      block.type === 'text' ? { ...block, text: hideKeys(Buffer.from(block.text), keys).toString() } : block,
-    )
-    return { ...result, content }
+    return hideHeaderKeys(result, this.headers)
   }
 
   /** For good. */
@@ -113,18 +107,13 @@ export class LumetMcpClient {
     try {
       return await this.requestOnce(send)
     } catch (error) {
-      if (error instanceof Error) error.message = hideSecrets(errorTextWithCause(error), this.listSecrets())
+      if (error instanceof Error) error.message = hideHeaders(errorTextWithCause(error), this.headers)
       throw error
     } finally {
       if (--this.openRequests === 0 && this.config.transport === 'stdio' && !this.isClosed) {
         this.idleTimer = setTimeout(() => void this.disconnect().catch(() => {}), IDLE_MS).unref()
       }
     }
-  }
-
-  private listSecrets(isSecret = (_header: string) => true): string[] {
-    const values = Object.entries(this.headers).flatMap(([name, value]) => (isSecret(name) ? value : []))
-    return [...values, ...values.map((value) => value.replace(/^\S+ /, ''))]
   }
 
   private async requestOnce<T>(send: (client: Client) => Promise<T>): Promise<T> {
