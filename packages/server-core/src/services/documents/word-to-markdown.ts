@@ -2,11 +2,15 @@ import gfm from '@joplin/turndown-plugin-gfm'
 import mammoth from 'mammoth'
 import TurndownService from 'turndown'
 import WordExtractor from 'word-extractor'
+import { fillMergedCells } from './merged-cells'
 
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
   const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
-  const { value: html } = await mammoth.convertToHtml({ buffer: bytes }, { convertImage })
+  const { value: html } = await mammoth.convertToHtml(
+    { buffer: bytes },
+    { convertImage, transformDocument: fillMergedCells },
+  )
   const turndown = new TurndownService({
     headingStyle: 'atx',
     bulletListMarker: '-',
