@@ -37,9 +37,12 @@ export async function canonicalizeOrvanManagedSessionId(
     string,
   ]
   const isTaken = context.sessions.has(newId) || existsSync(newFolder)
-  // A turn or a load that began during the wait goes on under the id that it knows, and so does a write that failed: tried
-  // again, it would go over the newer file.
-  if (isTaken || isBusy(managed) || sessionPersistenceQueue.hasPending(workspace.rootPath, oldId)) return
+  // A turn or a load that began during the wait goes on under the id that it knows, and so does a write, also one that
+  // failed: it would go over the newer file.
+  const isUnwritten =
+    sessionPersistenceQueue.isWriting(workspace.rootPath, oldId) ||
+    sessionPersistenceQueue.hasPending(workspace.rootPath, oldId)
+  if (isTaken || isBusy(managed) || isUnwritten) return
 
   const link = `${oldFolder}.link`
   if (!makeLink(context, link, newId)) return
