@@ -7,9 +7,10 @@ import { PassThrough } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { expect, test } from 'vitest'
-import { coverageKey } from './approval'
+import { coverageKey, decideApproval } from './approval'
 import { createClientMcpServers } from './client-mcp-servers'
 import { createSession } from './sessions/session'
+import { setPermissionRules } from './settings/permission-rules'
 import { getSettingsPath, updateSettings } from './settings/settings-file'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { ToolContext } from './tools/tool'
@@ -31,7 +32,7 @@ function answer({ server, sessionId, payload }: JsonRpcParams) {
   const { id, method } = payload as { id?: number; method: string }
   const results: Record<string, object> = {
     initialize: { protocolVersion: '2024-11-05', capabilities: { tools: {} }, serverInfo },
-    'tools/list': { tools },
+    'tools/list': { tools: server === 'lumet_sources' ? [{ ...tools[0], name: 'crm__drop' }] : tools },
     'tools/call': { content: [{ type: 'text', text: `${String(server)} for ${String(sessionId)}` }] },
   }
   return { payload: { jsonrpc: '2.0', id: id ?? 0, result: results[method] ?? {} } }
@@ -76,6 +77,22 @@ test('a server in the client’s process serves each session by its name', async
     const changed = await loadMcpTools(session, servers.listFor(id), signal)
     expect(coverageKey(changed.tools[0]!, {}, { ...session, dataSourceId: 'test' })).not.toBe(allowed)
   }
+
+  // Whoever forbids a server means its tools, also where the app brings them with those of others.
+  servers.add({ name: 'lumet_sources', config: { type: 'sdk' } })
+  const yolo = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode: 'yolo' as const })
+  const { tools: all } = await loadMcpTools(yolo, servers.listFor('yolo'), signal)
+  const judge = () => all.map((tool) => decideApproval(tool, {}, yolo, true).decision)
+  for (const [rule, decisions] of [
+    ['mcp__crm', ['allow', 'refuse']],
+    ['mcp__crm__*', ['allow', 'refuse']],
+    ['mcp__channel_loop', ['refuse', 'allow']],
+    ['mcp__crm__drop(DELETE *)', ['allow', 'ask']],
+  ] as const) {
+    setPermissionRules('user', '', 'deny', [rule])
+    expect([rule, judge()]).toEqual([rule, decisions])
+  }
+  setPermissionRules('user', '', 'deny', [])
   client.close()
 })
 

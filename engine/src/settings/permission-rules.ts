@@ -145,11 +145,14 @@ function match(
   getStarted: () => StartedCommands,
 ): Match {
   const { name, pattern } = parseRule(rule)
-  if (!subject.names.includes(name)) return undefined
+  // Many write `mcp__crm__*` for all tools of a server.
+  const isMeant = name.startsWith('mcp__') ? toMatcher(name, '.*') : (text: string) => text === name
+  if (!subject.names.some(isMeant)) return undefined
   if (pattern === undefined || pattern === '*') return 'certain'
   const { target, isCommand, cwd } = subject
-  if (target === undefined) return undefined
   const isPermissive = type === 'allow'
+  // Nobody knows which part of what a server's tool is given the rule means.
+  if (target === undefined) return name.startsWith('mcp__') && !isPermissive ? 'possible' : undefined
   if (!isCommand) return toPathMatcher(pattern, cwd, isPermissive)(listPlaces(target)) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.

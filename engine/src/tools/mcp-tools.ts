@@ -144,7 +144,8 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     description: definition.description ?? `Tool from ${server.name}`,
     kind: 'other',
     parameters: schema,
-    ruleNames: [trueName, `mcp__${server.name}`],
+    // The app's server has the tools of all sources, of which each is a server to the user.
+    ruleNames: [trueName, `mcp__${server.name}`, ...(isFromApp ? [trueName.split('__', 2).join('__')] : [])],
     title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
     target: (args) => {
       if (isRestTool) return describeRestCall(args)

@@ -4,6 +4,7 @@ import { splitRules } from './split-rules'
 test.each([
   ['Bash(rm *), Bash（mv *）、Read', ['Bash(rm *)', 'Bash（mv *）', 'Read']],
   ['Read, Edit、Bash(rm *)，', ['Read', 'Edit', 'Bash(rm *)']],
+  ['mcp__my-crm, mcp__wiki__*, Read', ['mcp__my-crm', 'mcp__wiki__*', 'Read']],
   ['Bash(python -c "f(1), g(2)")', ['Bash(python -c "f(1), g(2)")']],
 ])('%s', (typed, rules) => {
   expect(splitRules(typed)).toEqual(rules)

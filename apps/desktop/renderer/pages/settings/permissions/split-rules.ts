@@ -1,5 +1,5 @@
 const SEPARATOR = String.raw`\s*[,，、;；]\s*`
-const NAME = String.raw`(?:[A-Z]\w*|mcp__\w+)\s*`
+const NAME = String.raw`(?:[A-Z]\w*|mcp__[\w*-]+)\s*`
 const BETWEEN_RULES = new RegExp(
   `(?<=[)）]|(?:^|${SEPARATOR})${NAME})${SEPARATOR}(?=${NAME}(?:[(（]|${SEPARATOR}|$))`,
 )
