@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
 import { startDisplay, type Display } from '../../../tests/display'
 import type { BrowserWindow } from './browser-window'
@@ -378,4 +380,15 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   expect(await pane.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
     errorText: 'net::ERR_PROXY_CONNECTION_FAILED',
   })
+
+  const server = createServer((request, response) => {
+    const isKnown = request.headers['proxy-authorization'] === `Basic ${btoa('me:sec ret')}`
+    response.writeHead(isKnown ? 200 : 407, { 'proxy-authenticate': 'Basic' }).end('Come in')
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  await shell.setProxy({ enabled: true, httpProxy: `http://me:sec%20ret@127.0.0.1:${port}` })
+  await pane.protocol('Page.navigate', { url: 'http://example.com/' })
+  await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Come in' } }))
 })

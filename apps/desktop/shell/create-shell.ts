@@ -14,7 +14,7 @@ import { startPageServer, type PageServer } from './page-server'
 import { ASK_PATH, OPEN_PATH, type PageSignal } from './page/page-protocol'
 import { PANE_PATH, PaneSet } from './pane-set'
 import { PagePermissions } from './permissions'
-import { proxyFlags } from './proxy-flags'
+import { createProxyLogin, proxyFlags } from './proxy-flags'
 import { restartAfterExit } from './restart'
 import { notifyOnDesktop } from './desktop-notifications'
 import { showLauncherCount } from './session-bus'
@@ -59,6 +59,7 @@ export function createShell(options: ShellOptions): Shell {
   let running: Running | undefined
   let lock: InstanceLock | undefined
   let proxy: NetworkProxySettings | undefined
+  const findProxyLogin = createProxyLogin(() => proxy)
   let isDark = false
   let isAwake = false
   let lastNotification = 0
@@ -196,7 +197,11 @@ export function createShell(options: ShellOptions): Shell {
       await running?.panes.restart()
     },
     serveScheme: (scheme, answer) => void schemes.set(scheme, answer),
-    openPane: (host) => shell().panes.open(host),
+    openPane: (host) =>
+      shell().panes.open({
+        ...host,
+        onSignIn: async (...asked) => findProxyLogin(...asked) ?? host.onSignIn?.(...asked),
+      }),
   }
 }
 

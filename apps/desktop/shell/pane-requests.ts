@@ -56,7 +56,7 @@ export async function decideSignIn(
   host: PaneHost,
 ): Promise<Decision> {
   const mayAsk = resourceType !== READING
-  const user = mayAsk && (await host.onSignIn?.(authChallenge.origin).catch(() => undefined))
+  const user = mayAsk && (await host.onSignIn?.(authChallenge.origin, requestId).catch(() => undefined))
   const authChallengeResponse = user
     ? { response: 'ProvideCredentials', ...user }
     : { response: 'CancelAuth' }

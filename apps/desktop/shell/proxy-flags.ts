@@ -1,9 +1,6 @@
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 
-/**
- * Everybody on the machine can read a program's arguments, and the browser takes no login there: it would leave out the
- * proxy. Where that wants one, it asks.
- */
+/** Everybody on the machine can read a program's arguments, and with a login there the browser would use no proxy. */
 const withoutLogin = (address = '') => address.replace(/\/\/[^/]*@/, '//')
 
 /** The browser's flags for the proxy settings. Local addresses never go through a proxy. */
@@ -21,4 +18,17 @@ export function proxyFlags(settings: NetworkProxySettings | undefined): string[]
     `--proxy-server=${servers.join(';')}`,
     ...(direct.length > 0 ? [`--proxy-bypass-list=${direct.join(',')}`] : []),
   ]
+}
+
+/** Answers when the proxy wants the login that the flags leave out. One that it refuses is not given again. */
+export function createProxyLogin(getSettings: () => NetworkProxySettings | undefined) {
+  const tried = new Set<string>()
+  return (origin: string, requestId: string): { username: string; password: string } | undefined => {
+    const { httpProxy = '', httpsProxy = '' } = getSettings() ?? {}
+    const addresses = [httpProxy, httpsProxy].filter((address) => URL.canParse(address))
+    const proxy = addresses.map((address) => new URL(address)).find((url) => url.origin === origin)
+    if (!proxy?.username || tried.has(requestId)) return undefined
+    tried.add(requestId)
+    return { username: decodeURIComponent(proxy.username), password: decodeURIComponent(proxy.password) }
+  }
 }

@@ -109,7 +109,10 @@ export interface PaneHost {
   /** The page sends a file that nobody asked for by a click. Without it, such files are refused. */
   mayDownload?: (download: PaneDownload) => Promise<boolean>
   /** A site, or the proxy, asks who the user is before it answers. Without a name, the page shows its refusal. */
-  onSignIn?: (origin: string) => Promise<{ username: string; password: string } | undefined>
+  onSignIn?: (
+    origin: string,
+    requestId: string,
+  ) => Promise<{ username: string; password: string } | undefined>
 }
 
 export interface PaneDownload {
