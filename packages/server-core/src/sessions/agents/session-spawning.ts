@@ -48,7 +48,9 @@ export async function spawnSession(
   })
   const spawned = context.sessions.get(id)
   // What it does is still the automation's work, which must not set off the same automation again.
-  if (spawned && managed.triggeredBy) spawned.triggeredBy = managed.triggeredBy
+  const automationIds = getCausingAutomations(managed)
+  if (spawned && (managed.triggeredBy ?? automationIds))
+    spawned.triggeredBy = { timestamp: Date.now(), ...managed.triggeredBy, automationIds }
   const files = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
   operations

@@ -76,6 +76,9 @@ test('a chat that an automation’s chat writes to does the automation’s work'
   await sendDadudMessage(context, managed, 'asked', 'Mark yourself as done')
   await createSessionToolFunctions(context, asked, agent).setSessionStatusFn(undefined, 'done')
   expect(setSessionStatus).toHaveBeenCalledWith('asked', 'done', ['a'])
+  const spawned = context.addSession('new')
+  await spawnSession(context, asked, { prompt: 'Look' })
+  expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
 })
 
 test('an agent finds sessions, a page at a time', () => {
