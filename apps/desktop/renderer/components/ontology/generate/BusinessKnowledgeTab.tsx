@@ -2,10 +2,9 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
-import { useAtomValue } from 'jotai'
 import { FilePlus, X } from 'lucide-react'
 import { useState } from 'react'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import type { BusinessKnowledge } from './use-business-knowledge'
 
 const PLACEHOLDER = `可在此直接输入业务知识，也可用上方「添加文件」按钮选择 .md 文件。两者可共存。
@@ -25,7 +24,7 @@ export function BusinessKnowledgeTab({ knowledge }: { knowledge: BusinessKnowled
   const [previewed, setPreviewed] = useState<string>()
   const [isReading, setIsReading] = useState(false)
   // The agent of another machine can't read this one's files.
-  const canAddFiles = !useAtomValue(windowWorkspaceAtom)?.remoteServer
+  const canAddFiles = useTransportConnectionState()?.mode !== 'remote'
   const shownFile = previewed !== undefined && files.includes(previewed) ? previewed : undefined
   const shownText = shownFile === undefined ? text : fileTexts.get(shownFile)
   return (
