@@ -1,15 +1,20 @@
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
 const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
-const ENDS_LINE = /^(\/(p|div|li|tr|h[1-6]|section|article|pre)|br)$/
+const ENDS_LINE = /^(\/(p|div|li|dt|dd|table|h[1-6]|section|article|pre)|tr|br)$/
+/** More only stands in pages that are made to take long. */
+const [MOST_MERGED, MOST_COLUMNS, MOST_ADDED] = [100, 1000, 100_000]
 
 /** Good enough for a model to read; layout and scripts are dropped. Takes no longer for a page that is made to. */
 export function htmlToText(html: string): string {
   let href: string | undefined
+  const beginCell = followColumns()
   return dropUnseen(html)
     .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
       if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]
+      const cell = beginCell(name, attributes)
+      if (cell) return cell
       if (name !== '/a') return ENDS_LINE.test(name) ? '\n' : ''
       const address = href ? ` (${href})` : ''
       href = undefined
@@ -23,6 +28,33 @@ export function htmlToText(html: string): string {
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
+}
+
+/** Gives the marks before a cell: also those of the cells above and before it that reach over its place. */
+function followColumns(): (tag: string, attributes: string) => string {
+  let row = 0
+  let column = 0
+  let added = 0
+  /** Of each column, the last row that a cell reaches. */
+  const taken: number[] = []
+  return (tag, attributes) => {
+    if (tag === 'table' || tag === 'tr') {
+      row += tag === 'table' ? MOST_MERGED : 1
+      column = 0
+    }
+    if (tag !== 'td' && tag !== 'th') return ''
+    let marks = ' | '
+    for (; taken[column]! >= row && added < MOST_ADDED; column++, added++) marks += ' | '
+    const readSpan = (name: string) => {
+      const size = new RegExp(`\\b${name}=["']?(\\d+)`, 'i').exec(attributes)?.[1]
+      return Math.min(Number(size) || 1, MOST_MERGED)
+    }
+    const end = column + readSpan('colspan')
+    if (end < MOST_COLUMNS)
+      taken.splice(column, end - column, ...Array<number>(end - column).fill(row + readSpan('rowspan') - 1))
+    column++
+    return marks
+  }
 }
 
 /** What is never closed reaches to the end, as in a browser. */

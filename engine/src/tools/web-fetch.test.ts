@@ -47,14 +47,18 @@ test.each([
   expect(webFetchTool.title({ url })).toBe(shown)
 })
 
-test('of a page, the text is left, with the addresses of its links', () => {
+test('of a page, the text is left, with the addresses of its links and the cells of its tables', () => {
   const page = `<!doctype html><title>Shop</title><style>a { color: red }</style><!-- <p>old</p> -->
     <h1>Prices</h1><script>if (a < b) document.write('<p>ad</p>')</script>
     <p>See <a class="x" href="https://example.com/a?b=1&amp;c">the <b>list</b></a> &amp; more&#33;</p>
 
+    <table><tr><th>Region<th>Sales<tr><td rowspan="2">North</td><td>12</td></tr><tr><td>7</td></tr>
+      <tr><td colspan=2>All<td>19</table>
 
     <p>End<svg><text>logo</text>`
-  expect(htmlToText(page)).toBe('Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\nEnd')
+  expect(htmlToText(page)).toBe(
+    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12\n| | 7\n\n| All | | 19\n\nEnd',
+  )
 })
 
 test.each(['<script ', '<a href="https:', '<!--', '</a', '<', 'a', '\r', ' \n\t', '&'])(
