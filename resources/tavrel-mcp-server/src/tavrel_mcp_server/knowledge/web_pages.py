@@ -18,6 +18,8 @@ CONTROLS = {"button", "select", "textarea"}
 SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "iframe"} | CONTROLS
 HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
+# More only stands in pages that are made to take long.
+MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 
 
@@ -40,6 +42,36 @@ def _write_in_ascii(address: str) -> str:
     return urllib.parse.quote(address, safe=string.punctuation)
 
 
+class _Columns:
+    """Knows which places of a table are taken by cells above and before them."""
+
+    def __init__(self) -> None:
+        self._row = self._column = self._added = 0
+        # Of each column, the last row that a cell reaches.
+        self._taken: list[int] = []
+
+    def begin_row(self, rows: int) -> None:
+        self._row += rows
+        self._column = 0
+
+    def begin_cell(self, attributes: dict[str, str | None]) -> str:
+        marks = " | "
+        taken = self._taken
+        while self._column < len(taken) and taken[self._column] >= self._row and self._added < MOST_ADDED:
+            marks += " | "
+            self._column += 1
+            self._added += 1
+        columns, rows = (_read_span(attributes.get(name)) for name in ("colspan", "rowspan"))
+        if self._column + columns < MOST_COLUMNS:
+            taken[self._column : self._column + columns] = [self._row + rows - 1] * columns
+        self._column += 1
+        return marks
+
+
+def _read_span(text: str | None) -> int:
+    return min(int(text), MOST_MERGED) or 1 if text and re.fullmatch("[0-9]{1,9}", text) else 1
+
+
 class _Text(HTMLParser):
     def __init__(self) -> None:
         super().__init__()
@@ -49,6 +81,7 @@ class _Text(HTMLParser):
         self._in_title = False
         self._in_heading = False
         self._in_code = False
+        self._columns = _Columns()
 
     def _is_kept(self) -> bool:
         """The heading of an article often stands in a header, beside what is no part of it."""
@@ -74,8 +107,10 @@ class _Text(HTMLParser):
             if tag == "br":
                 self.parts.append("\n")
         elif tag in ("td", "th"):
-            self.parts.append(" | ")
+            self.parts.append(self._columns.begin_cell(dict(attributes)))
         elif tag in BLOCKS:
+            if tag in ("table", "tr"):
+                self._columns.begin_row(MOST_MERGED if tag == "table" else 1)
             self.parts.append("\n- " if tag == "li" else "\n" if tag in ("br", "tr") else "\n\n")
 
     def handle_endtag(self, tag):
