@@ -1,4 +1,5 @@
 import { createOutputDecoder } from '@lumet/core/decode-output'
+import type { Socket } from 'node:net'
 import { endGroup, spawnGroup } from '../process-groups'
 import { createOutputCollector } from '../shorten-text'
 
@@ -21,6 +22,8 @@ export interface ProgramResult {
   output: string
   exitCode: number | null
   isTimedOut: boolean
+  /** Something that it left running may print on, which nobody reads. */
+  isOutputOpen: boolean
 }
 
 /** What a program left in the background may hold its output open for ever. */
@@ -40,9 +43,12 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     const collector = createOutputCollector()
     let isDone = false
     let isTimedOut = false
+    let isOutputOpen = true
     let complaint = ''
     const outputs = [child.stdout, child.stderr].map((stream) => {
       const decoder = createOutputDecoder()
+      // Without a terminal, editors wait there for keys. On Windows this would end the output, too.
+      if (process.platform !== 'win32') (stream as Socket | null)?.end()
       // Read on to the end, or a program in the background would stop at its next line.
       stream?.on('data', (bytes: Buffer) => {
         if (isDone) return
@@ -69,11 +75,14 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
       signal.removeEventListener('abort', end)
       if (signal.aborted) reject(signal.reason as Error)
       else if (error) reject(error)
-      else resolve({ output: collector.text(), complaint, exitCode, isTimedOut })
+      else resolve({ output: collector.text(), complaint, exitCode, isTimedOut, isOutputOpen })
     }
     child.on('error', (error) => finish(null, error))
     // What came while this process was busy elsewhere is read before the immediate.
     child.on('exit', (exitCode) => setTimeout(() => setImmediate(finish, exitCode), OUTPUT_GRACE_MS))
-    child.on('close', (exitCode) => finish(exitCode))
+    child.on('close', (exitCode) => {
+      isOutputOpen = false
+      finish(exitCode)
+    })
   })
 }

@@ -19,6 +19,14 @@ test('git names Chinese files as they are called', async () => {
   })
 })
 
+test('a command that waits for keys ends, and one left running tells that its output is lost', async () => {
+  const context = { session: { cwd: homedir() }, signal: new AbortController().signal } as ToolContext
+  const run = (command: string) => runShellCommandTool.run({ command, timeout: 5000 }, context)
+  expect(await run('read -u 2 key || echo nobody answers')).toBe('nobody answers')
+  expect(await run('(sleep 1; echo failed) &')).toMatch('further output is lost')
+  expect(await run('sleep 1 > /dev/null 2>&1 &')).toBe('The command printed nothing.')
+})
+
 test('a command that ended in time has done so, also when the engine was suspended meanwhile', async () => {
   const run = runProgram({
     ...shellCall('sleep 0.1'),

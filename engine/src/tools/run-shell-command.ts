@@ -34,6 +34,9 @@ const showsGitLogins = (command: string) => /\bgit\b.*\b(remote|config)\b/s.test
 const GOES_ON_ELSEWHERE =
   'What it asked of a database or another server may still be done there: look before you repeat it.'
 
+const STILL_PRINTS =
+  'What it left running goes on. Its further output is lost: to read that, have it written into a file.'
+
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
   kind: 'execute',
@@ -62,6 +65,7 @@ export const runShellCommandTool = defineTool({
       )
     if (result.exitCode !== 0)
       throw new Error(`${output}\n\nExit code: ${result.exitCode ?? 'killed'}`.trimStart())
+    if (result.isOutputOpen) return `${output}\n\n${STILL_PRINTS}`.trimStart()
     return output || 'The command printed nothing.'
   },
 })
