@@ -25,7 +25,10 @@ const RUNNERS = new Set(
   spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl
   pgbench vacuumdb reindexdb clusterdb createuser dropuser mysqladmin mysqlimport mongo mongoimport mongorestore
   alembic flyway liquibase sqitch dbmate goose migrate atlas prisma knex sequelize typeorm drizzle-kit rails diesel sqlx
-  django-admin supabase`.split(/\s+/),
+  django-admin supabase isql tsql vsql nzsql cockroach cypher-shell dolt pgloader csvsql sqlite-utils influx
+  mix sbt lein composer task invoke inv tox nox pdm hatch rye pixi mise nx turbo wrangler firebase hasura turso`.split(
+    /\s+/,
+  ),
 )
 
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */

@@ -202,6 +202,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'alembic current',
     'pgbench -S shop',
     'rails db:version',
+    'task lint',
   ])
     gate.permissions.remember('Bash', { command })
   const allowed = [
@@ -259,6 +260,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'alembic downgrade base',
     'pgbench -f a.sql shop',
     'rails db:reset',
+    'task reset-database',
     'cd ~root && git status',
     'cd ../sources && git commit',
   ]
