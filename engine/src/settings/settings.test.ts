@@ -194,6 +194,7 @@ test.each([
   ['git commit -m "do rm -rf later; rm -rf more (soon)"', undefined],
   ['busybox rm -rf x', 'deny'],
   ['timeout -s KILL 5 r\\m -rf x', 'deny'],
+  ['caffeinate -i /usr/bin/rm.exe -rf x', 'deny'],
   ['su me -c "cd /; rm -rf x"', 'deny'],
   ['bash <<END\nrm -rf x\nEND', 'deny'],
   ['ssh -p 22 host "cd /; rm -rf x"', 'ask'],

@@ -25,7 +25,7 @@ const SHELLS = /^((ba|da|k|z|a|fi|pw)?sh|busybox-sh)$/
 
 /** Programs whose first word that is no option is the command that they start. */
 const STARTERS =
-  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap)$/
+  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap|caffeinate|rlwrap|winpty|unbuffer)$/
 
 /** Programs that take something else first, such as a host, a user or a folder. */
 const LATE_STARTERS =
@@ -53,7 +53,8 @@ const IS_WHOLE_PATH = /^([~/$]|\w:)/
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
 
-const toBaseName = (program: string) => program.replace(/^.*[\\/]/, '')
+/** Windows starts `psql` and `psql.exe` alike. */
+const toBaseName = (program: string) => program.replace(/^.*[\\/]|\.(exe|cmd|bat)$/gi, '')
 
 /** Whether the end of the program's name stands there as it is. */
 function isNamed({ parts = [] }: Word): boolean {
