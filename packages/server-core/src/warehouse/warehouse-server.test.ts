@@ -611,6 +611,13 @@ test('knowledge is found by its words, within what the data source may see', asy
   const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
   expect(passages.length).toBeGreaterThan(1)
   for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n字段"$/)
+  // So it is with a table in Markdown, whose figures also stay whole.
+  const rows = Array.from({ length: 200 }, (_, i) => `| c${i} | ${i}.50 |`).join('\n')
+  const prices = { base_id, title: '价格', content: `| 旧 | 新 |\n| --- | --- |\n${rows}` }
+  const { document_id: priceId } = await call('kb_add_document', prices)
+  for (const { content } of (await call('kb_list_chunks', { document_id: priceId })) as { content: string }[])
+    expect(content).toMatch(/^\| 旧 \| 新 \|\n\| --- \| --- \|(\n\| c\d+ \| \d+\.50 \|)+$/)
+  await call('kb_delete_document', { document_id: priceId })
   // Another title and other tags make no second document of it.
   for (const about of [{ tags: ['字典'] }, { title: '字段字典' }, {}]) {
     writeFileSync(table, '字段,含义\nc1,新')

@@ -8,6 +8,9 @@ LARGEST_PASSAGE = 1500
 _HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*#*$")
 # "```SELECT 1```" in one line begins no block.
 _FENCE = re.compile(r"\s*(`{3,}(?=[^`]*$)|~{3,})")
+# The dot of 12.50 ends none.
+_SENTENCE_END = re.compile(r"[。！？；]|[.!?;](?=\s)")
+_TABLE_HEAD = re.compile(r"[ \t]*\|.*\n[ \t]*\|[-:| \t]+\n")
 
 
 @dataclass(frozen=True)
@@ -17,7 +20,7 @@ class Passage:
 
 
 def _pieces(text: str) -> list[str]:
-    """Whole paragraphs together while they fit; a longer one is cut at a line, a sentence or at last anywhere."""
+    """Whole paragraphs together while they fit; a longer one is cut at a line, a sentence, a word or at last anywhere."""
     pieces: list[str] = []
     current = ""
     for paragraph in re.split(r"\n\s*\n", text):
@@ -27,12 +30,17 @@ def _pieces(text: str) -> list[str]:
         if current and len(current) + len(paragraph) + 2 > LARGEST_PASSAGE:
             pieces.append(current)
             current = ""
+        head = _TABLE_HEAD.match(paragraph)
+        # As with the column names of a CSV text.
+        names = head[0] if head and head.end() <= LARGEST_PASSAGE // 3 else ""
         while len(paragraph) > LARGEST_PASSAGE:
             window = paragraph[:LARGEST_PASSAGE]
-            cut = max(window.rfind("\n"), max(window.rfind(mark) for mark in "。！？；.!?;") + 1)
-            cut = cut if cut > LARGEST_PASSAGE // 3 else LARGEST_PASSAGE
+            ends = [] if names else [end.end() for end in _SENTENCE_END.finditer(window)]
+            places = (max([window.rfind("\n"), *ends[-1:]]), window.rfind(" "), LARGEST_PASSAGE)
+            cut = next(place for place in places if place > LARGEST_PASSAGE // 3)
             pieces.append(paragraph[:cut].strip("\n"))
-            paragraph = paragraph[cut:].lstrip("\n")
+            rest = paragraph[cut:].lstrip("\n")
+            paragraph = rest and names + rest
         if paragraph:
             current = f"{current}\n\n{paragraph}" if current else paragraph
     return pieces + [current] if current else pieces
