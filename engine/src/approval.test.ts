@@ -142,9 +142,14 @@ test('"always" holds until the user forbids more', () => {
 test('"always" reaches neither into plan mode nor to the next test of a source', () => {
   const session = createSession({ cwd: homedir(), mcpServers: [] })
   const sourceTest = ownTool('source_test')
+  // By its name, it only reads; what it is given may say otherwise.
+  const query = appTool('mcp__postgres__query', { isReadOnly: true, isFromApp: false })
   session.alwaysAllowed.add(coverageKey(editTool, edit, session)).add(coverageKey(sourceTest, {}, session))
+  session.alwaysAllowed.add(coverageKey(query, {}, session))
+  expect(decideApproval(query, { sql: 'SELECT 1' }, session, true)).toEqual({ decision: 'allow' })
   expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'allow' })
   expect(decideApproval(sourceTest, {}, session, true)).toEqual({ decision: 'ask' })
   session.mode = 'plan'
   expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'ask' })
+  expect(decideApproval(query, { sql: 'DELETE FROM orders' }, session, true)).toEqual({ decision: 'ask' })
 })

@@ -131,7 +131,8 @@ export function decideApproval(
     }
   }
   // What is asked about each time may differ each time, though the call is the same.
-  const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
+  // And a tool that is called `query` may be given anything, of which plan mode allows little.
+  const isCoverable = consent !== 'ask' && !((isKey || mode === 'plan') && isFromServer(tool))
   if (isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session)))
     return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
