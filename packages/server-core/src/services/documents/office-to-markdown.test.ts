@@ -101,7 +101,7 @@ test('a text that many cells share is not written out without end', async () => 
   await expect(officeToMarkdown(bytes as Buffer)).rejects.toThrow('too large')
 })
 
-test('a presentation gives its slides in order, with titles, texts, tables, charts and notes', async () => {
+test('a presentation gives its slides in order, with titles, texts, tables, diagrams, charts and notes', async () => {
   const text = (line: string) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`
   const shape = (lines: string, kind = '') =>
     `<p:sp><p:nvSpPr><p:nvPr>${kind && `<p:ph type="${kind}"/>`}</p:nvPr></p:nvSpPr><p:txBody>${lines}</p:txBody></p:sp>`
@@ -124,12 +124,14 @@ test('a presentation gives its slides in order, with titles, texts, tables, char
     'ppt/slides/_rels/slide2.xml.rels': relations([
       ['r1', 'notesSlide', '../notesSlides/notesSlide1.xml'],
       ['r2', 'chart', '../charts/chart1.xml'],
+      ['r3', 'diagramData', '../diagrams/data1.xml'],
     ]),
+    'ppt/diagrams/data1.xml': `<dgm:dataModel ${namespaces} xmlns:dgm="urn:d"><dgm:pt><dgm:t>${text('Order')}</dgm:t></dgm:pt></dgm:dataModel>`,
     'ppt/charts/chart1.xml': `<c:chart xmlns:c="urn:c"><c:ser><c:tx>${points('Sales')}</c:tx><c:cat>${points('Jan', 'Feb')}</c:cat><c:val>${points('12.5', '30')}</c:val></c:ser></c:chart>`,
     'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
   })
   expect(await officeToMarkdown(presentation)).toBe(
-    '## Welcome\n\none\n\ntwo\n\n|  | Sales |\n| --- | --- |\n| Jan | 12.5 |\n| Feb | 30 |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
+    '## Welcome\n\none\n\ntwo\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| Jan | 12.5 |\n| Feb | 30 |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
   )
 })
 

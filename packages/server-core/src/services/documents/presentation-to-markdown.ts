@@ -5,11 +5,11 @@ import { toMarkdownTable } from './markdown-table'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
-  /^ppt\/(presentation\.xml|(slides|notesSlides|charts)\/[^/]+\.xml|(_rels|slides\/_rels)\/[^/]+\.rels)$/
+  /^ppt\/(presentation\.xml|(slides|notesSlides|charts|diagrams)\/[^/]+\.xml|(_rels|slides\/_rels)\/[^/]+\.rels)$/
 /** What every slide repeats. */
 const FURNITURE = ['dt', 'ftr', 'hdr', 'sldNum', 'sldImg']
 
-/** The slides in their order, each with its title, texts, tables, charts and notes. */
+/** The slides in their order, each with its title, texts, tables, diagrams, charts and notes. */
 export function presentationToMarkdown(bytes: Uint8Array): string {
   const parts = unzipSync(bytes, { filter: ({ name }) => TEXT_PARTS.test(name) })
   const load = (name: string): Document | undefined => {
@@ -32,11 +32,13 @@ export function presentationToMarkdown(bytes: Uint8Array): string {
       const related = relations(name)
       const notes = related.find(({ type }) => type.endsWith('/notesSlide'))
       const charts = related.filter(({ type }) => type.endsWith('/chart'))
+      const diagrams = related.filter(({ type }) => type.endsWith('/diagramData'))
       const { title, blocks } = readSlide(load(name))
       const spoken = notes ? readSlide(load(notes.target)).blocks : []
       return [
         `## ${title || `Slide ${i + 1}`}`,
         ...blocks,
+        ...diagrams.flatMap(({ target }) => paragraphsOf(load(target)).filter(Boolean)),
         ...charts.map(({ target }) => readChart(load(target))).filter(Boolean),
         ...(spoken.length > 0 ? ['### Notes', ...spoken] : []),
       ].join('\n\n')
@@ -92,7 +94,7 @@ function pointsOf(series: Element, ...names: string[]): Map<string, string> {
   )
 }
 
-function paragraphsOf(element: Element): string[] {
+function paragraphsOf(element: Document | Element | undefined): string[] {
   return elementsOf(element, 'a:p').map((paragraph) =>
     elementsOf(paragraph, '*')
       .map((part) => (part.tagName === 'a:br' ? ' ' : part.tagName === 'a:t' ? (part.textContent ?? '') : ''))
