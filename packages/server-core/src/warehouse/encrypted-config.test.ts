@@ -31,6 +31,14 @@ test('secrets that the user takes away are gone from the file of the warehouse s
   expect(readConfig()).not.toContain('db-password')
 })
 
+test('a second data source for the same connection has its password, with which it was tested', async () => {
+  const { call } = createHandlerCalls()
+  const input = { host: 'twice', port: 1, user: 'u', database: 'd' }
+  await call('tavrel:dataSources:create', { ...input, name: 'First', password: 'typed-once' })
+  await call('tavrel:dataSources:create', { ...input, name: 'Second', password: '' })
+  expect(readConfig().match(/typed-once/g)).toHaveLength(2)
+})
+
 test('the file of a connection test that was killed is gone with the next call', async () => {
   const input = { name: '', host: 'h', port: 1, user: 'u', password: 'p', database: 'd' }
   await withTestConfig(input, async (path) => {

@@ -130,7 +130,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     createTavrelDataSource: makeOnce(
       (ctx, input) =>
         change(ctx, async () => {
-          const record = await createDataSource(input)
+          const record = await createDataSource(await withStoredPassword(input))
           await writeEncryptedConfig()
           logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
           return record
