@@ -1,5 +1,6 @@
 import { CFB } from '@e965/xlsx'
-import { unzipSync, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { oldWordToText, wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
@@ -7,6 +8,7 @@ import { workbookToMarkdown } from './workbook-to-markdown'
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
 const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 1024 }
 
+const WORD_TEXT = 'word/document.xml'
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 
@@ -20,6 +22,8 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
 function readPackage(bytes: Buffer): Promise<string> | string {
   const parts = unpack(bytes)
   const names = Object.keys(parts)
+  const text = parts[WORD_TEXT]
+  if (text) parts[WORD_TEXT] = strToU8(writeEquations(strFromU8(text)))
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
