@@ -136,8 +136,13 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
   )
 })
 
+test('a text under the name of a document stays as it is, in whatever encoding', async () => {
+  const page = Buffer.from('<table><tr><td>\xb1\xb1\xbe\xa9<td>007</table>', 'latin1')
+  expect(await officeToMarkdown(page)).toBe('<table><tr><td>北京<td>007</table>')
+})
+
 test('says what is wrong with a file that is no document or cut off', async () => {
-  await expect(officeToMarkdown(Buffer.from('name,age'))).rejects.toThrow('This is no Office document')
+  await expect(officeToMarkdown(Buffer.from('{\\rtf1 a}'))).rejects.toThrow('This is no Office document')
   await expect(officeToMarkdown(pack({ 'a.txt': 'a' }))).rejects.toThrow('This is no Office document')
   await expect(officeToMarkdown(pack({ 'word/document.xml': '<w' }).subarray(0, 40))).rejects.toThrow()
 })

@@ -1,4 +1,6 @@
 import { CFB } from '@e965/xlsx'
+import { decodeText } from '@lumet/core/decode-text'
+import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
@@ -10,12 +12,15 @@ const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 102
 
 const WORD_TEXT = 'word/document.xml'
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
+const RICH_TEXT = Buffer.from('{\\rtf')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 
 /** Goes by the content, since files often carry the ending of another Office format. */
 export async function officeToMarkdown(bytes: Buffer): Promise<string> {
   if (startsWith(bytes, ZIP)) return readPackage(bytes)
   if (startsWith(bytes, COMPOUND_FILE)) return readCompoundFile(bytes)
+  // Many programs export a web page or lines with tabs under the name of a workbook, and Office opens them.
+  if (!looksLikeBinary(bytes) && !startsWith(bytes, RICH_TEXT)) return decodeText(bytes)
   throw new Error('This is no Office document')
 }
 
