@@ -15,6 +15,12 @@ export function hideKeys(bytes: Buffer, secrets: readonly string[]): Buffer {
 export function hideSecrets(text: string, secrets: readonly string[]): string {
   return secrets
     .filter(({ length }) => length >= MIN_SECRET_LENGTH)
-    .flatMap((secret) => [secret, encodeURIComponent(secret)])
+    .flatMap(listForms)
     .reduce((shown, secret) => shown.replaceAll(secret, '***'), text)
+}
+
+/** As it is, in an address, in a form and in JSON. */
+function listForms(secret: string): string[] {
+  const inForm = new URLSearchParams([['', secret]]).toString().slice(1)
+  return [secret, encodeURIComponent(secret), inForm, JSON.stringify(secret).slice(1, -1)]
 }
