@@ -720,6 +720,15 @@ test('hooks hear of a session from its start to its end, and can refuse a call',
   )
 })
 
+test('the model hears what a hook finds in a file that it has written', async () => {
+  const lint = { matcher: 'Write', hooks: [{ type: 'command', command: 'echo No var; exit 2' }] }
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' }, hooks: { PostToolUse: [lint] } })
+  const write = { name: 'write_file', arguments: { path: 'a.js', content: 'var a' } }
+  model.answers = [{ toolCalls: [write] }]
+  await say(engine, await openSession(engine), 'Write')
+  expect(lastTexts().at(-1)).toBe(`Created ${join(cwd, 'a.js')}\n\nNo var`)
+})
+
 test('what is forbidden while a hook runs or the user is asked is not done', async () => {
   const file = join(homedir(), '.orvan', 'settings.json')
   const forbid = () => writeEngineSettings(model.url, { permissions: { deny: ['Write'] } })

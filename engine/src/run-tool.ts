@@ -113,8 +113,10 @@ async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUse
     const output = await call.tool.run(call.args, { session, signal, isConfirmed, askUser, sendUpdate })
     signal.throwIfAborted()
     const { text, pictures } = typeof output === 'string' ? { text: output, pictures: [] } : output
-    await runHooks(session, 'PostToolUse', { ...described, tool_response: text }, signal)
-    return { text, pictures }
+    const remarks = await runHooks(session, 'PostToolUse', { ...described, tool_response: text }, signal)
+    // Such as what a linter finds in the file. Answers of servers are read by programs, too.
+    const isHeard = call.tool.kind === 'edit' && !isFromServer(call.tool)
+    return { text: [text, ...(isHeard ? remarks : [])].join('\n\n'), pictures }
   } catch (error) {
     if (!signal.aborted)
       await runHooks(session, 'PostToolUseFailure', { ...described, error: errorText(error) }, signal)
