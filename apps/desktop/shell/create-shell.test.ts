@@ -356,7 +356,7 @@ const paneHost = { allowFile: () => Promise.resolve(false), onPopup: () => {} }
 
 test('a pane shows its page in a window, takes input and follows the proxy settings', async () => {
   const [window] = shell.windows()
-  const pane = await shell.openPane(paneHost)
+  let pane = await shell.openPane(paneHost)
   const page = `<style>body { margin: 0 }</style><button style="width: 100px; height: 100px" onclick="this.textContent = 'Pressed'">`
   await pane.protocol('Page.navigate', { url: `data:text/html,${encodeURIComponent(page)}` })
   pane.resize(320, 240)
@@ -383,12 +383,21 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
 
   const server = createServer((request, response) => {
     const isKnown = request.headers['proxy-authorization'] === `Basic ${btoa('me:sec ret')}`
-    response.writeHead(isKnown ? 200 : 407, { 'proxy-authenticate': 'Basic' }).end('Come in')
+    response.writeHead(isKnown ? 200 : 407, { 'proxy-authenticate': 'Basic' })
+    response.end(isKnown ? 'Come in' : 'Who are you?')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close())
   const { port } = server.address() as AddressInfo
   await shell.setProxy({ enabled: true, httpProxy: `http://me:sec%20ret@127.0.0.1:${port}` })
+  await pane.protocol('Page.navigate', { url: 'http://example.com/' })
+  await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Come in' } }))
+
+  // The next browser has forgotten the login, and counts its requests from one again.
+  await shell.setProxy({ enabled: true, httpProxy: `http://me:sec%20ret@127.0.0.1:${port}`, noProxy: 'x' })
+  await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Come in' } }))
+  pane.close()
+  pane = await shell.openPane(paneHost)
   await pane.protocol('Page.navigate', { url: 'http://example.com/' })
   await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Come in' } }))
 })

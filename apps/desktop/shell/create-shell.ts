@@ -59,7 +59,6 @@ export function createShell(options: ShellOptions): Shell {
   let running: Running | undefined
   let lock: InstanceLock | undefined
   let proxy: NetworkProxySettings | undefined
-  const findProxyLogin = createProxyLogin(() => proxy)
   let isDark = false
   let isAwake = false
   let lastNotification = 0
@@ -197,11 +196,13 @@ export function createShell(options: ShellOptions): Shell {
       await running?.panes.restart()
     },
     serveScheme: (scheme, answer) => void schemes.set(scheme, answer),
-    openPane: (host) =>
-      shell().panes.open({
+    openPane(host) {
+      const findProxyLogin = createProxyLogin(() => proxy)
+      return shell().panes.open({
         ...host,
         onSignIn: async (...asked) => findProxyLogin(...asked) ?? host.onSignIn?.(...asked),
-      }),
+      })
+    },
   }
 }
 

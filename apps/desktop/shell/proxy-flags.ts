@@ -20,15 +20,17 @@ export function proxyFlags(settings: NetworkProxySettings | undefined): string[]
   ]
 }
 
-/** Answers when the proxy wants the login that the flags leave out. One that it refuses is not given again. */
+/** Answers a pane when the proxy wants the login that the flags leave out. One that it refuses is not given again. */
 export function createProxyLogin(getSettings: () => NetworkProxySettings | undefined) {
-  const tried = new Set<string>()
+  /** By request. Other settings begin another browser, which counts its requests anew. */
+  const tried = new Map<string, NetworkProxySettings | undefined>()
   return (origin: string, requestId: string): { username: string; password: string } | undefined => {
-    const { httpProxy = '', httpsProxy = '' } = getSettings() ?? {}
+    const settings = getSettings()
+    const { httpProxy = '', httpsProxy = '' } = settings ?? {}
     const addresses = [httpProxy, httpsProxy].filter((address) => URL.canParse(address))
     const proxy = addresses.map((address) => new URL(address)).find((url) => url.origin === origin)
-    if (!proxy?.username || tried.has(requestId)) return undefined
-    tried.add(requestId)
+    if (!proxy?.username || tried.get(requestId) === settings) return undefined
+    tried.set(requestId, settings)
     return { username: decodeURIComponent(proxy.username), password: decodeURIComponent(proxy.password) }
   }
 }
