@@ -66,6 +66,8 @@ test('what went into a dead line goes out again under its id, and what was confi
   whatsapp.emit('connection.update', { connection: 'open' })
   expect(sendMessage.mock.calls).toEqual([['ann', { text: 'lost' }, { messageId: lost }]])
 
+  line.emit('CB:ack,class:message', { attrs: { id: lost } })
+
   // The library still waits for an answer over the old line.
   let fail = (_error: Error) => {}
   sendMessage.mockImplementationOnce(() => new Promise((_resolve, reject) => (fail = reject)))

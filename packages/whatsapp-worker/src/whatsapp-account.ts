@@ -169,11 +169,15 @@ export class WhatsAppAccount {
       this.wasOnline = true
       this.isLinking = false
       this.report({ type: 'connected', jid: socket.user?.id, name: socket.user?.name })
-      // Under its old id, a message that did arrive is shown once.
-      for (const [messageId, command] of this.unconfirmed)
-        socket.sendMessage(command.channelId, this.buildContent(command), { messageId }).catch(this.fail)
+      void this.sendAgain(socket)
     }
     if (connection === 'close') void this.takeClose(lastDisconnect?.error).catch(this.fail)
+  }
+
+  /** One after the other, since one with an address or a file takes longer. Under its old id, what did arrive is shown once. */
+  private async sendAgain(socket: WASocket): Promise<void> {
+    for (const [messageId, command] of [...this.unconfirmed])
+      await socket.sendMessage(command.channelId, this.buildContent(command), { messageId }).catch(this.fail)
   }
 
   private async takeClose(error: (Error & { output?: { statusCode: number } }) | undefined): Promise<void> {
