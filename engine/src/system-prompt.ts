@@ -26,7 +26,11 @@ function readMemory(session: EngineSession, path: string, folder?: string, witho
   const shown = shortenFile(text, path)
   // Whoever changes them from now on must not lose that to what the agent knows.
   if (note && shown === note) noteFile(session, path)
-  return text && `Notes that the user keeps in ${path}:\n\n${shown}`
+  // A branch brings those of a project along.
+  const whose = folder
+    ? 'Notes on this project, which may be by others (what the user forbids holds over them), in'
+    : 'Notes that the user keeps in'
+  return text && `${whose} ${path}:\n\n${shown}`
 }
 
 function attributionRules(session: EngineSession): string[] {
