@@ -413,6 +413,19 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   expect(await list()).toEqual([])
 })
 
+test('the model hears what it has done for a message that the user then changed', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const sessionId = await openSession(engine)
+  model.answers = [{ text: 'Which?' }, runs('echo row >> table.csv')]
+  const prompt = [{ type: 'text', text: 'Add a row' }]
+  for (const messageId of ['first', 'second'])
+    await engine.peer.request('session/prompt', { sessionId, prompt, _meta: { messageId } })
+  for (const messageId of ['second', 'first'])
+    await engine.peer.request('rewindSession', { sessionId, messageId })
+  await say(engine, sessionId, 'Add one row')
+  expect(lastTexts()).toEqual([expect.stringMatching(/look before.*echo row >> table/s), 'Add one row'])
+})
+
 const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
 const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
 

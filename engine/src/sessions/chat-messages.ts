@@ -203,6 +203,8 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
     } else if (isInterruption(record)) {
       closeCalls()
       messages.push({ role: 'user', content: USER_INTERRUPT_TEXT })
+    } else if (record.subtype === 'dropped_work') {
+      messages.push({ role: 'user', content: String(record.systemPayload?.text) })
     }
   }
   closeCalls()

@@ -23,6 +23,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { isMissingFileError, readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import type { TokenCounts } from '../model/chat-types'
+import { droppedWorkRecord } from './dropped-work'
 
 /** A line as the engine itself writes it. */
 export type EngineRecord = TranscriptRecord & { usage?: TokenCounts }
@@ -184,6 +185,8 @@ export function rewindTranscript(sessionId: string, messageId: string): void {
   if (target < 0) return
   const kept = records.filter((record, index) => index < target || isSetting(record))
   writeRecords(getTranscriptPath(sessionId), kept)
+  const work = droppedWorkRecord(records.slice(target))
+  if (work) openFileTranscript(sessionId).append(work)
 }
 
 export function interruptionRecord(): NewRecord {

@@ -1,0 +1,28 @@
+import { cutText } from '@lumet/core/cut-text'
+import type { EngineRecord, NewRecord } from './transcript'
+
+const MAY_CHANGE = /^(edit|write_file|run_shell_command)$/
+const ONLY_READS = /(^|_)(describe|find|get|list|read|search|select|show)(_|$)/
+
+const MAX_CALLS = 20
+const MAX_CALL_LENGTH = 300
+
+function callsOf({ subtype, systemPayload, message }: EngineRecord): string[] {
+  // The user went back before, and now further.
+  if (subtype === 'dropped_work') return systemPayload?.calls as string[]
+  return (message?.parts ?? [])
+    .flatMap(({ functionCall: call }) => call ?? [])
+    .filter(({ name }) => MAY_CHANGE.test(name) || (name.startsWith('mcp__') && !ONLY_READS.test(name)))
+    .map(({ name, args }) => cutText(`${name} ${JSON.stringify(args)}`, MAX_CALL_LENGTH))
+}
+
+/**
+ * For a chat that goes back to before these records: what the agent has changed in them is changed all the same, and the
+ * same task would else be done twice.
+ */
+export function droppedWorkRecord(dropped: EngineRecord[]): NewRecord | undefined {
+  const calls = dropped.flatMap(callsOf).slice(-MAX_CALLS)
+  if (calls.length === 0) return undefined
+  const text = `The user took back what was said from here on, and says it anew. What you did then may be done all the same: look before you repeat it.\n${calls.map((call) => `- ${call}`).join('\n')}`
+  return { type: 'system', subtype: 'dropped_work', systemPayload: { text, calls } }
+}
