@@ -47,8 +47,6 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     let complaint = ''
     const outputs = [child.stdout, child.stderr].map((stream) => {
       const decoder = createOutputDecoder()
-      // Without a terminal, editors wait there for keys. On Windows this would end the output, too.
-      if (process.platform !== 'win32') (stream as Socket | null)?.end()
       // Read on to the end, or a program in the background would stop at its next line.
       stream?.on('data', (bytes: Buffer) => {
         if (isDone) return
@@ -57,6 +55,8 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
       })
       return decoder
     })
+    // Without a terminal, editors wait there for keys. On Windows this would end the output, too.
+    if (process.platform !== 'win32') (child.stderr as Socket | null)?.end()
     const end = () => child.pid !== undefined && endGroup(child.pid)
     signal.addEventListener('abort', end)
     const stopLate = () => {
