@@ -48,6 +48,11 @@ export class SessionPersistenceQueue {
     await this.writePending(this.writesOf(workspaceRoot, sessionId)).catch(() => {})
   }
 
+  /** Waits for a write that is running, and begins none. */
+  async waitForWrite(workspaceRoot: string, sessionId: string): Promise<void> {
+    await this.writesOf(workspaceRoot, sessionId).running?.catch(() => {})
+  }
+
   /** Writes the record at once; raises when that fails, and still tries again later. */
   async save(session: StoredSession): Promise<void> {
     this.enqueue(session)

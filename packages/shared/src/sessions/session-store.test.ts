@@ -85,6 +85,17 @@ test('no session is made in a workspace whose folder is away for now', async () 
   expect(existsSync(root)).toBe(false)
 })
 
+test('changes made at the same time come to an end though the workspace is out of reach', async () => {
+  const root = newRoot()
+  const { id } = await createSession(root)
+  const session = loadSession(root, id)!
+  rmSync(root, { recursive: true })
+  sessionPersistenceQueue.enqueue(session)
+  const changes = [1, 2].map(() => updateSessionMetadata(root, id, { isFlagged: true }))
+  const failure = { status: 'rejected' }
+  expect(await Promise.allSettled(changes)).toMatchObject([failure, failure])
+})
+
 test('a list shows what can be read, newest first, and clears away leftovers', () => {
   const root = newRoot()
   expect(listSessions(root)).toEqual([])

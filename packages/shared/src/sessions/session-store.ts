@@ -204,8 +204,10 @@ export function readNewestFields(workspaceRoot: string, id: string): Promise<Per
  * reads and hands to the queue before its first wait, nobody comes between.
  */
 async function whenSettled<T>(workspaceRoot: string, id: string, work: () => T | Promise<T>): Promise<T> {
-  do await sessionPersistenceQueue.flush(workspaceRoot, id)
+  await sessionPersistenceQueue.flush(workspaceRoot, id)
+  // While the workspace is out of reach, two who each began another try would wait for each other for ever.
   while (sessionPersistenceQueue.isWriting(workspaceRoot, id))
+    await sessionPersistenceQueue.waitForWrite(workspaceRoot, id)
   return work()
 }
 
