@@ -136,9 +136,14 @@ export async function persistNow(context: SessionContext, managed: ManagedSessio
   await flushManagedSession(managed)
 }
 
+/** Also what is changed meanwhile: whoever reads the file then would take back the change. */
 export async function flushManagedSession(managed: ManagedSession): Promise<void> {
-  await managed.fieldWrites
-  await sessionPersistenceQueue.flush(managed.workspace.rootPath, managed.id)
+  let fieldWrites
+  do {
+    fieldWrites = managed.fieldWrites
+    await fieldWrites
+    await sessionPersistenceQueue.flush(managed.workspace.rootPath, managed.id)
+  } while (managed.fieldWrites !== fieldWrites)
 }
 
 export async function flushAllSessions({ sessions }: SessionContext): Promise<void> {
