@@ -103,10 +103,13 @@ export const listPlaces = (path: string): string[] => [path, followLinks(path)]
 /** Many systems find the same file by capitals, too; and names from a Mac have other characters that look the same. */
 export const foldPath = (path: string): string => path.normalize().toLowerCase()
 
-/** What was forbidden in a home folder that is gone, as on the computer before this one, is meant in the present one. */
+/**
+ * What was forbidden in a home folder that is gone, as on the computer before this one, is meant in the present one. Who
+ * forbade all of it meant somebody else's.
+ */
 function findInPresentHome(pattern: string): string[] {
   const [, formerHome = '', rest = ''] =
-    /^((?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+)[\\/](.+)$/is.exec(pattern) ?? []
+    /^((?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+)[\\/]+(?![*\\/]*$)(.+)$/is.exec(pattern) ?? []
   return rest && !existsSync(formerHome) ? [join(homedir(), ...rest.split(/[\\/]+/))] : []
 }
 
@@ -124,8 +127,11 @@ export function toPathMatcher(
     ? meant
     : [...meant, ...findInPresentHome(pattern)].flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
-  const matchers = patterns.map((one) => toMatcher(fold(one), '.*'))
-  const isMatched = (place: string) => matchers.some((matches) => matches(fold(place)))
+  const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one, '.*'))
+  const isMatched = (place: string) => {
+    const text = fold(place)
+    return matchers.some((matches) => matches(text))
+  }
   return (places) => (isPermissive ? places.every(isMatched) : places.some(isMatched))
 }
 

@@ -231,6 +231,7 @@ test.each([
   ['/other/docs/a.md', undefined],
   [join(homedir(), 'keys/a'), 'deny'],
   [join(homedir(), 'private/a'), 'deny'],
+  [join(homedir(), 'a'), undefined],
   ['/etc/hosts', 'deny'],
   ['/work/Secrets/a/b', 'deny'],
   ['/work/privé/a'.normalize('NFD'), 'deny'],
@@ -239,8 +240,10 @@ test.each([
   ['/work/src/ba.key', undefined],
 ])('permission rules judge the file %j as %s', (target, expected) => {
   const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'privé/*', 'src/**/a.key']
-  // The last one was written where the home folder was before.
-  const deny = [...rules, '/Users/former-user/private/**'].map((rule) => `Edit(${rule})`)
+  // The last ones were written where the home folder was before, and about somebody else's.
+  const deny = [...rules, '/Users/former-user/private/**', '/home/other-user/**'].map(
+    (rule) => `Edit(${rule})`,
+  )
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
