@@ -78,13 +78,14 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'cd "$HOME/private" && grep -r key .' }],
   ['ask', runShellCommandTool, { command: 'cat a', directory: 'private' }],
   ['ask', runShellCommandTool, { command: 'cat priv*/a' }],
-  ['ask', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
+  ['refuse', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
   ['ask', runShellCommandTool, { command: 'rm -r *' }],
-  ['ask', runShellCommandTool, { command: 'grep -r a other' }],
+  ['refuse', runShellCommandTool, { command: 'grep -r a other' }],
   // Nor does a long line keep all chats waiting.
-  ['ask', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
+  ['refuse', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
   ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
+  ['allow', runShellCommandTool, { command: 'docker exec web sh -c "grep -rn key ."' }],
   ['ask', runShellCommandTool, { command: 'date > docs/a' }],
   ['ask', runShellCommandTool, { command: 'sudo rm -r docs' }],
   ['ask', runShellCommandTool, { command: 'rm ../docs/a', directory: 'other' }],
@@ -95,7 +96,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
   ['allow', ownTool('call_llm'), { prompt: 'private' }],
-])('what no tool may read or change is asked about in every mode: %s', (decision, tool, args) => {
+])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
   for (const folder of ['private', 'docs', 'other/key'])

@@ -9,7 +9,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
-import { mayReachForbiddenFile, type NamedFiles } from './settings/forbidden-files'
+import { findWayToForbiddenFile, type NamedFiles } from './settings/forbidden-files'
 import {
   findRule,
   readPermissionSettings,
@@ -66,17 +66,22 @@ function isJudgedByApp(path: string, cwd: string): boolean {
   )
 }
 
+const FORBIDDEN = "The user's permission rules forbid this."
+const SEARCH_ELSEWHERE =
+  "This goes through files that the user's permission rules forbid. Search with the tool grep, which leaves them out, or name only other folders."
+
 /** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */
 function judgeByRules(
   subject: RuleSubject,
   getFiles: (() => NamedFiles) | undefined,
-): { rule?: OrvanPermissionRuleType; problem?: string } {
+): { rule?: OrvanPermissionRuleType; reason?: string; problem?: string } {
   try {
     const rules = readRulesInForce(subject.cwd)
     const rule = findRule(rules, subject)
-    if (rule !== 'deny' && getFiles && mayReachForbiddenFile(rules, subject.cwd, getFiles))
-      return { rule: 'ask' }
-    return { rule }
+    const way = rule !== 'deny' && getFiles && findWayToForbiddenFile(rules, subject.cwd, getFiles)
+    // Agents search all the time, and nobody wants to be asked each time.
+    if (way === 'search') return { rule: 'deny', reason: SEARCH_ELSEWHERE }
+    return { rule: way ? 'ask' : rule }
   } catch (error) {
     return { rule: 'ask', problem: `The permission rules can't be read: ${errorText(error)}` }
   }
@@ -117,9 +122,9 @@ export function decideApproval(
   if (isSecret && mode === 'plan')
     return { decision: 'refuse', reason: 'What other programs were given is not shown in plan mode.' }
   const subject = { names: [tool.name, ...tool.ruleNames], target, isCommand: tool.kind === 'execute', cwd }
-  const { rule, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
+  const { rule, reason = FORBIDDEN, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
   const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
-  if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
+  if (rule === 'deny') return { decision: 'refuse', reason }
   const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
   const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {

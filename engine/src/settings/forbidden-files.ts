@@ -55,21 +55,21 @@ function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: 
 }
 
 /**
- * Whether a command or a server's tool may reach a file that the user's rules keep from the agent's own tools. Nobody
- * knows what such a call makes of its words.
+ * How a command or a server's tool may reach a file that the user's rules keep from the agent's own tools: nobody knows
+ * what such a call makes of its words, while a search surely comes upon what lies in its way.
  */
-export function mayReachForbiddenFile(
+export function findWayToForbiddenFile(
   { deny }: OrvanPermissionRules,
   cwd: string,
   getFiles: () => NamedFiles,
-): boolean {
+): 'word' | 'search' | undefined {
   const listPatterns = (names: string[]) =>
     deny
       .map(parseRule)
       .flatMap(({ name, pattern = '*' }) => (names.includes(name) && pattern !== '*' ? pattern : []))
   const unread = listPatterns(['Read', 'read_file'])
   const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
-  if (unread.length + unchanged.length === 0) return false
+  if (unread.length + unchanged.length === 0) return undefined
   const files = getFiles()
   const { words, changed, wildcards, folder } = files
 
@@ -77,7 +77,7 @@ export function mayReachForbiddenFile(
     if (patterns.length === 0) return false
     const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
     const isForbidden = (path: string, isFolderMeant: boolean) => {
-      const places = listPlaces(path)
+      const places = [...new Set(listPlaces(path))]
       // Who names a folder means what lies in it.
       const inside = isFolderMeant ? places.map((place) => join(place, '*')) : []
       return matchers.some((matches) => matches([...places, ...inside]))
@@ -97,9 +97,6 @@ export function mayReachForbiddenFile(
       [...names].some((word) => wildcards?.has(word) && isMeantByWildcard(word))
     )
   }
-  return (
-    isNamed(unread, [folder, ...words], false) ||
-    isNamed(unchanged, changed, true) ||
-    isFoundBySearch(unread, cwd, files)
-  )
+  if (isNamed(unread, [folder, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
+  return isFoundBySearch(unread, cwd, files) ? 'search' : undefined
 }

@@ -100,6 +100,8 @@ export function listStartedCommands(line: string): StartedCommands {
   /** Those that another command writes to, and whether this is one. */
   const piped = new Set<SyntaxNode>()
   let hasInput = false
+  /** In a container or on a server are other files. */
+  let isElsewhere = false
 
   const addSearched = (folder: string, seesHidden: boolean) => {
     // Who goes through more may go through all there is.
@@ -125,7 +127,7 @@ export function listStartedCommands(line: string): StartedCommands {
       if (IS_WHOLE_PATH.test(target)) steps = []
       steps.push(target)
     }
-    const search = findSearch([name, ...words], hasInput)
+    const search = isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words], hasInput)
     for (const folder of search?.folders ?? []) addSearched(folder, search!.seesHidden)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
       for (const word of words) found.changed.add(word)
@@ -134,11 +136,14 @@ export function listStartedCommands(line: string): StartedCommands {
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
-    const isLateStarter =
-      LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
+    const isInContainer = words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
+    const isLateStarter = LATE_STARTERS.test(name) || isInContainer
     if (!isShell && !isStarter && !isLateStarter) return false
     const textOption = words.findIndex((word) => /^(-\w*c|--command)$/.test(word))
+    const outside = isElsewhere
+    isElsewhere ||= isInContainer
     if (textOption >= 0) readLine(words[textOption + 1] ?? '', kind)
+    isElsewhere = outside
     if (isShell) return textOption < 0
     if (isLateStarter) addPossible(words)
     // `command -v` only looks for a program.
