@@ -152,5 +152,22 @@ test('"always" reaches neither into plan mode nor to the next test of a source',
   expect(decideApproval(sourceTest, {}, session, true)).toEqual({ decision: 'ask' })
   session.mode = 'plan'
   expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'ask' })
-  expect(decideApproval(query, { sql: 'DELETE FROM orders' }, session, true)).toEqual({ decision: 'ask' })
+  const remove = [query, { sql: 'DELETE FROM orders' }, session] as const
+  expect(decideApproval(...remove, false)).toEqual({ decision: 'ask' })
+  expect(decideApproval(...remove, true)).toEqual({ decision: 'ask' })
+
+  // Whoever says it there is not asked again, while the app still judges.
+  setPermissionRules('user', '', 'ask', ['mcp__postgres__*', 'Bash(git:*)'])
+  for (const [tool, args] of [remove, [runShellCommandTool, { command: 'git log' }]] as const) {
+    expect(decideApproval(tool, args, session, true)).toEqual({ decision: 'ask', isForUser: true })
+    session.alwaysAllowed.add(coverageKey(tool, args, session))
+    expect(decideApproval(tool, args, session, true)).toEqual({ decision: 'ask' })
+  }
+  expect(decideApproval(...remove, false)).toEqual({ decision: 'allow' })
+  setPermissionRules('user', '', 'ask', [])
+})
+  setPermissionRules('user', '', 'deny', ['mcp__*'])
+  expect(decideApproval(ownTool('SubmitPlan'), {}, session, true)).toEqual({ decision: 'allow' })
+  expect(decideApproval(appTool('mcp__crm__get'), {}, session, true)).toMatchObject({ decision: 'refuse' })
+  setPermissionRules('user', '', 'deny', [])
 })

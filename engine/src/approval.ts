@@ -53,6 +53,8 @@ function describeCoverage(tool: Tool, args: ToolArguments, session: EngineSessio
     tool.parameters,
     tool.isReadOnly,
     tool.reach?.(args, session),
+    // A tool that is called `query` may be given anything, of which plan mode allows little.
+    session.mode === 'plan',
   ])
   return `${tool.name}:${subject}${definition}`
 }
@@ -129,17 +131,16 @@ export function decideApproval(
   const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
-    if (isDesktop) return rule === 'ask' || isKey ? askUser : { decision: 'ask' }
+    if (isDesktop) return (rule === 'ask' || isKey) && !isCovered ? askUser : { decision: 'ask' }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
+  // What is asked about each time may differ each time, though the call is the same.
+  const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
+  const isCovered = isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session))
     }
   }
-  // What is asked about each time may differ each time, though the call is the same.
-  // And a tool that is called `query` may be given anything, of which plan mode allows little.
-  const isCoverable = consent !== 'ask' && !((isKey || mode === 'plan') && isFromServer(tool))
-  if (isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session)))
-    return { decision: 'allow' }
+  if (isCovered) return { decision: mode === 'plan' && isDesktop && isFromServer(tool) ? 'ask' : 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
   if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
