@@ -166,6 +166,9 @@ test('"always" reaches neither into plan mode nor to the next test of a source',
   expect(decideApproval(...remove, false)).toEqual({ decision: 'allow' })
   setPermissionRules('user', '', 'ask', [])
 })
+
+test('a rule on all servers leaves the agent its plans', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
   setPermissionRules('user', '', 'deny', ['mcp__*'])
   expect(decideApproval(ownTool('SubmitPlan'), {}, session, true)).toEqual({ decision: 'allow' })
   expect(decideApproval(appTool('mcp__crm__get'), {}, session, true)).toMatchObject({ decision: 'refuse' })

@@ -123,21 +123,27 @@ export function decideApproval(
   const isSecret = ['read', 'search'].includes(tool.kind) && target && showsProcesses(followLinks(target))
   if (isSecret && mode === 'plan')
     return { decision: 'refuse', reason: 'What other programs were given is not shown in plan mode.' }
-  const subject = { names: [tool.name, ...tool.ruleNames], target, isCommand: tool.kind === 'execute', cwd }
+  const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
+  const subject = {
+    names: [tool.name, ...tool.ruleNames],
+    target,
+    isCommand: tool.kind === 'execute',
+    cwd,
+    isOfSession: consent !== undefined,
+  }
   const { rule, reason = FORBIDDEN, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
   const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
   if (rule === 'deny') return { decision: 'refuse', reason }
-  const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
   const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
+  // What is asked about each time may differ each time, though the call is the same.
+  const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
+  const isCovered = isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session))
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
     if (isDesktop) return (rule === 'ask' || isKey) && !isCovered ? askUser : { decision: 'ask' }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
-  // What is asked about each time may differ each time, though the call is the same.
-  const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
-  const isCovered = isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session))
     }
   }
   if (isCovered) return { decision: mode === 'plan' && isDesktop && isFromServer(tool) ? 'ask' : 'allow' }

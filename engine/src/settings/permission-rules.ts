@@ -79,6 +79,8 @@ export interface RuleSubject {
   isCommand: boolean
   /** The folder from which paths in rules are meant. */
   cwd: string
+  /** One of the tools by which the app serves a session, such as to hand in a plan. */
+  isOfSession?: boolean
 }
 
 type Matcher = (text: string) => boolean
@@ -154,6 +156,8 @@ function match(
   // Many write `mcp__crm__*` for all tools of a server.
   const isMeant = name.startsWith('mcp__') ? toMatcher(name, '.*') : (text: string) => text === name
   if (!subject.names.some(isMeant)) return undefined
+  // Who writes `mcp__*` means the servers that can be seen.
+  if (subject.isOfSession && name.startsWith('mcp__*')) return undefined
   if (pattern === undefined || pattern === '*') return 'certain'
   const { target, isCommand, cwd } = subject
   const isPermissive = type === 'allow'
