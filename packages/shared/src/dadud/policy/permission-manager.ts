@@ -46,9 +46,11 @@ const REACHES_FURTHER: Record<string, RegExp> = {
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
   cargo: /^--config/,
-  // Another target is another database.
-  dbt: /^(--(inline|full-refresh|target|profile)|-\w*[ft])/,
+  dbt: /^(--(inline|full-refresh)|-(?!t$)\w*[ft])/,
 }
+
+/** By these options, dbt works on another database. */
+const CHOOSES_DATABASE = /^(--(target|profile)|-t$)/
 
 /** Who agreed to a program that lists has not agreed that it deletes: `vault read a`, `vault delete a`. */
 const DESTROYS =
@@ -77,8 +79,10 @@ function getCoverage([program = '', ...words]: readonly string[]): string | unde
   if (!COVERED_SUBCOMMANDS[name]!.test(action)) return undefined
   const further = [name, `${name} ${action}`].flatMap((key) => REACHES_FURTHER[key] ?? [])
   if (words.some((word) => further.some((rule) => rule.test(word)))) return undefined
+  const isChoice = (_word: string, i: number) =>
+    name === 'dbt' && words.slice(Math.max(i - 1, 0), i + 1).some((word) => CHOOSES_DATABASE.test(word))
   // Another program may go by the same name, in a folder of its own.
-  return `${base} ${action}`
+  return [base, action, ...words.filter(isChoice)].join(' ')
 }
 
 /** The hosts that a download reaches; nothing when it may do more than to fetch from them. */

@@ -197,6 +197,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'kubectl get pods',
     'cargo build',
     'dbt run',
+    'dbt test -s a --target dev',
     'clickhouse-client -q "SELECT 1"',
     'flyway info',
     'alembic current',
@@ -214,6 +215,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'git fetch origin main',
     'kubectl get pods -o yaml',
     'dbt run --select a',
+    'dbt test --target dev --select b',
     'curl https://a.example/y',
   ]
   const others = [
@@ -254,6 +256,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     `cargo build --config 'build.rustc-wrapper="evil"'`,
     `dbt run --full-refresh`,
     'dbt run --select a --target prod',
+    'dbt test -s a --target prod',
+    'dbt test',
     'DBT_TARGET=prod dbt run',
     'clickhouse-client -q "DROP TABLE a"',
     'flyway clean',
