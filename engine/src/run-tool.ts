@@ -8,6 +8,7 @@ import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
+import { untilRulesAnswer } from './settings/permission-rules'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import {
@@ -153,6 +154,7 @@ export async function runTool(
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
     await untilAnswering(session.cwd, ...namedPaths(tool, call.args, session.cwd))
+    await untilRulesAnswer(session.cwd)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
     const { text, pictures } = await runPermitted(turn, permitted, askUser)

@@ -8,6 +8,7 @@ import type {
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
+import { isSilent, untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import {
@@ -46,10 +47,26 @@ function mergeRules(cwd: string): OrvanPermissionRules {
   }
 }
 
-/** What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. */
+/** What a rule names in front of the first wildcard, as if that were a path. */
+const findPlace = (rule: string, cwd: string) => expandPath(parseRule(rule).pattern?.split('*')[0] ?? '', cwd)
+
+/** To be awaited before rules are held against paths: one may name a network drive that hangs. */
+export async function untilRulesAnswer(cwd: string): Promise<void> {
+  const places = Object.values(mergeRules(cwd)).flatMap((rules: string[]) =>
+    rules.map((rule) => findPlace(rule, cwd)),
+  )
+  await Promise.allSettled([...new Set(places)].map((place) => untilAnswering(place)))
+}
+
+/**
+ * What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. Rules on a drive that hangs rest,
+ * since nothing there can be reached, and a look at it would keep all sessions waiting.
+ */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
   requireReadableSettings(cwd)
-  return mergeRules(cwd)
+  const { allow, ask, deny } = mergeRules(cwd)
+  const listReachable = (rules: string[]) => rules.filter((rule) => !isSilent(findPlace(rule, cwd)))
+  return { allow: listReachable(allow), ask: listReachable(ask), deny: listReachable(deny) }
 }
 
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises'
 import { afterEach, expect, test, vi } from 'vitest'
-import { untilAnswering } from './answering-paths'
+import { isSilent, untilAnswering } from './answering-paths'
 
 vi.mock('node:fs/promises', { spy: true })
 afterEach(() => vi.useRealTimers())
@@ -16,6 +16,7 @@ test('a drive that hangs fails its own paths, with a single call that waits, unt
   await untilAnswering('/home/ann')
   await vi.advanceTimersByTimeAsync(15_000)
   await first
+  expect(['/share/sales', '/home/ann'].map(isSilent)).toEqual([true, false])
   await expect(untilAnswering('/home/ann', '/share/other')).rejects.toThrow('/share does not answer')
   expect(vi.mocked(open).mock.calls.filter(([path]) => String(path).startsWith('/share'))).toHaveLength(1)
 
@@ -23,4 +24,5 @@ test('a drive that hangs fails its own paths, with a single call that waits, unt
   vi.mocked(open).mockRejectedValue(new Error('no folder'))
   await vi.advanceTimersByTimeAsync(0)
   await untilAnswering('/share/sales')
+  expect(isSilent('/share/sales')).toBe(false)
 })

@@ -9,6 +9,9 @@ const ANSWER_MS = 15_000
 /** The folders that were asked and have not answered yet. */
 const asked = new Map<string, Promise<void>>()
 
+/** Those of them that are waited for no longer. */
+const silent = new Set<string>()
+
 let mayBeKilled = false
 
 /** Node waits for a call that hangs, and so would never end. */
@@ -29,8 +32,12 @@ async function lookAt(path: string): Promise<void> {
 function ask(path: string): Promise<void> {
   const known = asked.get(path)
   if (known) return known
-  const answer = lookAt(path).finally(() => asked.delete(path))
+  const answer = lookAt(path).finally(() => {
+    asked.delete(path)
+    silent.delete(path)
+  })
   const timely = failAfter(answer, ANSWER_MS, () => {
+    silent.add(path)
     endAllTheSame()
     return new Error(`${path} does not answer. If it lies on a network drive, check the connection.`)
   })
@@ -51,4 +58,9 @@ function withParents(path: string): string[] {
 export async function untilAnswering(...paths: string[]): Promise<void> {
   const folders = new Set(paths.flatMap((path) => withParents(resolve(path))))
   for (const folder of folders) await ask(folder)
+}
+
+/** Whether the path lies where `untilAnswering` has waited in vain, and nothing has answered since. */
+export function isSilent(path: string): boolean {
+  return silent.size > 0 && withParents(resolve(path)).some((folder) => silent.has(folder))
 }
