@@ -24,9 +24,9 @@ const RUNNERS = new Set(
   clickhouse clickhouse-client trino presto snowsql usql pgcli mycli sqlcmd sqlplus beeline hive impala-shell cqlsh
   spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl
   pgbench vacuumdb reindexdb clusterdb createuser dropuser mysqladmin mysqlimport mongo mongoimport mongorestore
-  alembic flyway liquibase sqitch dbmate goose migrate atlas prisma knex sequelize typeorm drizzle-kit rails diesel sqlx
+  flyway liquibase sqitch dbmate goose migrate atlas prisma knex sequelize typeorm drizzle-kit diesel sqlx
   django-admin supabase isql tsql vsql nzsql cockroach cypher-shell dolt pgloader csvsql sqlite-utils influx
-  mix sbt lein composer task invoke inv tox nox pdm hatch rye pixi mise nx turbo wrangler firebase hasura turso`.split(
+  sbt lein composer task invoke inv tox nox pdm hatch rye pixi mise nx turbo wrangler firebase hasura turso`.split(
     /\s+/,
   ),
 )
@@ -38,6 +38,9 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   kubectl: /^(get|describe|logs|top|explain)$/,
   cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
+  mix: /^(compile|format|test)$/,
+  rails: /^(routes|test)$/,
+  alembic: /^(current|heads|history|show)$/,
 }
 
 /** What such a subcommand would do beyond that: reach another place, with the user's login, or run what stands beside it. */
@@ -46,6 +49,7 @@ const REACHES_FURTHER: Record<string, RegExp> = {
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
   cargo: /^--config/,
+  rails: /^(-\w*e|--env)/,
   dbt: /^(--(inline|full-refresh)|-(?!t$)\w*[ft])/,
 }
 

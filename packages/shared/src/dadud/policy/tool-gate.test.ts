@@ -203,6 +203,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'alembic current',
     'pgbench -S shop',
     'rails db:version',
+    'rails test',
+    'mix test',
     'task lint',
   ])
     gate.permissions.remember('Bash', { command })
@@ -216,6 +218,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'kubectl get pods -o yaml',
     'dbt run --select a',
     'dbt test --target dev --select b',
+    'mix test test/a_test.exs',
     'curl https://a.example/y',
   ]
   const others = [
@@ -264,6 +267,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'alembic downgrade base',
     'pgbench -f a.sql shop',
     'rails db:reset',
+    'rails test -e production',
+    'mix ecto.drop',
     'task reset-database',
     'cd ~root && git status',
     'cd ../sources && git commit',
