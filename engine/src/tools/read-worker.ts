@@ -45,8 +45,8 @@ interface Piece {
   hasEOL: boolean
 }
 
-/** Wider than the blanks between words, also in justified lines. */
-const WIDE_GAP = 10
+/** Wider than the blanks between words, also in justified lines, measured by the height of their letters. */
+const WIDE_GAP = 1.5
 /** The width of a letter in the small print of tables. */
 const LETTER_WIDTH = 4
 const MOST_COLUMNS = 500
@@ -66,7 +66,7 @@ function layOut(pieces: Piece[]): string {
     const isLevel = Math.abs(up) < Math.abs(across)
     if (isLevel && line === '') line = fillUpTo(start, line)
     line += str
-    if (isLevel && str === ' ' && width > WIDE_GAP) line = fillUpTo(start + width, line)
+    if (isLevel && str === ' ' && width > WIDE_GAP * Math.abs(across)) line = fillUpTo(start + width, line)
     if (!hasEOL) continue
     text += `${line.trimEnd()}\n`
     line = ''
