@@ -3,7 +3,8 @@ export function toMarkdownTable(rows: readonly (readonly string[])[]): string {
   const filled = rows
     .map((cells) => cells.map(toCellText))
     .filter((cells) => cells.some((cell) => cell !== ''))
-  const width = Math.max(0, ...filled.map((cells) => cells.findLastIndex((cell) => cell !== '') + 1))
+  const widthOf = (cells: string[]) => cells.findLastIndex((cell) => cell !== '') + 1
+  const width = filled.reduce((most, cells) => Math.max(most, widthOf(cells)), 0)
   const [head, ...body] = filled.map(
     (cells) => `| ${Array.from({ length: width }, (_, i) => cells[i] ?? '').join(' | ')} |`,
   )
