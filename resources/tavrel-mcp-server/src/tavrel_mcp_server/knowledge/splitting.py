@@ -35,8 +35,10 @@ def _pieces(text: str) -> list[str]:
         names = head[0] if head and head.end() <= LARGEST_PASSAGE // 3 else ""
         while len(paragraph) > LARGEST_PASSAGE:
             window = paragraph[:LARGEST_PASSAGE]
-            ends = [] if names else [end.end() for end in _SENTENCE_END.finditer(window)]
-            places = (max([window.rfind("\n"), *ends[-1:]]), window.rfind(" "), LARGEST_PASSAGE)
+            line = window.rfind("\n")
+            sentence = max((end.end() for end in _SENTENCE_END.finditer(window)), default=0)
+            # A sentence may end within a row, which is only cut if it is too long itself.
+            places = (line if names else max(line, sentence), sentence, window.rfind(" "), LARGEST_PASSAGE)
             cut = next(place for place in places if place > LARGEST_PASSAGE // 3)
             pieces.append(paragraph[:cut].strip("\n"))
             rest = paragraph[cut:].lstrip("\n")
