@@ -69,7 +69,7 @@ test('what one says ends up in the composer', async () => {
     }`,
   )
   await press('Dictate')
-  await app.until(window, `document.body.innerText.includes('Listening')`)
+  await app.until(window, `'microphone' in window`)
   await app.evaluate(window, `microphone.getTracks()[0].dispatchEvent(new Event('ended'))`)
   await app.until(window, `!!document.querySelector('button[aria-label="Dictate"]')`)
 

@@ -18,6 +18,7 @@ const sessionManager = {
   clearActiveViewingSession: vi.fn(),
   getSessions: vi.fn((): Session[] => []),
   setSessionLabels: vi.fn(),
+  noteLabelsOfUser: vi.fn(),
 }
 const windows = new Map<number, string>()
 const windowManager = {
