@@ -37,6 +37,15 @@ test('a text document keeps its headings, ticked boxes, equations and the column
   )
 })
 
+test('a table of many rows in a text document is read in seconds', async () => {
+  const row = (n: number) => `<w:tr>${`<w:tc><w:p><w:r><w:t>${n}</w:t></w:r></w:p></w:tc>`.repeat(5)}</w:tr>`
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:tbl>${Array.from({ length: 4000 }, (_, n) => row(n)).join('')}</w:tbl></w:body></w:document>`,
+  })
+  expect(await officeToMarkdown(document)).toMatch(/\| 3999 \|$/)
+}, 60_000)
+
 /** Some programs state the whole sheet as its range, however little it holds. */
 function withStatedRange(workbook: Buffer, range: string): Buffer {
   const parts = unzipSync(workbook)

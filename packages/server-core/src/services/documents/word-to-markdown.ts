@@ -17,12 +17,20 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
     codeBlockStyle: 'fenced',
   })
   turndown.use([gfm.tables, gfm.strikethrough])
+  turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
   turndown.remove('img')
   turndown.addRule('box', {
     filter: 'input',
     replacement: (_, box) => ((box as HTMLInputElement).hasAttribute('checked') ? '[x]' : '[ ]'),
   })
   return turndown.turndown(markTableHeads(html))
+}
+
+/** The page model looks for a table's rows each time that they are asked for, and the rules ask for each row. */
+function keepRows(node: HTMLElement): false {
+  if (node.nodeName === 'TABLE')
+    Object.defineProperty(node, 'rows', { value: Array.from((node as HTMLTableElement).rows) })
+  return false
 }
 
 /** Markdown knows no table without a head, and few authors mark theirs. */
