@@ -426,6 +426,20 @@ test('the model hears what it has done for a message that the user then changed'
   expect(lastTexts()).toEqual([expect.stringMatching(/look before.*echo row >> table/s), 'Add one row'])
 })
 
+test('a message that came between two calls can be changed, and all calls keep their results', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const sessionId = await openSession(engine)
+  const { toolCalls } = runs('true')
+  model.answers = [{ toolCalls: [...toolCalls, ...toolCalls] }, runs('echo row >> table.csv')]
+  engine.waiting.push('Add a row')
+  await say(engine, sessionId, 'Begin')
+  const between = engine.updates.find(({ sessionUpdate }) => sessionUpdate === 'user_message_chunk')
+  await engine.peer.request('rewindSession', { sessionId, messageId: between?._meta?.messageId })
+  await say(engine, sessionId, 'Add one row')
+  const roles = model.requests.at(-1)!.messages.map(({ role }) => role)
+  expect(roles).toEqual(['system', 'user', 'assistant', 'tool', 'tool', 'user', 'user'])
+})
+
 const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
 const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
 

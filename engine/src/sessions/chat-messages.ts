@@ -204,7 +204,9 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
       closeCalls()
       messages.push({ role: 'user', content: USER_INTERRUPT_TEXT })
     } else if (record.subtype === 'dropped_work') {
-      messages.push({ role: 'user', content: String(record.systemPayload?.text) })
+      // A message that came between two calls was changed.
+      held.push({ role: 'user', content: String(record.systemPayload?.text) })
+      if (openCalls.size === 0) closeCalls()
     }
   }
   closeCalls()
