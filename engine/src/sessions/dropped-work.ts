@@ -2,17 +2,24 @@ import { cutText } from '@lumet/core/cut-text'
 import type { EngineRecord, NewRecord } from './transcript'
 
 const MAY_CHANGE = /^(edit|write_file|run_shell_command)$/
-const ONLY_READS = /(^|_)(describe|find|get|list|read|search|select|show)(_|$)/
+/** By the tool's own name: `create_list` changes something, and so may all tools of a server called `search`. */
+const ONLY_READS =
+  /^((describe|find|get|list|read|search|select|show)(_(?!or_|and_)|$)|kb_search$|execute_select_)/
 
-const MAX_CALLS = 20
+/** Most commands only look around, and must not displace the one that changed something. */
+const MAX_CALLS = 100
 const MAX_CALL_LENGTH = 300
+
+const ownName = (name: string) => name.split('__').at(-1)!
 
 function callsOf({ subtype, systemPayload, message }: EngineRecord): string[] {
   // The user went back before, and now further.
   if (subtype === 'dropped_work') return systemPayload?.calls as string[]
   return (message?.parts ?? [])
     .flatMap(({ functionCall: call }) => call ?? [])
-    .filter(({ name }) => MAY_CHANGE.test(name) || (name.startsWith('mcp__') && !ONLY_READS.test(name)))
+    .filter(
+      ({ name }) => MAY_CHANGE.test(name) || (name.startsWith('mcp__') && !ONLY_READS.test(ownName(name))),
+    )
     .map(({ name, args }) => cutText(`${name} ${JSON.stringify(args)}`, MAX_CALL_LENGTH))
 }
 
