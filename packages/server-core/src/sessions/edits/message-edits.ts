@@ -125,6 +125,10 @@ function replaceMessage(
   const waiting = managed.messages.filter(({ isQueued }) => isQueued)
   const timestamp = monotonic()
   const { length } = managed.messages
+  const place = managed.messages.findIndex(({ id }) => id === messageId)
+  const point = managed.messages.findIndex(({ id }) => id === managed.branchFromMessageId)
+  // A message that a branch brought along begins it now.
+  if (place > 0 && point >= place) managed.branchFromMessageId = managed.messages[place - 1]!.id
   const edited = editUserMessage(managed.messages, messageId, text, timestamp)
   applyEvent(context, managed, edited)
   const dropped = length - managed.messages.length - waiting.length

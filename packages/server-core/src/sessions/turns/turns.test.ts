@@ -237,6 +237,30 @@ test('a branch knows of its parent after /compact, and when its first message is
   )
   await isOver()
   expect(asked()).toEqual([expect.stringContaining('Fact 0'), expect.stringContaining('Fact 0')])
+
+  const other = await manager.createSession(workspace.id, from)
+  for (const text of ['Fact A', 'Fact B']) {
+    server.events.length = 0
+    await manager.updateMessageContent(other.id, 'said-38', text)
+    await isOver()
+    expect(asked().at(-1)).toMatch(new RegExp(`Fact 0.*${text}`))
+  }
+})
+
+test('a branch whose only message is said anew knows that its work may be done', async () => {
+  const { manager, workspace } = server
+  const managed = await open()
+  managed.messages = ['user', 'assistant'].map((role, i) => ({
+    id: `row-${i}`,
+    role: role as 'user',
+    content: 'Add a row',
+    timestamp: i + 1,
+  }))
+  const from = { branchFromSessionId: managed.id, branchFromMessageId: 'row-1' }
+  const { id } = await manager.createSession(workspace.id, from)
+  await manager.updateMessageContent(id, 'row-0', 'Add one row')
+  await isOver()
+  expect(asked().at(-1)).toMatch(/look before you repeat it.*Add one row/s)
 })
 
 test('a branch of a compacted chat knows the summary', async () => {

@@ -38,11 +38,13 @@ Please continue the conversation naturally from where we left off. What was aske
 `
 }
 
-export function buildBranchSeedContext(messages: ContextMessage[] = []): string | undefined {
-  if (messages.length === 0) return undefined
+/** Also with no message: the parent's work for the one that is said anew is done. */
+export function buildBranchSeedContext(messages?: ContextMessage[]): string | undefined {
+  if (!messages) return undefined
   return `<branch_seed_context>
 This is a branched conversation. The context below is the parent transcript up to the selected branch point.
 Ignore and do not assume any parent messages that came after this cutoff.
+What the parent has done in files, databases and elsewhere, before or after it, stays done: look before you repeat it.
 
 ${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MAX_SEED_CHARS)}
 </branch_seed_context>`
