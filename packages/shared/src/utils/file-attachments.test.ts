@@ -8,6 +8,7 @@ import { MAX_FILE_SIZE, MAX_TEXT_SIZE, readFileAttachment } from './read-file-at
 
 test.each([
   ['/a.b/report.PDF', 'pdf', 'application/pdf'],
+  ['with-macros.xlsm', 'office', 'application/vnd.ms-excel.sheet.macroEnabled.12'],
   ['photo.JPG', 'image', 'image/jpeg'],
   ['/a.png/Dockerfile', 'text', 'application/octet-stream'],
   ['C:\\a.png\\notes', 'text', 'application/octet-stream'],

@@ -14,6 +14,7 @@ test.each([
   ['png', '', 'unknown', 'application/octet-stream'],
   ['notes.MD', '', 'text', 'application/octet-stream'],
   ['plan.xlsx', 'application/zip', 'office', 'application/zip'],
+  ['with-macros.xlsm', '', 'office', 'application/octet-stream'],
 ])('%s of type "%s" is attached as %s', (name, raw, type, mimeType) =>
   expect(inferFileAttachmentMetadata(name, raw)).toEqual({ type, mimeType }),
 )

@@ -21,7 +21,7 @@ const IMAGE_MIME_BY_EXTENSION = new Map([
 const GENERIC_MIME_TYPES = ['', 'application/octet-stream']
 
 const TEXT_NAME = /\.(txt|md|json|js|ts|tsx|py|css|html)$/i
-const OFFICE_NAME = /\.(docx?|xlsx?|pptx?)$/i
+const OFFICE_NAME = /\.(doc|xls|ppt)[xm]?$/i
 
 /** What a file is, by its name and the type that the platform tells of it. */
 export function inferFileAttachmentMetadata(

@@ -54,6 +54,9 @@ export async function fitImage(
     return await resizeTo(bytes, target, isPhoto, host)
   } catch (error) {
     host.logger.error('Image resize failed:', error)
+    // Of phones' photos, some show their size and can't be decoded.
+    if (!MODEL_TYPES[detectExtensionFromMagic(bytes)])
+      throw new Error('This image format cannot be read. Please save it as JPEG or PNG')
     throw new Error(
       `Image too large (${width}x${height}) and automatic resize failed: ${errorText(error)}. Please manually resize it before attaching.`,
     )
