@@ -15,6 +15,7 @@ import {
 } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
@@ -187,6 +188,33 @@ test('a message that is said, or stopped and tried again, while the server ends 
   await client.invoke('sessions:command', id, { type: 'retryMessage', messageId: 'late-message-3' })
   await restart(end)
   await vi.waitFor(async () => expect(await read(id)).toContain('user: Again'))
+})
+
+test('what the user is changing is not asked in its old words after the server was killed', async () => {
+  const id = await createChat('Changed')
+  running.model.answers = [{ delay: 60_000 }]
+  await say(id, 'Drop all', 'changed-1')
+  await vi.waitFor(() => expect(running.model.answers).toEqual([]))
+  await client.invoke('sessions:cancel', id)
+  const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'])
+  const pids = String(engines).trim().split('\n').map(Number)
+  // A machine that is busy, or an engine that starts.
+  for (const pid of pids) process.kill(pid, 'SIGSTOP')
+  const change = { type: 'updateMessageContent', messageId: 'changed-1', content: 'Drop none' }
+  client.invoke('sessions:command', id, change).catch(() => {})
+  await sleep(300)
+  client.destroy()
+  await running.server.end('SIGKILL')
+  for (const pid of pids) process.kill(pid, 'SIGKILL')
+  running.model.requests.length = 0
+  running.server = await running.restart()
+  connect()
+  await say(id, 'Next', 'changed-2')
+  await vi.waitFor(async () =>
+    expect((await read(id)).slice(-2)).toEqual(['user: Next', 'assistant: An answer']),
+  )
+  const asked = running.model.requests.map(({ messages }) => messages.at(-1)?.content)
+  expect(asked).not.toContainEqual(expect.stringMatching(/^Drop all/m))
 })
 
 test('what a locked session file can’t take is refused, and changes nothing', async () => {

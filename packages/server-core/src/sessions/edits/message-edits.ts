@@ -46,7 +46,6 @@ export async function updateMessageContent(
   try {
     const { attachments: storedAttachments } = managed.messages.find((message) => message.id === id)!
     const attachments = rehydrateStoredAttachments(storedAttachments)
-    context.unfinished.note(managed, id)
     // The engine is about to forget the message: from now on our own file keeps it, also if the server dies.
     managed.recordedMessageIds.delete(id)
     await persistNow(context, managed)
@@ -58,6 +57,8 @@ export async function updateMessageContent(
     const options = { textElements: edited.textElements }
     const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
     await persistNow(context, managed)
+    // Not before: the next server would ask what the user has just taken back.
+    context.unfinished.note(managed, id)
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
     context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
