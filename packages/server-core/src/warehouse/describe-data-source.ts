@@ -10,8 +10,9 @@ export interface SessionDataSource {
   database?: string
 }
 
-/** What the databases told, by data source and its last change; empty while one is asked. */
+/** What the databases told last, by data source and its last change. */
 const versions = new Map<string, string>()
+const beingAsked = new Set<string>()
 
 const LATE_REPLICA =
   'a read replica, whose data may be behind: now() - pg_last_xact_replay_timestamp() tells how far at most'
@@ -21,19 +22,24 @@ const keyOf = ({ id, updatedAt }: TavrelDataSourceRecord) => `${id} ${updatedAt}
 const findSource = ({ dataSourceId }: SessionDataSource) =>
   loadDataSources().find(({ id }) => id === dataSourceId)
 
-/** Asks a session's database for its version, so that later turns can name it; nobody has to wait for that. */
+/**
+ * Asks a session's database for its version, so that later turns can name it; nobody has to wait for that. Each turn asks
+ * anew: after a failover, a replica that is behind may answer at the same address.
+ */
 export async function learnVersion(session: SessionDataSource): Promise<void> {
   const source = findSource(session)
-  if (!source || versions.has(keyOf(source))) return
-  versions.set(keyOf(source), '')
-  const args = { data_source_id: source.id }
-  const answer = await callTavrelMcpTool(session.workspaceId, 'get_instance_info', args)
-  const { EngineVersion: version, DBInstanceMode: mode } =
-    answer.success && isRecord(answer.result) ? answer.result : {}
-  if (typeof version === 'string' && version)
-    versions.set(keyOf(source), mode === 'read replica' ? `${version}, ${LATE_REPLICA}` : version)
-  // One that can't be reached now is asked again.
-  else versions.delete(keyOf(source))
+  if (!source || beingAsked.has(keyOf(source))) return
+  beingAsked.add(keyOf(source))
+  try {
+    const args = { data_source_id: source.id }
+    const answer = await callTavrelMcpTool(session.workspaceId, 'get_instance_info', args)
+    const { EngineVersion: version, DBInstanceMode: mode } =
+      answer.success && isRecord(answer.result) ? answer.result : {}
+    if (typeof version === 'string' && version)
+      versions.set(keyOf(source), mode === 'read replica' ? `${version}, ${LATE_REPLICA}` : version)
+  } finally {
+    beingAsked.delete(keyOf(source))
+  }
 }
 
 /** Tells the model which data a session works on. */

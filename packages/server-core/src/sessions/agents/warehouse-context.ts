@@ -2,7 +2,6 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
-import { learnVersion } from '../../warehouse/describe-data-source'
 import { viewKnowledge } from '../../warehouse/knowledge-view'
 import { renewCitations } from '../../warehouse/renew-citations'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
@@ -34,9 +33,6 @@ export const dataSourceOfTurn = (managed: ManagedSession) => managed.turnDataSou
  * ask to bind one. Without the server the session goes on.
  */
 export async function giveWarehouseServer({ log }: SessionContext, managed: ManagedSession): Promise<void> {
-  learnVersion(dataSourceOf(managed)).catch((error: unknown) =>
-    log.warn(`The database of session ${managed.id} didn't tell its version:`, error),
-  )
   try {
     const server = await buildAcpMcpServer()
     managed.dadud?.setExtraMcpServers?.([server])

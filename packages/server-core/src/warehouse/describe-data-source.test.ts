@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { createDataSource } from './data-source-store'
+import { describeDataSource, learnVersion } from './describe-data-source'
+import { callTavrelMcpTool } from './warehouse-calls'
+
+vi.mock('./warehouse-calls')
+
+test('the next turn hears that a replica answers since a failover, and again the primary server', async () => {
+  const input = { name: 'Shop', host: 'h', port: 1, user: 'u', password: 'p', database: 'd' }
+  const session = { workspaceId: 'w', dataSourceId: (await createDataSource(input)).id }
+  const learn = async (DBInstanceMode: string, EngineVersion = '15.1') => {
+    const result = { EngineVersion, DBInstanceMode }
+    vi.mocked(callTavrelMcpTool).mockResolvedValueOnce({ success: true, result })
+    await learnVersion(session)
+    return describeDataSource(session)
+  }
+  expect(await learn('single node')).toContain('version 15.1)')
+  expect(await learn('read replica')).toContain('may be behind')
+  expect(await learn('single node', '')).toContain('may be behind')
+  expect(await learn('single node')).not.toContain('may be behind')
+})
