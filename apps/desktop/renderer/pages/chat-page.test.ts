@@ -123,6 +123,26 @@ test('a note on an answer goes along with the next message, once', async () => {
   expect(await send('And more.')).not.toContain('Follow-ups')
 })
 
+test('a question that is tried again as the line breaks is not asked twice', async () => {
+  model.answers = [{ status: 400, text: 'No' }]
+  await field.click()
+  await page.keyboard.type('Add a row')
+  await page.keyboard.press('Enter')
+  const retry = page.locator('[data-panel]').getByRole('button', { name: 'Retry' })
+  await retry.waitFor()
+  await page.evaluate(() => {
+    const send = Reflect.get(WebSocket.prototype, 'send')
+    WebSocket.prototype.send = function (data) {
+      send.call(this, data)
+      if ((data as string).includes('retryMessage')) setTimeout(() => this.close())
+    }
+  })
+  model.answers = [{ text: 'It is added.', delay: 500 }]
+  await retry.click()
+  await page.getByText('It is added.').waitFor()
+  expect(await page.locator('[data-turn^=user]', { hasText: 'Add a row' }).count()).toBe(1)
+})
+
 test('an answer is unread that comes while the user is on another page', async () => {
   const { fallback } = model
   model.fallback = () => ({ text: 'At last.', delay: 3000 })

@@ -1,3 +1,4 @@
+import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
@@ -11,6 +12,7 @@ import { getSessionTitle } from '@/lib/sessions/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
 import { findTextElements } from '@/operations/message-badges'
+import { sayWhyNot } from '@/operations/say-why-not'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
 import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
 
@@ -108,9 +110,11 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       const { id: messageId, content, attachments } = message
       // The turn runs again from there, so that the question doesn't stand there twice.
       const retry = { type: 'retryMessage', messageId } as const
-      // A new message would lack the files.
-      if (attachments?.length) command(retry, 'toast.couldNotEditMessage').catch(() => {})
-      else window.desktopApi.sessionCommand(sessionId, retry).catch(() => onSendMessage(content))
+      window.desktopApi.sessionCommand(sessionId, retry).catch((error: unknown) => {
+        // A new message would lack the files, or say once more what has got there.
+        if (attachments?.length || isConnectionLoss(error)) sayWhyNot(error, 'toast.couldNotEditMessage')
+        else onSendMessage(content)
+      })
       goOnWriting()
     },
   } satisfies TurnActions)
