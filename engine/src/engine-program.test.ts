@@ -257,6 +257,8 @@ test.each([
   model.answers = [runs('true'), runs(LONG_COMMAND)]
   say(other, sessionId, 'Wait long').catch(() => {})
   const pid = await childPid()
+  // On a busy machine, a command may write before the engine has told who watches over it.
+  await new Promise((resolve) => setTimeout(resolve, 500))
   if (isKilled) other.child.kill('SIGKILL')
   expect(await endEngine(other)).toBe(isKilled ? null : 0)
   await vi.waitFor(() => expect(isAlive(pid)).toBe(false), isKilled ? 20_000 : 0)
