@@ -59,14 +59,19 @@ test('what went into a dead line goes out again under its id, and what was confi
   const account = new WhatsAppAccount({ type: 'start', ...settings }, () => {})
   await account.connect()
   const send = (text: string) => account.send({ type: 'send_text', id: text, channelId: 'ann', text })
-  const [confirmed, lost] = [await send('confirmed'), await send('lost')]
+  const [confirmed, lost, alsoLost] = [await send('confirmed'), await send('lost'), await send('also lost')]
   line.emit('CB:ack,class:message', { attrs: { id: confirmed } })
   sendMessage.mockClear()
   await account.connect()
   whatsapp.emit('connection.update', { connection: 'open' })
-  expect(sendMessage.mock.calls).toEqual([['ann', { text: 'lost' }, { messageId: lost }]])
+  const next = await send('next')
+  expect(sendMessage.mock.calls).toEqual([
+    ['ann', { text: 'lost' }, { messageId: lost }],
+    ['ann', { text: 'also lost' }, { messageId: alsoLost }],
+    ['ann', { text: 'next' }, { messageId: next }],
+  ])
 
-  line.emit('CB:ack,class:message', { attrs: { id: lost } })
+  for (const id of [lost, alsoLost, next]) line.emit('CB:ack,class:message', { attrs: { id } })
 
   // The library still waits for an answer over the old line.
   let fail = (_error: Error) => {}

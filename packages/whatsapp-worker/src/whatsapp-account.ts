@@ -53,6 +53,7 @@ export class WhatsAppAccount {
   private readonly knownIds = new Set<string>()
   /** By message id: what WhatsApp has not confirmed yet. Up to a minute passes before a dead line is noticed. */
   private readonly unconfirmed = new Map<string, SendCommand>()
+  private sentAgain: Promise<void> = Promise.resolve()
   /** WhatsApp knows these as delivered, and the app may end before its session has them. */
   private readonly openMessages: OpenMessages<IncomingEvent>
 
@@ -106,6 +107,8 @@ export class WhatsAppAccount {
 
   /** Gives the message's id. */
   async send(command: SendCommand): Promise<string> {
+    // What waited for the line must not overtake what was lost with the last one.
+    await this.sentAgain
     if (!this.socket) throw new Error('WhatsApp is not connected')
     const messageId = createMessageId(this.socket.user?.id)
     this.unconfirmed.set(messageId, command)
@@ -169,7 +172,7 @@ export class WhatsAppAccount {
       this.wasOnline = true
       this.isLinking = false
       this.report({ type: 'connected', jid: socket.user?.id, name: socket.user?.name })
-      void this.sendAgain(socket)
+      this.sentAgain = this.sendAgain(socket)
     }
     if (connection === 'close') void this.takeClose(lastDisconnect?.error).catch(this.fail)
   }
