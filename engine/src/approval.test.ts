@@ -81,6 +81,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
   ['ask', runShellCommandTool, { command: 'rm -r *' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a other' }],
+  ['refuse', runShellCommandTool, { command: 'grep -r a mail' }],
   // Nor does a long line keep all chats waiting.
   ['refuse', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
@@ -99,13 +100,14 @@ test.each<[string, Tool, ToolArguments]>([
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
-  for (const folder of ['private', 'docs', 'other/key'])
+  for (const folder of ['private', 'mail/old', 'docs', 'other/key'])
     mkdirSync(join(homedir(), folder), { recursive: true })
-  writeFileSync(join(homedir(), 'private/a'), '')
-  writeFileSync(
-    file,
-    '{ "permissions": { "deny": ["Read(~/private/*)", "Read(other/**/key)", "Edit(docs/*)"] } }',
+  for (const folder of ['private', 'mail/old']) writeFileSync(join(homedir(), folder, 'a'), '')
+  // One was written where the home folder was before.
+  const unread = ['~/private/*', 'other/**/key', '/Users/former-user/mail/old/*'].map(
+    (path) => `Read(${path})`,
   )
+  writeFileSync(file, JSON.stringify({ permissions: { deny: [...unread, 'Edit(docs/*)'] } }))
   const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode: 'yolo' })
   expect(decideApproval(tool, args, session, true)).toMatchObject({ decision })
   rmSync(file)

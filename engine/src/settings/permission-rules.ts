@@ -126,7 +126,7 @@ export const foldPath = (path: string): string => path.normalize().toLowerCase()
  * What was forbidden in a home folder that is gone, as on the computer before this one, is meant in the present one. Who
  * forbade all of it meant somebody else's.
  */
-function findInPresentHome(pattern: string): string[] {
+export function findInPresentHome(pattern: string): string[] {
   const [, formerHome = '', rest = ''] =
     /^((?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+)[\\/]+(?![*\\/]*$)(.+)$/is.exec(pattern) ?? []
   return rest && !existsSync(formerHome) ? [join(homedir(), ...rest.split(/[\\/]+/))] : []
