@@ -2,33 +2,25 @@ import { validateBashCommand } from './bash-validator'
 import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
 
-/** Always asked about, also after "always allow". */
+/** "Always" covers no more of these than the very line, which the engine remembers. */
 const DANGEROUS_COMMANDS = new Set(
   `rm rmdir sudo su chmod chown chgrp mv cp dd mkfs fdisk parted kill killall pkill reboot shutdown halt poweroff curl wget
   ssh scp rsync`.split(/\s+/),
 )
 
 /**
- * They run whatever they are given, write wherever they are told, or manage what can be removed as well as listed, so that
- * "always" means this very command, which the engine remembers. Without digits: `sqlite3` is `sqlite`.
+ * Of these, "always" covers every call, since with any options they only read, print, check or make folders. None of them
+ * can write a file, run a program, load code or tell something to another host, as `sort -o`, `zcat --gz`,
+ * `pytest --basetemp` and `ping` can. Of all others, the engine remembers the very line.
  */
-const RUNNERS = new Set(
-  `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source . command builtin setsid stdbuf watch find
-  parallel entr script expect tmux screen at batch crontab systemctl systemd-run launchctl strace gdb socat nc ncat
-  node tsx bun bunx deno npx npm yarn pnpm python perl ruby php lua rscript r julia java go dotnet uv uvx pip pipx poetry
-  doas osascript powershell pwsh make gmake cmake ninja just rake gradle gradlew mvn mvnw ant bazel
-  sed awk gawk mawk nawk ed ex vi vim nvim emacs sqlite duckdb psql mysql mariadb
-  tar bsdtar cpio zip unzip 7z tee install ln truncate split patch shred unlink
-  ts-node bundle busybox flock chroot pkexec apt apt-get dnf yum brew snap conda mamba
-  gh terraform tofu pulumi aws gcloud gsutil bq az rclone podman docker-compose helm dropdb redis-cli mongosh
-  clickhouse clickhouse-client trino presto snowsql usql pgcli mycli sqlcmd sqlplus beeline hive impala-shell cqlsh
-  spark-sql spark-submit spark-shell pyspark ipython octave pg_restore ansible heroku vercel fly flyctl
-  pgbench vacuumdb reindexdb clusterdb createuser dropuser mysqladmin mysqlimport mongo mongoimport mongorestore
-  flyway liquibase sqitch dbmate goose migrate atlas prisma knex sequelize typeorm drizzle-kit diesel sqlx
-  django-admin supabase isql tsql vsql nzsql cockroach cypher-shell dolt pgloader csvsql sqlite-utils influx
-  sbt lein composer task invoke inv tox nox pdm hatch rye pixi mise nx turbo wrangler firebase hasura turso`.split(
-    /\s+/,
-  ),
+const COVERED_PROGRAMS = new Set(
+  `ls pwd stat du df realpath readlink basename dirname whereis locate which
+  cat head tail tac wc nl rev cut tr paste join column fold fmt pr expand unexpand comm cmp diff strings od hexdump
+  grep egrep fgrep cksum sum b2sum md5sum sha1sum sha224sum sha256sum sha384sum sha512sum shasum
+  echo true false seq sleep expr factor numfmt cal locale
+  uname uptime free nproc lscpu lsblk vmstat iostat pgrep pidof pstree who whoami w last users groups id
+  csvcut csvformat csvgrep csvjoin csvjson csvlook csvsort csvstack csvstat
+  pdfinfo tokei shellcheck hadolint yamllint mkdir`.split(/\s+/),
 )
 
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
@@ -56,10 +48,6 @@ const REACHES_FURTHER: Record<string, RegExp> = {
 /** By these options, dbt works on another database. */
 const CHOOSES_DATABASE = /^(--(target|profile)|-t$)/
 
-/** Who agreed to a program that lists has not agreed that it deletes: `vault read a`, `vault delete a`. */
-const DESTROYS =
-  /^(--|.*:)?([Rr]m|[Dd]el(ete)?|[Dd]estroy|[Dd]rop|[Ee]rase|[Pp]rune|[Pp]urge|[Rr]emove|[Rr]evert|[Tt]erminate|[Uu]ninstall|[Ww]ipe)(?![a-z_./])/
-
 const DOWNLOADERS = new Set(['curl', 'wget'])
 /** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */
 const PLAIN_ADDRESS = /^https?:\/\/([\w.-]+)(:\d+)?(\/|$)/i
@@ -67,18 +55,15 @@ const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--he
 
 const ANY = [/(?:)/]
 
-/** The part of a command that "always allow" covers; nothing where that would cover too much. */
+/** The part of a command that "always allow" covers; nothing where only the engine remembers it, as a whole line. */
 function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
   const [subcommand = ''] = words
   const base = program.toLowerCase()
+  if (DANGEROUS_COMMANDS.has(base)) return undefined
+  if (COVERED_PROGRAMS.has(base)) return base
   const name = base.replace(/^.*\//, '')
-  // `python3.12` is python, and `mkfs.ext4` is mkfs.
-  const kind = name.replace(/(?<=\w)[.\d].*/, '')
-  if (!name || DANGEROUS_COMMANDS.has(kind) || RUNNERS.has(kind)) return undefined
-  // `./check` is another program in another folder.
-  if (name !== base && !/^[/~]/.test(base)) return undefined
-  if (!Object.hasOwn(COVERED_SUBCOMMANDS, name))
-    return words.some((word) => DESTROYS.test(word)) ? undefined : base
+  // `./git` is another program in another folder.
+  if (!Object.hasOwn(COVERED_SUBCOMMANDS, name) || (name !== base && !/^[/~]/.test(base))) return undefined
   const action = subcommand.toLowerCase()
   if (!COVERED_SUBCOMMANDS[name]!.test(action)) return undefined
   const further = [name, `${name} ${action}`].flatMap((key) => REACHES_FURTHER[key] ?? [])

@@ -175,6 +175,7 @@ test('whatever may print a key is asked about, though it only reads', async () =
 
 test('"always allow" covers the same program, alone or beside others that only read', async () => {
   for (const command of [
+    'shellcheck a',
     'pytest a',
     'git commit',
     'git config user.name a',
@@ -191,7 +192,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'bash a.sh',
     'python3.12 a.py',
     'uv run dbt build',
-    'pytest x; curl x',
+    'shellcheck x; curl x',
     'curl -s https://a.example/x',
     'git fetch',
     'kubectl get pods',
@@ -209,10 +210,10 @@ test('"always allow" covers the same program, alone or beside others that only r
   ])
     gate.permissions.remember('Bash', { command })
   const allowed = [
-    'pytest b',
-    `pytest -c ${project}/a.ini ./b`,
-    'ls && pytest x',
-    'ls /etc && pytest x',
+    'shellcheck b',
+    `shellcheck --rcfile=${project}/a ./b`,
+    'ls && shellcheck x',
+    'ls /etc && shellcheck x',
     'git commit -m "Remove a"',
     'git fetch origin main',
     'kubectl get pods -o yaml',
@@ -222,9 +223,10 @@ test('"always allow" covers the same program, alone or beside others that only r
     'curl https://a.example/y',
   ]
   const others = [
-    'pytest a > b',
-    'pytest; rm a',
-    'pytest $(rm a)',
+    'pytest --basetemp=src',
+    'shellcheck a > b',
+    'shellcheck; rm a',
+    'shellcheck $(rm a)',
     'git push',
     'git config core.pager rm',
     'git clean -fdx',
@@ -245,14 +247,14 @@ test('"always allow" covers the same program, alone or beside others that only r
     "curl 'https://a.example\\@b.example/y'",
     './git commit',
     'cd ../sources && ./check',
-    'cd ../sources && pytest a',
+    'cd ../sources && shellcheck a',
     `cd ${plans} && git commit`,
-    `cd ${plans}; pytest a`,
-    `pytest --rootdir=${plans}`,
-    `pytest -c${plans}/a.ini`,
-    'pytest --basetemp=/home/ann',
-    'pytest -c../a.ini',
-    'pytest ~/a.py',
+    `cd ${plans}; shellcheck a`,
+    `shellcheck -P${plans}`,
+    `shellcheck --rcfile=${plans}/a`,
+    'shellcheck /home/ann',
+    'shellcheck -P..',
+    'shellcheck ~/a.sh',
     'git fetch https://b.example/?a=secret',
     'kubectl get secrets -o yaml',
     'kubectl get pods --server=https://b.example',
@@ -277,9 +279,9 @@ test('"always allow" covers the same program, alone or beside others that only r
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'allow'])
   for (const command of others)
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'prompt'])
-  // The user has moved the chat to another project, whose tests are another program.
+  // The user has moved the chat to another project, where another program may go by that name.
   place.workingDirectory = join(root, 'sources')
-  expect(await judge('ask', 'Bash', { command: 'pytest b' })).toBe('prompt')
+  expect(await judge('ask', 'Bash', { command: 'shellcheck b' })).toBe('prompt')
 })
 
 test.each([
