@@ -3,6 +3,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/chat-types'
 import { promptParts } from './prompt-blocks'
 import { describeStop, runTool, type ToolOutcome } from './run-tool'
+import { contextRecord } from './sessions/chat-messages'
 import { buildHistoryUpdates, toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
 import { saveImage } from './sessions/transcript'
 import type { ToolArguments } from './tools/tool'
@@ -69,13 +70,14 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   if (signal.aborted || isHandoverTool(name)) return
   // What the user wrote meanwhile reaches the model with its next request.
   for (const { blocks, displayText, messageId } of await client.drainMessages(session.id)) {
-    const { parts } = promptParts(session, blocks)
+    const { parts, turnContext } = promptParts(session, blocks)
     const hasText = parts.some((part) => part.text)
     const record = transcript.append({
       type: 'user',
       messageId,
       message: { parts: hasText ? parts : [{ text: displayText }, ...parts] },
     })
+    if (turnContext) transcript.append(contextRecord(record.uuid, turnContext))
     // Only then does it wait no longer.
     buildHistoryUpdates([record]).forEach(sendUpdate)
   }

@@ -207,6 +207,22 @@ test('a message that an engine took along when it died does not count as taken',
   expect(onMidTurnMessagesDrained).not.toHaveBeenCalled()
 })
 
+test('a message that a turn takes in after midnight has its own day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 1, 23, 50) })
+  const agent = createAgent({ extraSystemPrompt: 'Be brief' })
+  agent.onPermissionRequest = ({ requestId }) => {
+    agent.enqueueMidTurnMessage('Still today')
+    vi.setSystemTime(new Date(2027, 0, 2, 0, 10))
+    agent.enqueueMidTurnMessage('Sales of today?')
+    agent.respondToPermission(requestId, true)
+  }
+  model.answers = [shell('echo found')]
+  await run(agent, 'Look')
+  vi.useRealTimers()
+  const told = lastContents().slice(-2)
+  expect(told).toEqual(['"Still today"', expect.stringMatching(/^"Sales of today\?\\n.*January 2, 2027/)])
+})
+
 test('an engine that hangs is killed after a stop, and the next turn gets a new one', async () => {
   const agent = createAgent()
   model.answers = [shell('echo $PPID > pid; kill -STOP $PPID')]

@@ -47,7 +47,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   private extraSystemPrompt = this.config.extraSystemPrompt ?? ''
   private readonly permissions = new PermissionBridge(this)
   private readonly midTurnQueue = new MidTurnQueue({
-    buildBlocks: (message, attachments) => buildPromptBlocks(message, attachments, undefined, this.debugLine),
+    buildBlocks: (...message) => buildPromptBlocks(...message, this.debugLine),
     onDrained: (...drained) => this.config.onMidTurnMessagesDrained?.(...drained),
     debug: this.debugLine,
   })
@@ -210,7 +210,13 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   ): boolean {
     // A command is no part of a conversation: it runs when the turn is over.
     if (!this.turns.isRunning || isCompactCommand(message)) return false
-    const isTaken = this.midTurnQueue.add({ messageId, message: this.resolveMentions(message), attachments })
+    const ofTurn = this.promptBuilder.getTimeOfNewDay()
+    const isTaken = this.midTurnQueue.add({
+      messageId,
+      message: this.resolveMentions(message),
+      attachments,
+      context: ofTurn ? { sessionId: this.ownSessionId, lasting: '', ofTurn } : undefined,
+    })
     if (isTaken && messageId) this.midTurnMessages.push({ messageId, textElements })
     return isTaken
   }

@@ -19,6 +19,7 @@ export interface PromptBuilderConfig {
 /** Builds what stands in front of each of an agent's turns. */
 export class PromptBuilder {
   private pinnedPreferences: string | undefined
+  private toldTime = ''
 
   constructor(private config: PromptBuilderConfig) {}
 
@@ -42,6 +43,17 @@ export class PromptBuilder {
     return this.config.systemPromptPreset ?? 'default'
   }
 
+  private getTime(): string {
+    return getDateTimeContext(this.config.session?.timeZone, this.config.getWritersTimeZone?.())
+  }
+
+  /** The time, for a message on another day than its turn was told; "today" means that day in it. */
+  getTimeOfNewDay(): string {
+    const now = this.getTime()
+    const [day = ''] = now.split(' at ')
+    return this.toldTime === '' || this.toldTime.startsWith(day) ? '' : now
+  }
+
   /** What is so in one turn; it takes the news of a changed permission mode with it. */
   buildContextParts(
     options: { plansFolderPath?: string; dataFolderPath?: string } = {},
@@ -50,7 +62,7 @@ export class PromptBuilder {
     const root = this.getWorkspaceRootPath()
     const sessionId = this.config.session?.id ?? `temp-${Date.now()}`
     return [
-      getDateTimeContext(this.config.session?.timeZone, this.config.getWritersTimeZone?.()),
+      (this.toldTime = this.getTime()),
       formatSessionState(sessionId, {
         plansFolderPath: options.plansFolderPath ?? getSessionPlansPath(root, sessionId),
         dataFolderPath: options.dataFolderPath ?? getSessionDataPath(root, sessionId),

@@ -1,16 +1,22 @@
 import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
 import type { PromptAttachment } from '../../core/agent-types'
-import type { ContentBlock } from './prompt-content'
+import type { ContentBlock, HiddenContext } from './prompt-content'
 
 interface MidTurnMessage {
   message: string
   attachments: PromptAttachment[]
+  /** What the model is told beside it, where that is otherwise than for the turn. */
+  context?: HiddenContext
   /** Hints of the app's own have none, and nobody asks what became of them. */
   messageId?: string
 }
 
 export interface MidTurnQueueOwner {
-  buildBlocks(message: string, attachments: PromptAttachment[]): ContentBlock[]
+  buildBlocks(
+    message: string,
+    attachments: PromptAttachment[],
+    context: HiddenContext | undefined,
+  ): ContentBlock[]
   /** Told once the engine has recorded them; not certainly, when its turn was cut short. */
   onDrained?: (messageIds: string[], isCertain: boolean) => void
   debug(text: string): void
@@ -53,17 +59,17 @@ export class MidTurnQueue {
     const taken = this.waiting
     this.waiting = []
     if (taken.length > 0) this.owner.debug(`Drained ${taken.length} mid-turn user message(s) to Orvan ACP`)
-    const hasAttachments = taken.some((entry) => entry.attachments.length > 0)
+    const isPlain = taken.every(({ attachments, context }) => attachments.length === 0 && !context)
     this.given.push(...taken.flatMap(({ messageId }) => messageId ?? []))
-    if (!hasAttachments) {
+    if (isPlain) {
       return {
         messages: taken.map((entry) => entry.message),
         messageIds: taken.map((entry) => entry.messageId ?? null),
       }
     }
-    const items = taken.map(({ message, attachments, messageId }) => ({
+    const items = taken.map(({ message, attachments, context, messageId }) => ({
       messageId,
-      content: this.owner.buildBlocks(message, attachments),
+      content: this.owner.buildBlocks(message, attachments, context),
       displayText: message || '[User message with attachments]',
     }))
     return { items }
