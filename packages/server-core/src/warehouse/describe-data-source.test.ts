@@ -7,12 +7,14 @@ vi.mock('./warehouse-calls')
 
 test('the next turn hears that a replica answers since a failover, and again the primary server', async () => {
   const input = { name: 'Shop', host: 'h', port: 1, user: 'u', password: 'p', database: 'd' }
-  const session = { workspaceId: 'w', dataSourceId: (await createDataSource(input)).id }
+  const dataSourceId = (await createDataSource(input)).id
   const learn = async (DBInstanceMode: string, EngineVersion = '15.1') => {
     const result = { EngineVersion, DBInstanceMode }
     vi.mocked(callTavrelMcpTool).mockResolvedValueOnce({ success: true, result })
-    await learnVersion(session)
-    return describeDataSource(session)
+    const turn = { workspaceId: 'w', dataSourceId }
+    // A turn may ask the database many times.
+    await Promise.all([learnVersion(turn), learnVersion(turn)])
+    return describeDataSource(turn)
   }
   expect(await learn('single node')).toContain('version 15.1)')
   expect(await learn('read replica')).toContain('may be behind')

@@ -12,7 +12,8 @@ export interface SessionDataSource {
 
 /** What the databases told last, by data source and its last change. */
 const versions = new Map<string, string>()
-const beingAsked = new Set<string>()
+/** Each turn has an object of its own. */
+const askedFor = new WeakSet<SessionDataSource>()
 
 const LATE_REPLICA =
   'a read replica, whose data may be behind: now() - pg_last_xact_replay_timestamp() tells how far at most'
@@ -23,23 +24,20 @@ const findSource = ({ dataSourceId }: SessionDataSource) =>
   loadDataSources().find(({ id }) => id === dataSourceId)
 
 /**
- * Asks a session's database for its version, so that later turns can name it; nobody has to wait for that. Each turn asks
- * anew: after a failover, a replica that is behind may answer at the same address.
+ * Asks a turn's database for its version, so that later turns can name it; nobody has to wait for that. Each turn that uses
+ * the database asks anew: after a failover, a replica that is behind may answer at the same address. Others don't: a
+ * database that sleeps while nobody needs it would wake up for them.
  */
-export async function learnVersion(session: SessionDataSource): Promise<void> {
-  const source = findSource(session)
-  if (!source || beingAsked.has(keyOf(source))) return
-  beingAsked.add(keyOf(source))
-  try {
-    const args = { data_source_id: source.id }
-    const answer = await callTavrelMcpTool(session.workspaceId, 'get_instance_info', args)
-    const { EngineVersion: version, DBInstanceMode: mode } =
-      answer.success && isRecord(answer.result) ? answer.result : {}
-    if (typeof version === 'string' && version)
-      versions.set(keyOf(source), mode === 'read replica' ? `${version}, ${LATE_REPLICA}` : version)
-  } finally {
-    beingAsked.delete(keyOf(source))
-  }
+export async function learnVersion(turn: SessionDataSource): Promise<void> {
+  const source = findSource(turn)
+  if (!source || askedFor.has(turn)) return
+  askedFor.add(turn)
+  const args = { data_source_id: source.id }
+  const answer = await callTavrelMcpTool(turn.workspaceId, 'get_instance_info', args)
+  const { EngineVersion: version, DBInstanceMode: mode } =
+    answer.success && isRecord(answer.result) ? answer.result : {}
+  if (typeof version === 'string' && version)
+    versions.set(keyOf(source), mode === 'read replica' ? `${version}, ${LATE_REPLICA}` : version)
 }
 
 /** Tells the model which data a session works on. */

@@ -2,7 +2,6 @@ import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import { listModelsOfSameProvider } from '@lumet/shared/dadud/backend/settings/engine-model-list'
 import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { withoutContextWindow } from '@lumet/shared/sessions/token-usage'
-import { learnVersion } from '../../warehouse/describe-data-source'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
 import { applyEvent, pushEvents } from '../event-push'
 import {
@@ -45,9 +44,6 @@ export function buildAgentCallbacks(
   return {
     describeTurn() {
       managed.turnDataSource = dataSourceOf(managed)
-      learnVersion(managed.turnDataSource).catch((error: unknown) =>
-        log.warn(`The database of session ${managed.id} didn't tell its version:`, error),
-      )
       try {
         const moved = findMovedSource(managed)
         if (moved) applyEvent(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))

@@ -4,6 +4,7 @@ import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { isDeepStrictEqual } from 'node:util'
+import { learnVersion } from '../../warehouse/describe-data-source'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
 import { showBrowserControl } from '../browser/browser-control'
 import { applyEvent, flushDelta, pushEvents, queueDelta } from '../event-push'
@@ -31,6 +32,7 @@ import {
 } from './translate-agent-events'
 
 const CHANGES_KNOWLEDGE = /^mcp__tavrel__kb_(?!list_|search)/
+const ASKS_DATABASE = /^mcp__tavrel__(?!kb_|compute_)/
 
 const TASK_OUTPUT_LIFETIME_MS = 60 * 60 * 1000
 
@@ -133,6 +135,10 @@ async function foldToolResult(
     : await resolveToolDisplayMeta(event.toolName ?? 'unknown', undefined, managed.workspace.rootPath)
   applyToolEvent(context, managed, toToolResultEvent(event, displayMeta))
   if (CHANGES_KNOWLEDGE.test(event.toolName ?? '')) pushKnowledgeChanged(context)
+  if (ASKS_DATABASE.test(event.toolName ?? '') && managed.turnDataSource)
+    learnVersion(managed.turnDataSource).catch((error: unknown) =>
+      context.log.warn(`The database of session ${managed.id} didn't tell its version:`, error),
+    )
   context.persist(managed)
 }
 
