@@ -68,6 +68,17 @@ test('a skill whose folder has a name of its user’s own is switched off and de
   expect(deleteSkill(cwd, { slug })).toEqual({ slug, deleted: true })
 })
 
+test('a skill of the user’s stays when the one that a project has by the same name is to be deleted', () => {
+  const project = mkdtempSync(join(homedir(), 'project-'))
+  for (const folder of [getOrvanConfigDir(), join(project, '.orvan')]) {
+    mkdirSync(join(folder, 'skills', 'report'), { recursive: true })
+    writeFileSync(join(folder, 'skills', 'report', 'SKILL.md'), '---\nname: Report\ndescription: d\n---\n')
+  }
+  expect(deleteSkill(project, { slug: 'report' })).toMatchObject({ deleted: false })
+  // In the home folder, the user's own are the project's.
+  expect(deleteSkill(homedir(), { slug: 'report' })).toMatchObject({ deleted: true })
+})
+
 test.each([
   ['page', '/page.md', 'no name or no description'],
   ['gone', '/gone.md', '404'],

@@ -78,14 +78,18 @@ export function readSlug(skill: Record<string, unknown>): string {
   return slug
 }
 
-/** Leaves alone what belongs to a project, unless the project's scope is named. */
+/**
+ * Leaves alone what belongs to a project, unless the project's scope is named, and then also what has the same name and
+ * lies unseen beneath it.
+ */
 export function deleteSkill(cwd: string, skill: Record<string, unknown>) {
   const slug = readName(skill)
   const isInProject = skill.scope === 'workspace' || skill.scope === 'project'
   const find = (skills: LoadedSkill[]) => skills.find((candidate) => candidate.slug === slug)
   const own = find(loadInstalledSkills(cwd, isInProject ? cwd : undefined))
-  if (!own) {
-    const other = find(listSkills(cwd))?.source
+  const listed = find(listSkills(cwd))
+  if (!own || own.path !== listed?.path) {
+    const other = listed?.source
     const reason =
       other === 'provider'
         ? `The skill ${slug} comes with the app. It can only be switched off.`
