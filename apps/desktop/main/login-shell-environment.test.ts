@@ -14,6 +14,11 @@ test('takes the variables of the profile, however they look, and nothing that it
   expect(variables).not.toHaveProperty('GREETING')
   expect(variables).not.toHaveProperty('PAGEDEV_SERVER_URL')
   expect(readShellEnvironment('/no/such/shell')).toBeUndefined()
+
+  writeFileSync(join(homedir(), '.bash_profile'), "export A=1\ntrap 'echo B=2; exit 1' EXIT\n")
+  expect(readShellEnvironment('/bin/bash')).toMatchObject({ A: '1' })
+  writeFileSync(join(homedir(), '.bash_profile'), 'exec sh\n')
+  expect(readShellEnvironment('/bin/bash')).toBeUndefined()
 })
 
 test('without the profile, the usual folders come first and each once', () => {

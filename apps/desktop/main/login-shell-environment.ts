@@ -49,12 +49,14 @@ export function readShellEnvironment(shell: string): Record<string, string> | un
       GIT_TERMINAL_PROMPT: '0',
     },
   })
-  if (error || status !== 0) {
+  // Profiles may print a greeting first, hand over to another shell, set a trap that fails in the end, or leave something
+  // running that keeps the output open: all that counts is whether the variables came.
+  const printed = stdout?.split(MARK)[1]?.split('\0').slice(0, -1)
+  if (!printed?.length) {
     mainLog.warn('[shell-env] Failed to load shell environment:', error ?? `exit code ${status}`)
     return undefined
   }
-  // Profiles may print a greeting first.
-  const entries = (stdout.split(MARK)[1] ?? '').split('\0').flatMap((entry) => {
+  const entries = printed.flatMap((entry) => {
     const end = entry.indexOf('=')
     const name = entry.slice(0, end)
     return end > 0 && !shouldSkipEnvVar(name) ? [[name, entry.slice(end + 1)]] : []
