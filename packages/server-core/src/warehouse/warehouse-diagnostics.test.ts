@@ -102,6 +102,7 @@ test('what a user may not see of others is not told as if there were nothing', a
   const connection = { host: '127.0.0.1', port: postgres.port, user: 'reader', database: 'postgres' }
   const { id } = await createDataSource({ name: 'Reader', ...connection })
   postgres.sql(`GRANT SELECT (id) ON stock TO reader; ALTER TABLE stock ENABLE ROW LEVEL SECURITY;
+    CREATE VIEW own_stock WITH (security_invoker) AS SELECT id FROM stock; CREATE VIEW all_stock AS SELECT id FROM stock;
     CREATE SCHEMA semantic; GRANT USAGE ON SCHEMA semantic TO reader;
     CREATE VIEW semantic.list_all_columns AS SELECT 'stock' AS table_name, 'public' AS table_schema, name AS column_name,
       'x' AS column_display_name, NULL AS description, NULL AS agg_default, 7 AS sample_values FROM unnest(ARRAY['id', 'amount']) name;
@@ -109,7 +110,12 @@ test('what a user may not see of others is not told as if there were nothing', a
   const described: unknown = JSON.parse(
     await call('describe_table', { data_source_id: id, table_name: 'stock' }),
   )
-  postgres.sql('ALTER TABLE stock DISABLE ROW LEVEL SECURITY; DROP SCHEMA semantic CASCADE')
+  const views = ['own_stock', 'all_stock'].map((table_name) =>
+    call('describe_table', { data_source_id: id, table_name }),
+  )
+  expect((await Promise.all(views)).map((view) => view.includes('hidden_rows'))).toEqual([true, false])
+  postgres.sql(`ALTER TABLE stock DISABLE ROW LEVEL SECURITY; DROP SCHEMA semantic CASCADE;
+    DROP VIEW own_stock, all_stock`)
   expect(described).toMatchObject({
     hidden_rows: expect.stringContaining('visible rows only') as unknown,
     columns: [

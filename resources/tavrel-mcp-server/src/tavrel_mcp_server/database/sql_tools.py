@@ -54,9 +54,18 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
     )
 
 
+# A view reads its tables as its owner does, who may see all rows; some do so as the one who asks.
+FILTERED = """
+WITH RECURSIVE read AS (SELECT $1::oid AS id, true AS as_user
+  UNION SELECT d.refobjid, concat(v.reloptions) ~* 'security_invoker=(t|on|y|1)' FROM read JOIN pg_class v ON v.oid = id AND v.relkind = 'v'
+    JOIN pg_rewrite r ON r.ev_class = id JOIN pg_depend d ON d.objid = r.oid AND d.classid = 'pg_rewrite'::regclass AND d.refclassid = 'pg_class'::regclass)
+SELECT coalesce(bool_or(row_security_active(id)), false) AS is_active FROM read WHERE as_user
+"""
+
+
 def _is_filtered(context: CallContext, table_id: int) -> bool:
-    """Whether the table's policies hold for this user; its owner, for one, sees all rows."""
-    return read_rows(context, "SELECT row_security_active($1::oid) AS is_active", (table_id,))[0]["is_active"]
+    """Whether policies hold for this user; a table's owner, for one, sees all rows."""
+    return read_rows(context, FILTERED, (table_id,))[0]["is_active"]
 
 
 @tool("查看表结构：列、类型、注释、主键、外键和索引，以及语义模型为该表定义的指标和过滤条件", table_name={**TEXT, "description": "表名，可带 schema"})
@@ -64,7 +73,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        " c.relkind = 'm' AS is_materialized, to_json(c) ->> 'relrowsecurity' = 'true' AS has_policies,"
+        " c.relkind = 'm' AS is_materialized, c.relkind = 'v' OR to_json(c) ->> 'relrowsecurity' = 'true' AS may_be_filtered,"
         f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described, {HAS_RULES} AS has_rules,"
         # Reading it waits for the tables that the view reads.
         " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
@@ -117,7 +126,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         # Whoever gave no schema may have meant one of these.
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
-        **({"hidden_rows": HIDDEN_ROWS} if table["has_policies"] and _is_filtered(context, table["id"]) else {}),
+        **({"hidden_rows": HIDDEN_ROWS} if table["may_be_filtered"] and _is_filtered(context, table["id"]) else {}),
         "comment": table["comment"],
         **({"as_of": LAST_REFRESH} if table["is_materialized"] else {}),
         # What a view leaves out or mixes up, its columns don't tell.
