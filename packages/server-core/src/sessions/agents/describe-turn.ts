@@ -24,8 +24,8 @@ function listWordsBeforePlan({ messages }: ManagedSession): string[] {
   )
 }
 
-/** What was asked last of other data than the session asks now: one that nobody asked in between counts for nothing. */
-function findOtherData({
+/** After what the session was given other data than it asked before: one that nobody asked in between counts for nothing. */
+function findChangeOfData({
   messages,
   dataSourceId,
   database,
@@ -39,10 +39,13 @@ function findOtherData({
     if (!former) return false
     return former.id !== dataSourceId || nameDatabase(former.database) !== nameDatabase(database)
   }
-  const asked = messages.filter(({ role, isQueued }) => role === 'user' && !isQueued)
+  const own = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+  // It is tried again, and the agent goes on from what it had found.
+  if (messages.slice(own).some((message) => message.role === 'tool' && isOfOther(message)))
+    return 'since you began to work on this message'
   // The turn's own message may have been sent before the change.
-  const last = asked.slice(0, -1).findLast(isOfOther)
-  return last && cutText(last.content, 200)
+  const last = messages.slice(0, own).findLast((message) => message.role === 'user' && isOfOther(message))
+  return last && `after the answer to ${JSON.stringify(cutText(last.content, 200))}`
 }
 
 /** The data source, in the first turn since it leads to another database: its name says nothing of that. */
@@ -72,12 +75,12 @@ export function describeTurn(managed: ManagedSession): string {
   const lines = describeWait(managed)
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
-    const otherData = findOtherData(managed)
-    if (otherData !== undefined && managed.extraSystemPrompt)
+    const change = findChangeOfData(managed)
+    if (change && managed.extraSystemPrompt)
       lines.push('Where your instructions name a database or its models, these count in their place.')
-    if (otherData !== undefined)
+    if (change)
       lines.push(
-        `The data source was changed or replaced after the answer to ${JSON.stringify(otherData)}. Figures up to that answer may come from another database: ask this one anew rather than reuse them, and say so where you compare with them.`,
+        `The data source was changed or replaced ${change}. Figures up to then may come from another database: ask this one anew rather than reuse them, and say so where you compare with them.`,
       )
   } catch (error) {
     // Also without the data source's name, the agent can answer.

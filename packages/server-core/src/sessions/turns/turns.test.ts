@@ -156,6 +156,16 @@ test('figures count as those of other data only once other data was asked', asyn
   expect(await ask(['stock', 'shop'])).not.toContain('may come from another database')
   expect(await ask(['stock'])).toContain('after the answer to \\"How many in shop?')
   expect(await ask(['shop'])).toContain('after the answer to \\"How many in stock?')
+  // What was found of the shop is still there when an answer that failed is tried again.
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'echo 42' } }] })
+  answers.push({ status: 400, text: 'No' })
+  await ask(['shop'])
+  server.events.length = 0
+  await manager.setSessionDataSource(managed.id, 'stock')
+  await manager.retryMessage(managed.id, managed.messages.findLast(({ role }) => role === 'user')!.id)
+  await isOver()
+  expect(JSON.stringify(model.requests.at(-1))).toContain('changed or replaced since you began')
+  await ask(['shop'])
   // The clock was set back since.
   for (const message of managed.messages) message.timestamp += 3_600_000
   managed.lastMessageAt = managed.messages.at(-1)!.timestamp
