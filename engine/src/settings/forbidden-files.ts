@@ -1,6 +1,6 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listNamed } from '@lumet/shared/dadud/policy/command-folders'
-import { createExpansion, MOST_FILES } from '@lumet/shared/dadud/policy/wildcards'
+import { createExpansion, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
@@ -25,7 +25,7 @@ const toPath = (name: string, folder: string) => expandPath(name.replace(/^\$(HO
 function createExpansionFor(patterns: string[], cwd: string): (path: string) => string[] | undefined {
   const starts = patterns
     .flatMap((pattern) => [pattern, expandPath(pattern, cwd)])
-    .map((path) => path.split('*')[0]!)
+    .map((path) => path.split(WILDCARD)[0]!)
     .flatMap((start) => [start, followLinks(start)])
     .map(foldPath)
   return createExpansion((folder) => {

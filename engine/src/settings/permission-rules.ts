@@ -8,13 +8,14 @@ import type {
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
+import { WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { isSilent, untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import {
   asRecord,
   getSettingsPath,
-  isWorkspaceTrusted,
+  isContentTrusted,
   readSettings,
   requireReadableSettings,
   updateSettings,
@@ -39,20 +40,49 @@ function rulesOf(settings: Settings): OrvanPermissionRules {
 /** Of settings that nobody has agreed to, what keeps the agent from something counts all the same. */
 function mergeRules(cwd: string): OrvanPermissionRules {
   const own = rulesOf(readSettings('user', cwd))
-  const brought = rulesOf(readSettings('workspace', cwd))
+  const workspace = readSettings('workspace', cwd)
+  const brought = rulesOf(workspace)
   return {
-    allow: isWorkspaceTrusted(cwd) ? [...own.allow, ...brought.allow] : own.allow,
+    allow: isContentTrusted(cwd, workspace) ? [...own.allow, ...brought.allow] : own.allow,
     ask: [...own.ask, ...brought.ask],
     deny: [...own.deny, ...brought.deny],
   }
 }
 
+/** A rule that stands for more than anybody would write means all that its tool does. */
+const MOST_MEANINGS = 1000
+
+/** With what is meant by quotes and by braces: whoever forbids `Read({a,"b"})` relies on it. */
+function listMeanings(rule: string): string[] {
+  const { name, pattern } = parseRule(rule)
+  if (pattern === undefined) return [rule]
+  const meanings = new Set([pattern])
+  // This also goes through what it adds.
+  for (const one of meanings) {
+    if (meanings.size > MOST_MEANINGS) return [name]
+    meanings.add(one.replace(/^(["'`“„‘])(.*)["'`”“’]$/s, '$2'))
+    const braces = one.match(/\{[^{}]*\}/g)?.find((text) => /[,，]/.test(text))
+    for (const choice of braces?.slice(1, -1).split(/[,，]/) ?? [])
+      meanings.add(one.replace(braces!, () => choice.trim()))
+  }
+  // `{a,b,}` is not the whole folder.
+  if (pattern) meanings.delete('')
+  return [...meanings].map((one) => `${name}(${one})`)
+}
+
+/** What the agent must hold to. Of what is allowed, only what stands there counts. */
+function readMeantRules(cwd: string): OrvanPermissionRules {
+  const { allow, ask, deny } = mergeRules(cwd)
+  return { allow, ask: ask.flatMap(listMeanings), deny: deny.flatMap(listMeanings) }
+}
+
 /** What a rule names in front of the first wildcard, as if that were a path. */
-const findPlace = (rule: string, cwd: string) => expandPath(parseRule(rule).pattern?.split('*')[0] ?? '', cwd)
+const findPlace = (rule: string, cwd: string) =>
+  expandPath(parseRule(rule).pattern?.split(WILDCARD)[0] ?? '', cwd)
 
 /** To be awaited before rules are held against paths: one may name a network drive that hangs. */
 export async function untilRulesAnswer(cwd: string): Promise<void> {
-  const places = Object.values(mergeRules(cwd)).flatMap((rules: string[]) =>
+  const places = Object.values(readMeantRules(cwd)).flatMap((rules: string[]) =>
     rules.map((rule) => findPlace(rule, cwd)),
   )
   await Promise.allSettled([...new Set(places)].map((place) => untilAnswering(place)))
@@ -64,7 +94,7 @@ export async function untilRulesAnswer(cwd: string): Promise<void> {
  */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
   requireReadableSettings(cwd)
-  const { allow, ask, deny } = mergeRules(cwd)
+  const { allow, ask, deny } = readMeantRules(cwd)
   const listReachable = (rules: string[]) => rules.filter((rule) => !isSilent(findPlace(rule, cwd)))
   return { allow: listReachable(allow), ask: listReachable(ask), deny: listReachable(deny) }
 }
@@ -102,13 +132,20 @@ export interface RuleSubject {
 
 type Matcher = (text: string) => boolean
 
-function toMatcher(pattern: string, wildcard: string): Matcher {
+/** As in a shell, `?` is any one sign and `[ab]` one of these. Names of files have both, too, such as `[user-id]`. */
+const toSource = (text: string) =>
+  escapePattern(text)
+    .replaceAll('\\?', '.')
+    .replace(/\\\[((?:0-9|a-z|A-Z|\w)+)\\\]/g, '(?:$&|[$1])')
+
+/** `wildcard` is what an asterisk stands for. Unless that is anything at all, other signs stand for themselves. */
+function toMatcher(pattern: string, wildcard = '.*'): Matcher {
   // "git *" and "git:*" stand for the bare command as well.
   const bare = /^(.*?)(?: |:)\*$/.exec(pattern)?.[1]
   const source = pattern
     .replace(/:\*$/, ' *')
     .split('*')
-    .map(escapePattern)
+    .map(wildcard === '.*' ? toSource : escapePattern)
     .join(wildcard)
     // "src/**/a" is also "src/a".
     .replace(/(\/|\\\\)\.\*\.\*\1/g, '$1(?:.*$1)?')
@@ -146,7 +183,7 @@ export function toPathMatcher(
     ? meant
     : [...meant, ...findInPresentHome(pattern)].flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
-  const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one, '.*'))
+  const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one))
   const isMatched = (place: string) => {
     const text = fold(place)
     return matchers.some((matches) => matches(text))
@@ -154,9 +191,9 @@ export function toPathMatcher(
   return (places) => (isPermissive ? places.every(isMatched) : places.some(isMatched))
 }
 
-/** Chinese keyboards give brackets and colons of full width. */
+/** Chinese keyboards give brackets and colons of full width. The last bracket may be missing. */
 export function parseRule(rule: string): { name: string; pattern?: string } {
-  const [, name = '', pattern] = /^([^(（]*)(?:[(（](.*)[)）])?$/s.exec(rule.trim()) ?? []
+  const [, name = '', pattern] = /^([^(（]*)(?:[(（](.*?)[)）]?)?$/s.exec(rule.trim()) ?? []
   return { name: name.trim(), pattern }
 }
 
@@ -171,7 +208,7 @@ function match(
 ): Match {
   const { name, pattern } = parseRule(rule)
   // Many write `mcp__crm__*` for all tools of a server.
-  const isMeant = name.startsWith('mcp__') ? toMatcher(name, '.*') : (text: string) => text === name
+  const isMeant = name.startsWith('mcp__') ? toMatcher(name) : (text: string) => text === name
   if (!subject.names.some(isMeant)) return undefined
   // Who writes `mcp__*` means the servers that can be seen.
   if (subject.isOfSession && name.startsWith('mcp__*')) return undefined
@@ -185,7 +222,7 @@ function match(
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined
   const started = getStarted()
-  const matches = toMatcher(command, '.*')
+  const matches = toMatcher(command)
   const isMatched = (text: string) => matches(text.replace(/\s+/g, ' '))
   if (matches(target) || [...started.certain].some(isMatched)) return 'certain'
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined

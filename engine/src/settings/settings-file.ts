@@ -91,7 +91,7 @@ function readTrust(cwd: string): { isListed: boolean; seen: unknown } {
 /** However the file is formatted. */
 const digestOf = (settings: Settings) => createHash('sha256').update(JSON.stringify(settings)).digest('hex')
 
-function isContentTrusted(cwd: string, settings: Settings): boolean {
+export function isContentTrusted(cwd: string, settings: Settings): boolean {
   const { isListed, seen } = readTrust(cwd)
   return isListed || seen === digestOf(settings)
 }

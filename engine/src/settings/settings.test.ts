@@ -247,3 +247,23 @@ test.each([
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
+
+test('what the user forbids holds however it is written, and no further', () => {
+  const judge = (rule: string, target: string, isCommand = false) => {
+    setPermissionRules('user', cwd, 'deny', [rule])
+    return findRule(readRulesInForce(cwd), { names: [isCommand ? 'Bash' : 'Read'], target, isCommand, cwd })
+  }
+  for (const [rule, target] of [
+    ['Read("notes/*")', 'notes/a'],
+    ['Read({.env,"~/keys/*"})', '../keys/a'],
+    ['Read({src,docs/{old，new}}/*)', 'docs/new/a'],
+    ['Read(*.p?m)', 'a.pem'],
+    ['Read(app/[0-9]*/[user-id]', 'app/10/[user-id]'],
+    [`Read(${'{a,b}'.repeat(30)})`, 'c'],
+  ])
+    expect([rule, judge(rule!, join(cwd, target!))]).toEqual([rule, 'deny'])
+  for (const rule of ['Read({a,b,})', 'Read("")', 'Read([ab])'])
+    expect([rule, judge(rule, join(cwd, 'c'))]).toEqual([rule, undefined])
+  expect(judge('Bash({rm,unlink} *)', 'ls; rm a', true)).toBe('deny')
+  expect(judge('Bash("rm *"', 'ls; rm a', true)).toBe('deny')
+})
