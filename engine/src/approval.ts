@@ -1,5 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
-import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-settings-types'
+import type {
+  OrvanPermissionRules,
+  OrvanPermissionRuleType,
+} from '@lumet/shared/dadud/core/engine-settings-types'
 import { getSessionToolConsent, SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
@@ -10,12 +13,7 @@ import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findWayToForbiddenFile, type NamedFiles } from './settings/forbidden-files'
-import {
-  findRule,
-  readPermissionSettings,
-  readRulesInForce,
-  type RuleSubject,
-} from './settings/permission-rules'
+import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
@@ -32,8 +30,12 @@ function isChange(tool: Tool): boolean {
  * What "always" covers: this command in this folder, this file, this host, or this tool of a server as it is now, on the
  * data that the session asks now; and only until the user forbids something else, which may be this.
  */
-export function coverageKey(tool: Tool, args: ToolArguments, session: EngineSession): string {
-  const { ask, deny } = readPermissionSettings(session.cwd).merged
+export function coverageKey(
+  tool: Tool,
+  args: ToolArguments,
+  session: EngineSession,
+  { ask, deny } = readRulesInForce(session.cwd),
+): string {
   return JSON.stringify([describeCoverage(tool, args, session), ask, deny])
 }
 
@@ -76,14 +78,14 @@ const SEARCH_ELSEWHERE =
 function judgeByRules(
   subject: RuleSubject,
   getFiles: (() => NamedFiles) | undefined,
-): { rule?: OrvanPermissionRuleType; reason?: string; problem?: string } {
+): { rules?: OrvanPermissionRules; rule?: OrvanPermissionRuleType; reason?: string; problem?: string } {
   try {
     const rules = readRulesInForce(subject.cwd)
     const rule = findRule(rules, subject)
     const way = rule !== 'deny' && getFiles && findWayToForbiddenFile(rules, subject.cwd, getFiles)
     // Agents search all the time, and nobody wants to be asked each time.
     if (way === 'search') return { rule: 'deny', reason: SEARCH_ELSEWHERE }
-    return { rule: way ? 'ask' : rule }
+    return { rules, rule: way ? 'ask' : rule }
   } catch (error) {
     return { rule: 'ask', problem: `The permission rules can't be read: ${errorText(error)}` }
   }
@@ -131,13 +133,13 @@ export function decideApproval(
     cwd,
     isOfSession: consent !== undefined,
   }
-  const { rule, reason = FORBIDDEN, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
+  const { rules, rule, reason = FORBIDDEN, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
   const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
   if (rule === 'deny') return { decision: 'refuse', reason }
   const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
   // What is asked about each time may differ each time, though the call is the same.
   const isCoverable = consent !== 'ask' && !(isKey && isFromServer(tool))
-  const isCovered = isCoverable && !problem && session.alwaysAllowed.has(coverageKey(tool, args, session))
+  const isCovered = isCoverable && rules && session.alwaysAllowed.has(coverageKey(tool, args, session, rules))
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
     if (isDesktop) return (rule === 'ask' || isKey) && !isCovered ? askUser : { decision: 'ask' }

@@ -101,8 +101,8 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   ]
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
-  judge()
-  if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session))
+  const isJudged = !('problem' in judge())
+  if (answer.isAlways && isJudged) session.alwaysAllowed.add(coverageKey(tool, args, session))
   return { ...call, args: answer.args ?? args, isConfirmed: !answer.isByRule }
 }
 
