@@ -28,6 +28,8 @@ function appTool(name: string, fields: Partial<Tool> = {}): Tool {
 }
 
 const ownTool = (name: string) => appTool(`mcp__session__${name}`)
+const trusted = (isReadOnly: Tool['isReadOnly']) =>
+  appTool('mcp__crm__query', { isReadOnly, isTrusted: true, isFromApp: false })
 const edit = { path: 'a.txt', old_text: 'a', new_text: 'b' }
 
 test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArguments?]>([
@@ -50,6 +52,9 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
   ['a new status', 'auto-edit', 'the app', 'ask', ownTool('set_session_status')],
   ['the test of a source', 'plan', 'the app', 'ask', ownTool('source_test')],
   ['the test of a source', 'yolo', 'the app', 'allow', ownTool('source_test')],
+  ['a trusted tool that says so', 'plan', 'the app', 'allow', trusted(true)],
+  ['a trusted tool that sounds like reading', 'plan', 'the app', 'ask', trusted('by name')],
+  ['a trusted tool that sounds like reading', 'default', 'the app', 'allow', trusted('by name')],
   // Another server can't borrow the rights of the app's tools by their names.
   ['a false tool', 'default', 'the app', 'ask', { ...ownTool('SubmitPlan'), isFromApp: false }],
 ])('%s in %s mode, in %s: %s', (_what, mode, place, decision, tool, args = {}) => {

@@ -149,13 +149,16 @@ export function decideApproval(
     }
   }
   if (isCovered) return { decision: mode === 'plan' && isDesktop && isFromServer(tool) ? 'ask' : 'allow' }
-  if (rule) return rule === 'ask' ? askUser : { decision: rule }
+  // Such a tool may change something all the same, which nobody means to allow for plan mode.
+  const isGuess = mode === 'plan' && tool.isReadOnly === 'by name'
+  if (rule === 'ask') return askUser
+  if (rule && !isGuess) return { decision: rule }
   if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
   // Without the app, the user is the one who judges.
   const isJudged = isDesktop || mode !== 'yolo'
   if (isJudged && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
-  if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
+  if (mode === 'yolo' || (tool.isTrusted && !isGuess) || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))
     return { decision: 'allow' }
   return { decision: isChange(tool) || tool.kind === 'fetch' || isFromServer(tool) ? 'ask' : 'allow' }

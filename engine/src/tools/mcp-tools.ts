@@ -174,7 +174,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
-    isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
+    isReadOnly: definition.annotations?.readOnlyHint ?? (READING.test(definition.name) && 'by name'),
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
