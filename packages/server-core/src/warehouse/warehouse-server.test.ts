@@ -816,11 +816,11 @@ test('a view tells what it reads', async () => {
   await shop.db.exec("CREATE VIEW sales AS SELECT id FROM orders WHERE status <> 'returned'")
   const { query } = await call('describe_table', { table_name: 'sales' })
   expect(query).toMatch(/FROM orders\s+WHERE .*returned/)
-  await shop.db.exec('DROP VIEW sales; CREATE MATERIALIZED VIEW sales AS SELECT id FROM orders')
-  expect(await call('describe_table', { table_name: 'sales' })).toMatchObject({
-    as_of: expect.stringContaining('last REFRESH') as unknown,
-  })
-  await shop.db.exec('DROP MATERIALIZED VIEW sales')
+  await shop.db.exec(`DROP VIEW sales; CREATE MATERIALIZED VIEW sales AS SELECT id FROM orders;
+    CREATE VIEW newest AS SELECT max(id) FROM sales`)
+  for (const table_name of ['sales', 'newest'])
+    expect((await call('describe_table', { table_name })).as_of).toContain('last REFRESH')
+  await shop.db.exec('DROP MATERIALIZED VIEW sales CASCADE')
 })
 
 test('a table without its schema comes with others of its name', async () => {

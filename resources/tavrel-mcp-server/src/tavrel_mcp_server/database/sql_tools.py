@@ -54,18 +54,15 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
     )
 
 
-# A view reads its tables as its owner does, who may see all rows; some do so as the one who asks.
-FILTERED = """
+# What stands behind a table's rows. A view reads its tables as its owner does, who may see all rows; some do so as the
+# one who asks. Older servers, whose tables have no such policies, can't run this.
+BEHIND = """
 WITH RECURSIVE read AS (SELECT $1::oid AS id, true AS as_user
   UNION SELECT d.refobjid, concat(v.reloptions) ~* 'security_invoker=(t|on|y|1)' FROM read JOIN pg_class v ON v.oid = id AND v.relkind = 'v'
     JOIN pg_rewrite r ON r.ev_class = id JOIN pg_depend d ON d.objid = r.oid AND d.classid = 'pg_rewrite'::regclass AND d.refclassid = 'pg_class'::regclass)
-SELECT coalesce(bool_or(row_security_active(id)), false) AS is_active FROM read WHERE as_user
+SELECT bool_or(as_user AND row_security_active(id)) AS is_filtered, bool_or(relkind = 'm') AS is_materialized
+FROM read JOIN pg_class ON oid = id
 """
-
-
-def _is_filtered(context: CallContext, table_id: int) -> bool:
-    """Whether policies hold for this user; a table's owner, for one, sees all rows."""
-    return read_rows(context, FILTERED, (table_id,))[0]["is_active"]
 
 
 @tool("查看表结构：列、类型、注释、主键、外键和索引，以及语义模型为该表定义的指标和过滤条件", table_name={**TEXT, "description": "表名，可带 schema"})
@@ -73,7 +70,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
         f"WITH {BUSY} SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment,"
-        " c.relkind = 'm' AS is_materialized, c.relkind = 'v' OR to_json(c) ->> 'relrowsecurity' = 'true' AS may_be_filtered,"
+        " c.relkind = 'm' AS is_materialized, to_json(c) ->> 'relrowsecurity' = CASE c.relkind WHEN 'v' THEN 'false' ELSE 'true' END AS needs_look_behind,"
         f" c.oid IN (SELECT id FROM busy) AS is_busy, {ARE_THERE} AS is_described, {HAS_RULES} AS has_rules,"
         # Reading it waits for the tables that the view reads.
         " CASE WHEN c.relkind IN ('v', 'm') AND NOT EXISTS (SELECT FROM busy) THEN pg_get_viewdef(c.oid, true) END AS query"
@@ -86,6 +83,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     if not found:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
     table, *others = found
+    behind = read_rows(context, BEHIND, (table["id"],))[0] if table["needs_look_behind"] else {}
     default, index = "pg_get_expr(d.adbin, d.adrelid)", "pg_get_indexdef(indexrelid)"
     if table["is_busy"]:
         default, index = "NULL", "indexrelid::regclass::text"
@@ -126,9 +124,9 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         # Whoever gave no schema may have meant one of these.
         **({"same_name": [f"{each['schema']}.{each['table']}" for each in others]} if others else {}),
         **({"note": "Another session has locked it: defaults and the definitions of its indexes can't be read now."} if table["is_busy"] else {}),
-        **({"hidden_rows": HIDDEN_ROWS} if table["may_be_filtered"] and _is_filtered(context, table["id"]) else {}),
+        **({"hidden_rows": HIDDEN_ROWS} if behind.get("is_filtered") else {}),
         "comment": table["comment"],
-        **({"as_of": LAST_REFRESH} if table["is_materialized"] else {}),
+        **({"as_of": LAST_REFRESH} if table["is_materialized"] or behind.get("is_materialized") else {}),
         # What a view leaves out or mixes up, its columns don't tell.
         **({"query": table["query"][:LONGEST_QUERY]} if table["query"] else {}),
         # Without what a column doesn't have: of a wide table, the model would not get to see them all.
