@@ -68,8 +68,8 @@ export function DataSourcesListPanel({
   return (
     <div className="flex h-full min-h-0 flex-col">
       {title && <PanelHeader title={title} />}
-      <div className="flex items-center gap-1 pr-3 pb-2 pl-4">
-        <span lang="zh-CN" className="mr-auto truncate text-xs text-muted-foreground">
+      <div className="flex flex-wrap items-center justify-end gap-1 pr-3 pb-2 pl-4">
+        <span lang="zh-CN" className="mr-auto text-xs whitespace-nowrap text-muted-foreground">
           {dataSources && dataSources.length > 0 && `${dataSources.length} 个数据源`}
         </span>
         <CloudButton />
