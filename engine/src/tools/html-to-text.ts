@@ -1,9 +1,11 @@
+import { followMergedCells } from '@lumet/core/merged-cells'
+
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
 const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
 const ENDS_LINE = /^(\/(p|div|li|dt|dd|table|h[1-6]|section|article|pre)|tr|br)$/
 /** More only stands in pages that are made to take long. */
-const [MOST_MERGED, MOST_COLUMNS, MOST_ADDED] = [100, 1000, 100_000]
+const MOST_MERGED = 100
 
 /** Good enough for a model to read; layout and scripts are dropped. Takes no longer for a page that is made to. */
 export function htmlToText(html: string): string {
@@ -30,30 +32,18 @@ export function htmlToText(html: string): string {
     .trim()
 }
 
-/** Gives the marks before a cell: also those of the cells above and before it that reach over its place. */
+/** Gives the marks before a cell: also those of the merged cells that reach over the places before it. */
 function followColumns(): (tag: string, attributes: string) => string {
-  let row = 0
-  let column = 0
-  let added = 0
-  /** Of each column, the last row that a cell reaches. */
-  const taken: number[] = []
+  const places = followMergedCells()
   return (tag, attributes) => {
-    if (tag === 'table' || tag === 'tr') {
-      row += tag === 'table' ? MOST_MERGED : 1
-      column = 0
-    }
+    if (tag === 'table') places.beginTable()
+    if (tag === 'tr') places.beginRow()
     if (tag !== 'td' && tag !== 'th') return ''
-    let marks = ' | '
-    for (; taken[column]! >= row && added < MOST_ADDED; column++, added++) marks += ' | '
     const readSpan = (name: string) => {
       const size = new RegExp(`\\b${name}=["']?(\\d+)`, 'i').exec(attributes)?.[1]
       return Math.min(Number(size) || 1, MOST_MERGED)
     }
-    const end = column + readSpan('colspan')
-    if (end < MOST_COLUMNS)
-      taken.splice(column, end - column, ...Array<number>(end - column).fill(row + readSpan('rowspan') - 1))
-    column++
-    return marks
+    return ' | '.repeat(1 + places.beginCell(readSpan('colspan'), readSpan('rowspan')))
   }
 }
 

@@ -1,3 +1,5 @@
+import { followMergedCells } from '@lumet/core/merged-cells'
+
 /** What a text document is read into. */
 interface Part {
   type: string
@@ -7,35 +9,22 @@ interface Part {
 }
 
 const EMPTY_CELL: Part = { type: 'tableCell', children: [], colSpan: 1, rowSpan: 1 }
+const emptyCells = (count: number) => Array<Part>(count).fill(EMPTY_CELL)
 
-/**
- * Puts empty cells below those that reach over several rows. Markdown knows none of these, and the figures of the other
- * rows would get under wrong heads.
- */
+/** Puts empty cells where merged ones reach: Markdown knows none of these. */
 export function fillMergedCells(part: Part): Part {
   const children = part.children?.map(fillMergedCells)
   return { ...part, children: part.type === 'table' ? fillRows(children ?? []) : children }
 }
 
 function fillRows(rows: Part[]): Part[] {
-  /** How many rows the cells above still reach down, by their columns. */
-  const covered: number[] = []
+  const places = followMergedCells()
   return rows.map((row) => {
-    const cells: Part[] = []
-    let column = 0
-    const fill = () => {
-      for (; covered[column]; column++) {
-        covered[column]!--
-        cells.push(EMPTY_CELL)
-      }
-    }
-    for (const cell of row.children ?? []) {
-      fill()
-      const { colSpan = 1, rowSpan = 1 } = cell
-      cells.push({ ...cell, rowSpan: 1 })
-      for (const end = column + colSpan; column < end; column++) covered[column] = rowSpan - 1
-    }
-    fill()
-    return { ...row, children: cells }
+    places.beginRow()
+    const cells = (row.children ?? []).flatMap((cell) => {
+      const taken = places.beginCell(cell.colSpan ?? 1, cell.rowSpan ?? 1)
+      return [...emptyCells(taken), { ...cell, colSpan: 1, rowSpan: 1 }]
+    })
+    return { ...row, children: [...cells, ...emptyCells(places.endRow())] }
   })
 }
