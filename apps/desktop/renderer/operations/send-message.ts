@@ -230,9 +230,9 @@ async function storeAttachments(
 
 /** The server has the file already. Only a picture goes into the message itself, as the server has made it smaller. */
 function toProcessedAttachment({ attachment, record }: SentAttachment): FileAttachment {
-  const { storedPath, markdownPath, resizedBase64, mimeType } = record
+  const { storedPath, markdownPath, pageCount, resizedBase64, mimeType } = record
   const { base64, text: _text, thumbnailBase64: _thumbnail, ...named } = attachment
-  const sent = { ...named, storedPath, markdownPath }
+  const sent = { ...named, storedPath, markdownPath, pageCount }
   // Smaller, it has another format too, and a model refuses one whose type doesn't match.
   if (resizedBase64) return { ...sent, base64: resizedBase64, mimeType }
   return attachment.mimeType.startsWith('image/') ? { ...sent, base64 } : sent

@@ -7,8 +7,9 @@ export const headlessImageProcessor: ImageProcessor = {
   async getMetadata(bytes) {
     const sharp = await loadSharp()
     try {
-      const { width, height } = (await sharp(bytes).metadata()).autoOrient
-      return width && height ? { width, height } : null
+      const { autoOrient, pages } = await sharp(bytes).metadata()
+      const { width, height } = autoOrient
+      return width && height ? { width, height, pages } : null
     } catch {
       return null
     }

@@ -15,8 +15,8 @@ export interface ImageProcessOptions {
 }
 
 export interface ImageProcessor {
-  /** Null for bytes that are no image. */
-  getMetadata(bytes: Uint8Array): Promise<{ width: number; height: number } | null>
+  /** Null for bytes that are no image. Scans may hold several pages. */
+  getMetadata(bytes: Uint8Array): Promise<{ width: number; height: number; pages?: number } | null>
   /** Takes a file's path or an image's bytes, and fails when they are no image. */
   process(input: string | Uint8Array, options?: ImageProcessOptions): Promise<Buffer>
 }

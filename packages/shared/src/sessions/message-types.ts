@@ -29,6 +29,8 @@ export interface StoredAttachment {
   thumbnailPath?: string
   thumbnailBase64?: string
   markdownPath?: string
+  /** Of a picture that shows only the first of them. */
+  pageCount?: number
   wasResized?: boolean
   resizedBase64?: string
 }

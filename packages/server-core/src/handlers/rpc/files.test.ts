@@ -101,6 +101,12 @@ test('an attached image is made to fit, and says so', async () => {
     `data:image/png;base64,${drawing.resizedBase64}`,
   )
 
+  const scan = await sharp([png, png], { join: { animated: true } })
+    .tiff()
+    .toBuffer()
+  const pages = await store(asAttachment(scan, { type: 'image', name: 'e.tiff', mimeType: 'image/tiff' }))
+  expect(pages).toMatchObject({ mimeType: 'image/png', pageCount: 2 })
+
   const broken = asAttachment(Buffer.from('no image'), {
     type: 'image',
     name: 'c.png',

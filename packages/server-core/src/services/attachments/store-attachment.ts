@@ -44,6 +44,8 @@ export async function storeAttachment(
       platform.logger.info(`Image resized: ${size} -> ${fitted.bytes.length} bytes (${reduction}% reduction)`)
     }
 
+    // Made anew, a picture keeps its first page only.
+    const { pages = 1 } = (fitted && (await platform.imageProcessor.getMetadata(content))) || {}
     const thumbnail = await createThumbnail(platform, storedPath)
     const stored: StoredAttachment = {
       id,
@@ -56,6 +58,7 @@ export async function storeAttachment(
         thumbnailPath: await write(join(folder, `${id}_thumb.png`), thumbnail),
         thumbnailBase64: thumbnail.toString('base64'),
       }),
+      ...(pages > 1 && { pageCount: pages }),
       wasResized: fitted !== undefined,
       ...(fitted && { originalSize: size, resizedBase64: fitted.bytes.toString('base64') }),
     }

@@ -45,6 +45,8 @@ export type AbortReason =
 export interface PromptAttachment extends FileAttachment {
   storedPath?: string
   markdownPath?: string
+  /** Of a picture that shows only the first of them. */
+  pageCount?: number
 }
 
 /** A model that the engine offers. */

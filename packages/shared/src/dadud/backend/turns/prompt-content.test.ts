@@ -37,6 +37,8 @@ test('files are named ahead of the message, images with data follow it', () => {
     { type: 'image', data: 'AAAA', mimeType: 'image/png' },
   ])
   expect(build('', [image])).toEqual([{ type: 'image', data: 'AAAA', mimeType: 'image/png' }])
+  const [scan] = build('', [{ ...image, pageCount: 3, storedPath: '/kept/a.png' }])
+  expect(scan).toMatchObject({ text: expect.stringContaining('3 pages') as string })
 })
 
 test('hidden context stands between text and images', () => {

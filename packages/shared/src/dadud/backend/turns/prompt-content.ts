@@ -44,9 +44,10 @@ export function nameFile(name: string, path: string): string {
 }
 
 function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
-  if (isInlineImage(attachment)) return ''
-  const { name, text } = attachment
+  const { name, text, pageCount } = attachment
   const path = attachment.markdownPath || attachment.storedPath || attachment.path
+  if (isInlineImage(attachment))
+    return pageCount ? nameFile(`${name}, of whose ${pageCount} pages the picture shows the first`, path) : ''
   if (path) return nameFile(name, path)
   if (text) return `[Attached text: ${name}]\n${text}`
   debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
