@@ -87,7 +87,9 @@ async function readPdf(bytes: Uint8Array): Promise<string> {
     const text = layOut(items.filter((item) => 'str' in item))
     const added = ((await page.getAnnotations()) as Annotation[]).flatMap(readAnnotation)
     const lines = [text.trimEnd(), ...new Set(added)].filter(Boolean)
-    pages.push(`[Page ${number}]\n${lines.join('\n') || '(no text)'}`)
+    pages.push(
+      `[Page ${number}]\n${lines.join('\n') || '(no text: if this is a scan, it can only be seen as a picture)'}`,
+    )
   }
   return pages.join('\n\n')
 }

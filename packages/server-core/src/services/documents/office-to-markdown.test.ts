@@ -1,4 +1,4 @@
-import { utils, write, type BookType } from '@e965/xlsx'
+import { utils, write, type BookType, type CellObject } from '@e965/xlsx'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { officeToMarkdown } from './office-to-markdown'
@@ -35,6 +35,54 @@ test('a text document keeps its headings, ticked boxes, equations and the column
   expect(await officeToMarkdown(document)).toBe(
     '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| North | 12  |\n|     | 7   |',
   )
+})
+
+test('a text document has the numbers of its clauses and lists, its headers and what it lacks', async () => {
+  const namespace = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const value = (name: string, text: string | number) => `<w:${name} w:val="${text}"/>`
+  const level = (at: number, format: string, text: string, more = '') =>
+    `<w:lvl w:ilvl="${at}">${value('start', 1)}${value('numFmt', format)}${value('lvlText', text)}${more}</w:lvl>`
+  const place = (list: number, at = 0) => `<w:numPr>${value('ilvl', at)}${value('numId', list)}</w:numPr>`
+  const paragraph = (text: string, properties = '') =>
+    `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/_rels/document.xml.rels': relations([
+      ['r1', 'numbering', 'numbering.xml'],
+      ['r2', 'styles', 'styles.xml'],
+    ]),
+    'word/media/logo.png': 'x',
+    'word/header1.xml': `<w:hdr ${namespace}>${paragraph('Contract 4711')}${paragraph('3')}</w:hdr>`,
+    'word/styles.xml': `<w:styles ${namespace}><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/><w:pPr><w:numPr>${value('numId', 1)}</w:numPr></w:pPr></w:style></w:styles>`,
+    'word/numbering.xml': `<w:numbering ${namespace}>
+      <w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1:', value('pStyle', 'Heading1'))}${level(1, 'decimal', '%1.%2', '<w:isLgl/>')}</w:abstractNum>
+      <w:abstractNum w:abstractNumId="1">${level(0, 'lowerLetter', '(%1)')}</w:abstractNum>
+      <w:num w:numId="1">${value('abstractNumId', 0)}</w:num><w:num w:numId="2">${value('abstractNumId', 1)}</w:num>
+      <w:num w:numId="3">${value('abstractNumId', 1)}<w:lvlOverride w:ilvl="0">${value('startOverride', 1)}</w:lvlOverride></w:num>
+      </w:numbering>`,
+    'word/document.xml': `<w:document ${namespace}><w:body>${[
+      paragraph('Terms', value('pStyle', 'Heading1')),
+      paragraph('Buyer', place(1, 1)),
+      paragraph('Price', value('pStyle', 'Heading1')),
+      paragraph('Pay order_no', place(1, 1)),
+      paragraph('one', place(2)),
+      paragraph('Between'),
+      paragraph('two', place(2)),
+      paragraph('anew', place(3)),
+    ].join('')}</w:body></w:document>`,
+  })
+  expect((await officeToMarkdown(document)).split('\n\n')).toEqual([
+    '[Without the pictures of this document]',
+    '[Header or footer] Contract 4711',
+    '# Article I: Terms',
+    '1.1 Buyer',
+    '# Article II: Price',
+    '2.1 Pay order_no',
+    '(a) one',
+    'Between',
+    '(b) two',
+    '(a) anew',
+  ])
 })
 
 test('a table of many rows in a text document is read in seconds', async () => {
@@ -103,6 +151,25 @@ test('a workbook gives the formula where no value was counted yet', async () => 
   expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '')).toContain('| 2 | =A1+5 | 0 |')
   const calculation = '<calcPr fullCalcOnLoad="1"/></workbook>'
   expect(await change('xl/workbook.xml', '</workbook>', calculation)).toContain('| 2 | =A1+5 | =A1-2 |')
+  expect(await change('xl/worksheets/sheet1.xml', '</f></c>', '</f><v>7</v></c>')).toMatch(
+    /^\[[^\n]* may be old\][^]*\| 2 \| 7 \| =A1-2 \|/,
+  )
+})
+
+test('a workbook says what it hides, and what is remarked on a cell', async () => {
+  const sheet = utils.aoa_to_sheet([
+    ['Name', 'Pay'],
+    ['Ana', 5],
+    ['Bo', 6],
+  ])
+  sheet['!rows'] = [{}, { hidden: true }]
+  sheet['!cols'] = [{}, { hidden: true }]
+  utils.cell_add_comment(sheet['B3'] as CellObject, 'net')
+  const book = utils.book_new(sheet, 'Staff')
+  book.Workbook = { Sheets: [{ name: 'Staff', Hidden: 1 }] }
+  expect(await officeToMarkdown(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)).toBe(
+    '## Staff (hidden sheet)\n\n[Hidden columns: B]\n\n| Name | Pay |\n| --- | --- |\n| [hidden row] Ana | 5 |\n| Bo | 6 [Comment: net] |',
+  )
 })
 
 test('a text that many cells share is not written out without end', async () => {

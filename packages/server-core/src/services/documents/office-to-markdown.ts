@@ -4,6 +4,8 @@ import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
+import { writePageEdges } from './page-edges'
+import { writeParagraphNumbers } from './paragraph-numbers'
 import { oldWordToText, wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
@@ -17,18 +19,22 @@ const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 
 /** Goes by the content, since files often carry the ending of another Office format. */
 export async function officeToMarkdown(bytes: Buffer): Promise<string> {
-  if (startsWith(bytes, ZIP)) return readPackage(bytes)
+  if (startsWith(bytes, ZIP)) {
+    const pictures: string[] = []
+    const text = await readPackage(bytes, pictures)
+    return text && pictures.length > 0 ? `[Without the pictures of this document]\n\n${text}` : text
+  }
   if (startsWith(bytes, COMPOUND_FILE)) return readCompoundFile(bytes)
   // Many programs export a web page or lines with tabs under the name of a workbook, and Office opens them.
   if (!looksLikeBinary(bytes) && !startsWith(bytes, RICH_TEXT)) return decodeText(bytes)
   throw new Error('This is no Office document')
 }
 
-function readPackage(bytes: Buffer): Promise<string> | string {
-  const parts = unpack(bytes)
+/** Names the pictures that it leaves out. */
+function readPackage(bytes: Buffer, pictures: string[]): Promise<string> | string {
+  const parts = unpack(bytes, pictures)
   const names = Object.keys(parts)
-  const text = parts[WORD_TEXT]
-  if (text) parts[WORD_TEXT] = strToU8(writeEquations(strFromU8(text)))
+  if (parts[WORD_TEXT]) parts[WORD_TEXT] = strToU8(completeText(parts))
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
@@ -37,12 +43,23 @@ function readPackage(bytes: Buffer): Promise<string> | string {
   throw new Error('This is no Office document')
 }
 
-/** Gives no part more room than the document says that it takes. Pictures are not read. */
-function unpack(bytes: Buffer): Record<string, Uint8Array> {
+/** Puts into the text what Word shows and its reader leaves out. */
+function completeText(parts: Record<string, Uint8Array>): string {
+  const read = (name: string) => strFromU8(parts[name] ?? new Uint8Array())
+  const edges = Object.keys(parts).filter((name) => /^word\/(header|footer)\d*\.xml$/.test(name))
+  const numbered = writeParagraphNumbers(read(WORD_TEXT), read('word/numbering.xml'), read('word/styles.xml'))
+  return writePageEdges(writeEquations(numbered), edges.map(read))
+}
+
+/** Gives no part more room than the document says that it takes. */
+function unpack(bytes: Buffer, pictures: string[]): Record<string, Uint8Array> {
   const unpackedBytes = { workbook: 0, other: 0 }
   return unzipSync(bytes, {
     filter({ name, originalSize }) {
-      if (/(^|\/)media\//.test(name)) return false
+      if (/(^|\/)media\/./.test(name)) {
+        pictures.push(name)
+        return false
+      }
       const kind = name.startsWith('xl/') ? 'workbook' : 'other'
       unpackedBytes[kind] += originalSize
       if (unpackedBytes[kind] > MAX_UNPACKED_BYTES[kind]) throw new Error('The document is too large')

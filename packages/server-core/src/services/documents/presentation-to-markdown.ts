@@ -33,10 +33,12 @@ export function presentationToMarkdown(bytes: Uint8Array): string {
       const notes = related.find(({ type }) => type.endsWith('/notesSlide'))
       const charts = related.filter(({ type }) => type.endsWith('/chart'))
       const diagrams = related.filter(({ type }) => type.endsWith('/diagramData'))
-      const { title, blocks } = readSlide(load(name))
+      const slide = load(name)
+      const { title, blocks } = readSlide(slide)
+      const isHidden = slide?.documentElement?.getAttribute('show') === '0'
       const spoken = notes ? readSlide(load(notes.target)).blocks : []
       return [
-        `## ${title || `Slide ${i + 1}`}`,
+        `## ${title || `Slide ${i + 1}`}${isHidden ? ' (hidden slide)' : ''}`,
         ...blocks,
         ...diagrams.flatMap(({ target }) => paragraphsOf(load(target)).filter(Boolean)),
         ...charts.map(({ target }) => readChart(load(target))).filter(Boolean),

@@ -7,15 +7,18 @@ import { fillMergedCells } from './merged-cells'
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
   const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
+  const transformDocument = (document: unknown) => fillMergedCells(dropCountedNumbers(document as Paragraph))
   const { value: html } = await mammoth.convertToHtml(
     { buffer: bytes },
-    { convertImage, transformDocument: fillMergedCells },
+    { convertImage, transformDocument, styleMap: ['comment-reference => sup'] },
   )
   const turndown = new TurndownService({
     headingStyle: 'atx',
     bulletListMarker: '-',
     codeBlockStyle: 'fenced',
   })
+  // Nobody draws it: names such as `order_items` shall stay as they are.
+  turndown.escape = (text) => text
   turndown.use([gfm.tables, gfm.strikethrough])
   turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
   turndown.remove('img')
@@ -24,6 +27,22 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
     replacement: (_, box) => ((box as HTMLInputElement).hasAttribute('checked') ? '[x]' : '[ ]'),
   })
   return turndown.turndown(markTableHeads(html))
+}
+
+interface Paragraph {
+  type: string
+  children?: Paragraph[]
+  numbering?: { isOrdered: boolean } | null
+}
+
+/** The text has its numbers already; the reader would count each piece of a list from 1 on. */
+function dropCountedNumbers(part: Paragraph): Paragraph {
+  const { children, numbering } = part
+  return {
+    ...part,
+    ...(children && { children: children.map(dropCountedNumbers) }),
+    ...(numbering?.isOrdered && { numbering: null }),
+  }
 }
 
 /** The page model looks for a table's rows each time that they are asked for, and the rules ask for each row. */
@@ -41,8 +60,16 @@ function markTableHeads(html: string): string {
 /** The binary format of Word 97 to 2003, of which only the plain text is read. */
 export async function oldWordToText(bytes: Buffer): Promise<string> {
   const document = await new WordExtractor().extract(bytes)
-  return [document.getBody(), document.getTextboxes(), document.getFootnotes(), document.getEndnotes()]
-    .map((text) => text.trim())
+  const text = [
+    document.getHeaders(),
+    document.getBody(),
+    document.getTextboxes(),
+    document.getFootnotes(),
+    document.getEndnotes(),
+    document.getAnnotations(),
+  ]
+    .map((part) => part.trim())
     .filter(Boolean)
     .join('\n\n')
+  return text && `[Without the pictures, and the numbers of clauses, headings and lists]\n\n${text}`
 }

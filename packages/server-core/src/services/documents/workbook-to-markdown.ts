@@ -10,28 +10,57 @@ export function workbookToMarkdown(bytes: Buffer): string {
   // Programs that can't calculate leave a formula's value out, or write 0 and ask for all once the file is opened.
   const wantsValues = bytes.includes('fullCalcOnLoad="1"')
   const cellFormula = wantsValues || bytes.includes('</f></c>')
-  const options = { dense: true, cellFormula, sheetStubs: cellFormula, cellHTML: false, cellNF: true }
+  // Only with the looks of a sheet its hidden rows and columns are read, which takes longer.
+  const isOld = !bytes.includes('xl/workbook')
+  const cellStyles = isOld || bytes.includes(' hidden="1"') || bytes.includes(' hidden="true"')
+  const options = {
+    dense: true,
+    cellFormula,
+    cellStyles,
+    sheetStubs: cellFormula,
+    cellHTML: false,
+    cellNF: true,
+  }
   const book = read(bytes, options)
   const { SheetNames: names, Sheets: sheets } = book
   const date1904 = book.Workbook?.WBProps?.date1904
   let length = 0
+  let mayBeOld = false
   const toText = (cell: CellObject): string => {
     const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0)
     const shown = cell.t === 'n' ? numberText(cell, date1904) : utils.format_cell(cell)
-    const text = cell.f && isMissing ? `=${cell.f}` : shown
+    const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
+    const text = [cell.f && isMissing ? `=${cell.f}` : shown, ...remarks].join('')
+    if (cell.f && wantsValues && !isMissing) mayBeOld = true
     length += text.length
     if (length > MAX_TEXT_LENGTH) throw new Error('The document is too large')
     return text
   }
-  return names
-    .map((name) => ({ name, table: toMarkdownTable(textsOf(sheets[name], toText)) }))
-    .filter(({ table }) => table !== '')
-    .map(({ name, table }) => `## ${name}\n\n${table}`)
-    .join('\n\n')
+  const tables = names.flatMap((name, i) => {
+    const rows = textsOf(sheets[name], toText)
+    const table = toMarkdownTable(rows)
+    const title = `## ${name}${book.Workbook?.Sheets?.[i]?.Hidden ? ' (hidden sheet)' : ''}`
+    return table ? [title, ...listHiddenColumns(sheets[name], rows), table] : []
+  })
+  const note = '[The workbook wants its formulas to be counted anew: their values here may be old]'
+  return [...(mayBeOld ? [note] : []), ...tables].join('\n\n')
 }
 
 /** Goes by the cells that are there: a sheet's stated range may reach to its very last row and column. */
 function textsOf(sheet: WorkSheet | undefined, toText: (cell: CellObject) => string): string[][] {
   const rows = (sheet?.['!data'] ?? []) as (CellObject | undefined)[][]
-  return rows.flatMap((cells) => (cells ? [Array.from(cells, (cell) => (cell ? toText(cell) : ''))] : []))
+  return rows.flatMap((cells, i) => {
+    if (!cells) return []
+    const texts = Array.from(cells, (cell) => (cell ? toText(cell) : ''))
+    if (sheet?.['!rows']?.[i]?.hidden && texts.some(Boolean)) texts[0] = `[hidden row] ${texts[0]}`
+    return [texts]
+  })
+}
+
+function listHiddenColumns(sheet: WorkSheet | undefined, rows: string[][]): string[] {
+  const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
+  const columns = (sheet?.['!cols'] ?? [])
+    .slice(0, width)
+    .flatMap((column, i) => (column?.hidden && rows.some((texts) => texts[i]) ? utils.encode_col(i) : []))
+  return columns.length > 0 ? [`[Hidden columns: ${columns.join(', ')}]`] : []
 }
