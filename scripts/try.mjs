@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { forgetNpm } from './forget-npm.mjs'
 import {
   ROOT,
   endWithNpm,
@@ -20,6 +21,7 @@ await runScript(async () => {
   goWithoutDisplay()
   keepTerminalQuiet()
   await setUp(listAppTools())
+  forgetNpm(ROOT)
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')
   await buildChanged()

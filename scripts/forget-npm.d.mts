@@ -1,0 +1,1 @@
+export function forgetNpm(root: string, env?: NodeJS.ProcessEnv): void
