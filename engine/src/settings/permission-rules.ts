@@ -132,11 +132,17 @@ export interface RuleSubject {
 
 type Matcher = (text: string) => boolean
 
-/** As in a shell, `?` is any one sign and `[ab]` one of these. Names of files have both, too, such as `[user-id]`. */
+/** `[0-4]` is one of these signs, unless it can only be the name of a folder, such as `[user-id]`. */
+function toChoice(literal: string, signs: string): string {
+  const isInOrder = [...signs.matchAll(/(.)-(.)/g)].every(([, first, last]) => first! <= last!)
+  return isInOrder ? `(?:${literal}|[${signs}])` : literal
+}
+
+/** As in a shell, `?` is any one sign. */
 const toSource = (text: string) =>
   escapePattern(text)
     .replaceAll('\\?', '.')
-    .replace(/\\\[((?:0-9|a-z|A-Z|\w)+)\\\]/g, '(?:$&|[$1])')
+    .replace(/\\\[([\w-]+)\\\]/g, toChoice)
 
 /** `wildcard` is what an asterisk stands for. Unless that is anything at all, other signs stand for themselves. */
 function toMatcher(pattern: string, wildcard = '.*'): Matcher {

@@ -258,7 +258,7 @@ test('what the user forbids holds however it is written, and no further', () => 
     ['Read({.env,"~/keys/*"})', '../keys/a'],
     ['Read({src,docs/{old，new}}/*)', 'docs/new/a'],
     ['Read(*.p?m)', 'a.pem'],
-    ['Read(app/[0-9]*/[user-id]', 'app/10/[user-id]'],
+    ['Read(app/[0-4]*/[user-id]', 'app/10/[user-id]'],
     [`Read(${'{a,b}'.repeat(30)})`, 'c'],
   ])
     expect([rule, judge(rule!, join(cwd, target!))]).toEqual([rule, 'deny'])
