@@ -91,6 +91,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
   ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
+  ['refuse', runShellCommandTool, { command: 'poetry run sh -c "grep -rn key ."' }],
   ['allow', runShellCommandTool, { command: 'docker exec web sh -c "grep -rn key ."' }],
   ['ask', runShellCommandTool, { command: 'date > docs/a' }],
   ['ask', runShellCommandTool, { command: 'sudo rm -r docs' }],

@@ -31,6 +31,9 @@ const STARTERS =
 const LATE_STARTERS =
   /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
 
+/** What these start sees other files. */
+const CONTAINERS = /^(docker(-compose)?|podman|nerdctl|kubectl|oc|lxc)$/
+
 /** Programs that change the files which they are given. */
 const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
 
@@ -136,12 +139,12 @@ export function listStartedCommands(line: string): StartedCommands {
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
-    const isInContainer = words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
-    const isLateStarter = LATE_STARTERS.test(name) || isInContainer
+    const isLateStarter =
+      LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
     if (!isShell && !isStarter && !isLateStarter) return false
     const textOption = words.findIndex((word) => /^(-\w*c|--command)$/.test(word))
     const outside = isElsewhere
-    isElsewhere ||= isInContainer
+    isElsewhere ||= CONTAINERS.test(name)
     if (textOption >= 0) readLine(words[textOption + 1] ?? '', kind)
     isElsewhere = outside
     if (isShell) return textOption < 0
