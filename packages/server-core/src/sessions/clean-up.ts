@@ -1,4 +1,8 @@
 import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
+import { buildInterruptionNote } from '@lumet/shared/sessions/interruption-note'
+import { applyEvent } from './event-push'
+import { monotonic } from './message-clock'
 import type { SessionContext } from './session-context'
 
 /** No turn begins from here on. */
@@ -11,6 +15,11 @@ export function beginStop(context: SessionContext): void {
     // engine first, and so begun the turn of the next message: that one still waits.
     const { unheardMessageId } = managed
     context.unfinished.remove(context.unfinished.listSaid(managed).filter((id) => id !== unheardMessageId))
+    const asked = managed.messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
+    // Of all other turns, the engine's history tells that they were cut off.
+    if (!asked || asked.id === unheardMessageId || !isCompactCommand(asked.content)) continue
+    applyEvent(context, managed, { type: 'interrupted', message: buildInterruptionNote(monotonic()) })
+    context.persist(managed)
   }
 }
 

@@ -92,6 +92,21 @@ test('a message that ends every server is given up in the end, and not what wait
   await vi.waitFor(async () => expect(await said()).toEqual(whole))
 })
 
+test('a chat whose summing up was cut off by the end of the server says so', async () => {
+  const id = await createChat('Long')
+  await say(id, 'Begin', 'long-1')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  running.model.answers = [{ delay: 60_000 }]
+  await say(id, '/compact', 'long-2')
+  await vi.waitFor(() => expect(running.model.answers).toHaveLength(0))
+  client.destroy()
+  await running.server.end('SIGTERM')
+
+  running.server = await running.restart()
+  connect()
+  expect((await read(id)).slice(2)).toEqual(['user: /compact', 'info: Response interrupted'])
+})
+
 test('a stop ends what the agent runs, and leaves what waits to the next server, though the engine ends first', async () => {
   const id = await createChat('Stopped')
   await client.invoke('sessions:command', id, { type: 'setPermissionMode', mode: 'allow-all' })
