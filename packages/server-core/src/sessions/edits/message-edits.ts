@@ -113,6 +113,8 @@ async function rewindEngine(
   if (messages.slice(start).find(isFirst)?.id !== messageId) return
   managed.branchSeedApplied = false
   managed.transferredSessionSummaryApplied = false
+  // Nor does it list a session in which nothing was said, and should it die now, nobody else would have the name.
+  managed.externalBackendSyncedTitle = undefined
 }
 
 /** Gives the new one. */
