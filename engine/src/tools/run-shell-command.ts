@@ -42,7 +42,8 @@ export const runShellCommandTool = defineTool({
   kind: 'execute',
   ruleNames: ['Bash', 'Shell'],
   description:
-    'Runs a command in a shell and gives its output. It gets no input, so it must not ask for any. ' +
+    'Runs a command in a new shell and gives its output. What `cd`, `export` or an activated environment changed is ' +
+    'gone in the next one. It gets no input, so it must not ask for any. ' +
     'End a command with "&" to leave it running.',
   args: z.object({
     command: z.string().min(1),

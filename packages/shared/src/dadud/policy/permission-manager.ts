@@ -46,7 +46,7 @@ const REACHES_FURTHER: Record<string, RegExp> = {
 }
 
 /** By these options, dbt works on another database. */
-const CHOOSES_DATABASE = /^(--(target|profile)|-t$)/
+const CHOOSES_DATABASE = /^(--(target|profile|project-dir)|-t$)/
 
 const DOWNLOADERS = new Set(['curl', 'wget'])
 /** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */

@@ -261,6 +261,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     `cargo build --config 'build.rustc-wrapper="evil"'`,
     `dbt run --full-refresh`,
     'dbt run --select a --target prod',
+    'dbt run --project-dir ../prod',
     'dbt test -s a --target prod',
     'dbt test',
     'DBT_TARGET=prod dbt run',
