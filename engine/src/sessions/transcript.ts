@@ -183,10 +183,12 @@ export function rewindTranscript(sessionId: string, messageId: string): void {
   const { records } = openFileTranscript(sessionId)
   const target = records.findIndex((record) => isUserTurn(record) && getMessageId(record) === messageId)
   if (target < 0) return
-  const kept = records.filter((record, index) => index < target || isSetting(record))
-  writeRecords(getTranscriptPath(sessionId), kept)
+  const rest = records.filter((record, index) => index < target || isSetting(record))
+  const kept = createTranscript(sessionId, rest, () => {})
   const work = droppedWorkRecord(records.slice(target))
-  if (work) openFileTranscript(sessionId).append(work)
+  if (work) kept.append(work)
+  // All at once: after a kill in between, the same work would be done again.
+  writeRecords(getTranscriptPath(sessionId), kept.records)
 }
 
 export function interruptionRecord(): NewRecord {
