@@ -335,7 +335,22 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   await shop.db.exec('ALTER TABLE archive.orders RENAME order_no TO number')
   await call('write_table_node', { table_name: 'orders', schema: 'archive' })
   expect(await select(columns)).toEqual([{ owner: 'orders', name: 'status' }])
-  await shop.db.exec('DROP SCHEMA archive CASCADE')
+  // One that comes later takes over neither the node nor its joins, though a query finds it by the bare name.
+  await shop.db.exec('CREATE TABLE archive.parcels (order_no text)')
+  await call('write_table_node', { table_name: 'parcels', schema: 'archive', domain: 'old' })
+  await call('write_join_edge', { ...join, left_table: 'parcels', right_column: 'id' })
+  await shop.db.exec('CREATE TABLE parcels (id int)')
+  await call('write_table_node', { table_name: 'parcels', schema: 'public', domain: 'new' })
+  expect(await call('get_domain_overview', { domain: 'new' })).toMatchObject({
+    tables: [{ name: 'public.parcels' }],
+    joins: [],
+  })
+  expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({
+    joins: expect.arrayContaining([
+      expect.objectContaining({ on: 'archive.parcels.order_no = orders.id' }),
+    ]) as unknown,
+  })
+  await shop.db.exec('DROP SCHEMA archive CASCADE; DROP TABLE parcels')
   expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ tables: [], joins: [] })
   // A model that still tells of it leaves the other one alone.
   await call('write_table_node', { table_name: 'orders', domain: 'new' })

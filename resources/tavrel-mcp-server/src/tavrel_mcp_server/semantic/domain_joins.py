@@ -14,7 +14,7 @@ ENDS = ("left_table", "right_table")
 
 # As SQL writes them: many a table is called `order` or `user`, many a column `customerId`.
 SPELLINGS = f"""
-WITH {TABLES_THERE}, names AS (SELECT json_array_elements_text($1::json) AS name)
+WITH {TABLES_THERE}, names AS (SELECT json_array_elements_text($2::json) AS name)
 SELECT name, quote_ident(name) AS "column",
   (SELECT CASE place WHEN 1 THEN '' ELSE quote_ident(schema) || '.' END || quote_ident(t.name) FROM tables t WHERE node = names.name) AS "table"
 FROM names
@@ -70,5 +70,5 @@ def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join
     there |= still_there(run, [{"name": join[end]} for join in joins for end in ENDS if join[end] not in there])
     joins = [join for join in joins if all(join[end] in there for end in ENDS)]
     names = {name for join in joins for name in (*(join[end] for end in ENDS), *sum(map(list, join["columns"]), [])) if name}
-    spellings = {row["name"]: row for row in run.rows(SPELLINGS, json.dumps(sorted(names)))}
+    spellings = {row["name"]: row for row in run.rows(SPELLINGS, run.schemas, json.dumps(sorted(names)))}
     return [_told(join, spellings) for join in joins]

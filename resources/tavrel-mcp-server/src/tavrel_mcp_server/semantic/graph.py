@@ -2,6 +2,7 @@
 
 import json
 from contextlib import contextmanager
+from functools import cached_property
 from typing import Any, Iterator
 
 from psycopg import pq
@@ -43,6 +44,11 @@ class GraphQuery:
         )
         rows = self.rows(statement, json.dumps(values, ensure_ascii=False))
         return [{key: plain_value(value) for key, value in row.items()} for row in rows]
+
+    @cached_property
+    def schemas(self) -> str:
+        """Those of the graph's tables by their names, as they were when the transaction first asked."""
+        return json.dumps({table["name"]: table["schema"] for table in self("MATCH (t:Table) RETURN t.name, t.schema", "name", "schema")})
 
     def rows(self, statement: str, *values: str) -> list[dict[str, Any]]:
         return json.loads(rows_as_json(check(self._connection.exec_params(statement.encode(), [value.encode() for value in values]))))

@@ -40,26 +40,28 @@ def link(run: GraphQuery, label: str, start: tuple[str, dict[str, Any]], end: tu
     return bool(found)
 
 
-# A node has the bare name, or the one with the schema where the bare one stands for a table of another schema.
+# A node has the bare name, or the one with the schema where the bare one stands for a table of another schema. A table
+# keeps the bare one when others of its name come. `$1` are the graph's `schemas`.
 TABLES_THERE = """tables AS (
-  SELECT oid, schema, name, place, CASE place WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM (
+  SELECT oid, schema, name, place, CASE claim WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM (
     SELECT c.oid, nspname::text AS schema, relname::text AS name,
-      row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place
+      row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place,
+      row_number() OVER (PARTITION BY relname ORDER BY coalesce($1::jsonb ->> relname::text = nspname, false) DESC, pg_table_is_visible(c.oid) DESC, nspname) AS claim
     FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
     WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)') found)"""
 FIND_TABLE = f"""
 WITH {TABLES_THERE} SELECT oid::text, schema, node FROM tables
-WHERE name = $1 AND $2 IN ('', schema) OR schema || '.' || name = $1 ORDER BY place LIMIT 1
+WHERE name = $2 AND $3 IN ('', schema) OR schema || '.' || name = $2 ORDER BY node = $2 DESC, place LIMIT 1
 """
 
 
 def find_table(run: GraphQuery, name: str, schema: str = "") -> dict[str, Any]:
-    if found := run.rows(FIND_TABLE, name, schema):
+    if found := run.rows(FIND_TABLE, run.schemas, name, schema):
         return found[0]
     schema = schema or name.rpartition(".")[0]
     bare = name.removeprefix(f"{schema}.")
     # What is told of a table that is gone must not change the node of one that has its name elsewhere.
-    is_taken = schema and run.rows(FIND_TABLE, bare, "")
+    is_taken = schema and run.rows(FIND_TABLE, run.schemas, bare, "")
     return {"oid": "0", "schema": schema or None, "node": f"{schema}.{bare}" if is_taken else bare}
 
 

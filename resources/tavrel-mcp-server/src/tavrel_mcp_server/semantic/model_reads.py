@@ -60,7 +60,7 @@ def has_models(run: GraphQuery) -> bool:
 
 
 def modelled_tables(run: GraphQuery) -> Rows:
-    return run.rows(TABLES)
+    return run.rows(TABLES, run.schemas)
 
 
 def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
