@@ -8,7 +8,8 @@ test('of what was done for a message that was taken back, all is told that may h
     append({ type: 'assistant', message: { parts: [{ functionCall: { id: name, name, args: {} } }] } })
   const changes = ['mcp__tasks__create_list', 'mcp__search__drop_index', 'mcp__crm__get_or_create', 'edit']
   changes.forEach(call)
-  for (const name of ['read_file', 'mcp__tavrel__list_tables', 'mcp__tavrel__execute_select_sql']) call(name)
+  const others = ['read_file', 'mcp__tavrel__list_tables', 'mcp__tavrel__execute_select_sql']
+  for (const name of [...others, 'mcp__session__SubmitPlan']) call(name)
   for (let i = 0; i < 30; i++) call('run_shell_command')
   const { calls } = droppedWorkRecord(records)!.systemPayload as { calls: string[] }
   expect(calls.slice(0, 5)).toEqual([...changes, 'run_shell_command'].map((name) => `${name} {}`))

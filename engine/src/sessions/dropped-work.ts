@@ -1,4 +1,5 @@
 import { cutText } from '@lumet/core/cut-text'
+import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { EngineRecord, NewRecord } from './transcript'
 
 const MAY_CHANGE = /^(edit|write_file|run_shell_command)$/
@@ -10,16 +11,17 @@ const ONLY_READS =
 const MAX_CALLS = 100
 const MAX_CALL_LENGTH = 300
 
-const ownName = (name: string) => name.split('__').at(-1)!
+/** A plan that went with its message has to be handed in again, and a sign-in to be asked for. */
+const mayHaveChanged = (name: string): boolean =>
+  MAY_CHANGE.test(name) ||
+  (name.startsWith('mcp__') && !isHandoverTool(name) && !ONLY_READS.test(name.split('__').at(-1)!))
 
 function callsOf({ subtype, systemPayload, message }: EngineRecord): string[] {
   // The user went back before, and now further.
   if (subtype === 'dropped_work') return systemPayload?.calls as string[]
   return (message?.parts ?? [])
     .flatMap(({ functionCall: call }) => call ?? [])
-    .filter(
-      ({ name }) => MAY_CHANGE.test(name) || (name.startsWith('mcp__') && !ONLY_READS.test(ownName(name))),
-    )
+    .filter(({ name }) => mayHaveChanged(name))
     .map(({ name, args }) => cutText(`${name} ${JSON.stringify(args)}`, MAX_CALL_LENGTH))
 }
 
