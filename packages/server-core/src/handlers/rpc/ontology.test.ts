@@ -288,7 +288,10 @@ relationships:
   await shop.db.exec('RESET ROLE')
   expect(domains).toMatchObject({ result: expect.arrayContaining([{ name: 'Parts', tables: 2 }]) as unknown })
 
-  await shop.db.exec('ALTER TABLE "order" RENAME TO parts')
+  // One of its name elsewhere doesn't take its place.
+  await shop.db.exec(
+    'ALTER TABLE "order" RENAME TO parts; CREATE SCHEMA archive; CREATE TABLE archive."order" (id int)',
+  )
   expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Parts', database)).toMatchObject({
     result: { metrics: [{ name: 'Parts', note: 'Its table is gone or renamed.' }], joins: [] },
   })

@@ -19,11 +19,13 @@ VIEWS_OF_DOMAIN = f"SELECT view_name FROM semantic.views, {_elements('definition
 
 TABLE = """nullif(concat_ws('.', t->'base_table'->>'schema', t->'base_table'->>'table'), '')"""
 
+IS_GONE = """(t->'base_table'->>'table' IS NOT NULL AND NOT EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
+  WHERE relname = t->'base_table'->>'table' AND nspname = coalesce(nullif(t->'base_table'->>'schema', ''), nspname)))"""
+
 # From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
 METRICS = f"""
 SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints, is_gone FROM (
-  SELECT {TABLE} AS "table", m, t->'base_table'->>'table' IS NOT NULL AND NOT EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
-    WHERE relname = t->'base_table'->>'table' AND nspname = coalesce(nullif(t->'base_table'->>'schema', ''), nspname)) AS is_gone
+  SELECT {TABLE} AS "table", m, {IS_GONE} AS is_gone
   FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE {DOMAIN} = $1
   UNION ALL SELECT NULL, m, false FROM semantic.views, {_elements("definition", "metrics")} m
   WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
@@ -51,6 +53,8 @@ SELECT view_name AS model, r->>'name' AS name, r->>'left_table' AS left_table, r
 FROM semantic.views, {_elements("definition", "relationships")} r, LATERAL (
   SELECT json_agg(json_build_array(c->>'left_column', c->>'right_column')) AS columns FROM {_elements("r", "relationship_columns")} c) pairs
 WHERE columns IS NOT NULL
+  -- Another schema may have one of its name.
+  AND NOT EXISTS (SELECT FROM {_elements("definition", "tables")} t WHERE t->'base_table'->>'table' IN (r->>'left_table', r->>'right_table') AND {IS_GONE})
 """
 
 
