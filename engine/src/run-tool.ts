@@ -82,17 +82,21 @@ function questionsAbout({ session, client, signal }: Turn, call: Call): ToolCont
 async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<Call> {
   const { session, client, signal } = turn
   const { tool, args } = call
-  const judge = () => {
+  const judge = async () => {
+    // Even a drive may be gone once somebody answers.
+    await untilAnswering(session.cwd, ...namedPaths(tool, args, session.cwd))
+    await untilRulesAnswer(session.cwd)
+    signal.throwIfAborted()
     const approval = decideApproval(tool, args, session, client.isDesktop)
     if (approval.decision === 'refuse') throw new Error(approval.reason)
     return approval
   }
-  judge()
+  await judge()
   const objections = await runHooks(session, 'PreToolUse', describeForHooks(call), signal)
   signal.throwIfAborted()
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
   // Hooks and users take their time, in which the mode and the rules may change.
-  const approval = judge()
+  const approval = await judge()
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
   const preview = [
@@ -101,7 +105,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   ]
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
-  const isJudged = !('problem' in judge())
+  const isJudged = !('problem' in (await judge()))
   if (answer.isAlways && isJudged) session.alwaysAllowed.add(coverageKey(tool, args, session))
   return { ...call, args: answer.args ?? args, isConfirmed: !answer.isByRule }
 }
@@ -153,8 +157,6 @@ export async function runTool(
       )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
-    await untilAnswering(session.cwd, ...namedPaths(tool, call.args, session.cwd))
-    await untilRulesAnswer(session.cwd)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
     const { text, pictures } = await runPermitted(turn, permitted, askUser)
