@@ -22,7 +22,8 @@ const SIDE_FILES = {
 
 /**
  * Null when the session can't be read or is too large. `loaded` is the session as its manager holds it: the file of
- * one whose transcript the agent engine keeps has neither messages nor name nor times.
+ * one whose transcript the agent engine keeps has neither messages nor name nor times. What was said may
+ * name the session's files by any of its `folders`.
  */
 export function serializeSession(
   workspaceRoot: string,
@@ -31,6 +32,7 @@ export function serializeSession(
     StoredSession,
     'name' | 'createdAt' | 'lastUsedAt' | 'lastMessageAt' | 'messages' | 'tokenUsage'
   >,
+  folders: readonly string[] = [getSessionPath(workspaceRoot, sessionId)],
 ): SessionBundle | null {
   const folder = getSessionPath(workspaceRoot, sessionId)
   const path = getSessionFilePath(workspaceRoot, sessionId)
@@ -59,11 +61,14 @@ export function serializeSession(
     version: 1,
     session: {
       header,
-      messages: rewriteJson(known.messages, (json) => makeSessionPathPortable(json, folder)),
+      messages: rewriteJson(known.messages, (json) => makePathsPortable(json, folders)),
     },
     files: collectDirectoryFiles(folder, SIDE_FILES),
   }
 }
+
+export const makePathsPortable = (json: string, folders: readonly string[]): string =>
+  folders.reduce((text, folder) => makeSessionPathPortable(text, folder), json)
 
 /** For the importer, which gives the session a folder of its own. */
 export function expandBundleMessages(

@@ -1,6 +1,8 @@
 import { createSession } from '@lumet/shared/sessions/session-store'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
+import { linkFormerFolder } from '../former-folders'
 import type { ManagedSession } from '../managed-session'
 import { revokeShare, shareToViewer, updateShare } from './session-sharing'
 
@@ -13,11 +15,13 @@ beforeEach(async () => {
   context = createTestContext({ ensureMessagesLoaded: async () => {} })
   const { rootPath } = context.addSession('nowhere').workspace
   const { id } = await createSession(rootPath)
+  linkFormerFolder(join(rootPath, 'sessions', 'former'), id)
   managed = context.addSession(id, {
     name: 'Sales',
     messages: [
       { id: 'm1', role: 'user', content: `See ${rootPath}/sessions/${id}/data/a.csv`, timestamp: 1 },
       { id: 'm2', role: 'status', content: 'Compacting', timestamp: 2 },
+      { id: 'm3', role: 'assistant', content: `It was ${rootPath}/sessions/former/b.csv`, timestamp: 3 },
     ],
   })
 })
@@ -34,7 +38,10 @@ test('a session is shared with what it holds now, and taken back', async () => {
   const copy = JSON.parse(request.mock.calls[0]![1]!.body as string) as Record<string, unknown>
   expect(copy).toMatchObject({
     name: 'Sales',
-    messages: [{ type: 'user', content: 'See {{SESSION_PATH}}/data/a.csv' }],
+    messages: [
+      { type: 'user', content: 'See {{SESSION_PATH}}/data/a.csv' },
+      { type: 'assistant', content: 'It was {{SESSION_PATH}}/b.csv' },
+    ],
   })
   expect(eventTypes()).toEqual(['async_operation', 'session_shared', 'async_operation'])
 

@@ -1,9 +1,9 @@
 import type { ShareResult } from '@lumet/shared/protocol/session-requests'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
-import { makeSessionPathPortable } from '@lumet/shared/sessions/session-file'
-import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { makePathsPortable } from '@lumet/shared/sessions/session-bundle'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { pushEvents } from '../event-push'
+import { listFoldersOf } from '../former-folders'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, persistNow } from '../session-persistence'
@@ -94,7 +94,7 @@ function formatSharedCopy({ workspace, id, messages, ...loaded }: ManagedSession
     ...{ name, createdAt, lastUsedAt, lastMessageAt, tokenUsage },
     messages: messages.filter(({ role }) => role !== 'status').map(messageToStored),
   }
-  return makeSessionPathPortable(JSON.stringify(copy), getSessionPath(workspace.rootPath, id))
+  return makePathsPortable(JSON.stringify(copy), listFoldersOf(workspace.rootPath, id))
 }
 
 /** Clients show the session as busy meanwhile. */

@@ -17,6 +17,7 @@ import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { getContextMessages } from '../agents/earlier-messages'
+import { listFoldersOf } from '../former-folders'
 import {
   createManagedSession,
   getAnsweringModel,
@@ -43,10 +44,11 @@ export async function exportSession(
   await persistNow(context, managed)
   const { workspace, id, name, lastMessageAt, tokenUsage = { ...EMPTY_TOKEN_USAGE }, messages } = managed
   const { createdAt = Date.now(), lastUsedAt = createdAt } = managed
-  const bundle = serializeSession(workspace.rootPath, id, {
+  const loaded = {
     ...{ name, createdAt, lastUsedAt, lastMessageAt, tokenUsage },
     messages: messages.filter(({ role }) => role !== 'status').map(messageToStored),
-  })
+  }
+  const bundle = serializeSession(workspace.rootPath, id, loaded, listFoldersOf(workspace.rootPath, id))
   if (!bundle) context.log.error(`Session ${id} can't be exported: it is unreadable or too large`)
   else bundle.session.header.firstModel = getAnsweringModel(managed)
   return bundle
