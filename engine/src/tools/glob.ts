@@ -1,4 +1,5 @@
-import { relative } from 'node:path'
+import { relative, resolve } from 'node:path'
+import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual, normalizePath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { runRipgrep } from './ripgrep'
@@ -9,6 +10,18 @@ export function patternBelow(folder: string, pattern: string): string {
   if (!pattern.includes('/')) return pattern
   const plain = normalizePath(folder).replace(/[*?{}[]/g, '[$&]')
   return `/${plain}/${pattern.replace(/^\//, '')}`
+}
+
+/**
+ * The folder below `start` all of whose files a pattern means. As a pattern, it would fit folders as well, and so bring
+ * back what is ignored in them, such as the worktree of another branch.
+ */
+export function findWholeFolder(pattern: string, start: string): string | undefined {
+  const name = pattern === '*' ? '' : /^(?:\.?\/)?((?:[^*?{}[\]/]+\/)*)\*\*(?:\/\*)?$/.exec(pattern)?.[1]
+  if (name === undefined) return undefined
+  const folder = resolve(start, name)
+  // Nobody was asked about what lies elsewhere.
+  return isPathWithinDirectory(folder, start) ? folder : undefined
 }
 
 export const globTool = defineTool({
@@ -25,12 +38,15 @@ export const globTool = defineTool({
   title: ({ pattern }) => pattern,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ pattern, path }, { session, signal }) {
-    const folder = expandPath(path, session.cwd)
+    const start = expandPath(path, session.cwd)
+    const whole = findWholeFolder(pattern, start)
+    const folder = whole ?? start
     // Ignored paths are named from the working folder, so the search begins there wherever it can.
     const isInside = isPathInsideOrEqual(session.cwd, folder)
     const base = isInside ? relative(session.cwd, folder) : ''
+    const glob = `--glob=${base ? patternBelow(base, pattern) : pattern}`
     const found = await runRipgrep({
-      options: ['--files', '--sort=path', `--glob=${base ? patternBelow(base, pattern) : pattern}`],
+      options: ['--files', '--sort=path', ...(whole ? [] : [glob])],
       paths: isInside ? (base ? ['--', base] : []) : ['--', folder],
       cwd: isInside ? session.cwd : folder,
       signal,

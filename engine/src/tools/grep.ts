@@ -2,7 +2,7 @@ import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { relative } from 'node:path'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
-import { patternBelow } from './glob'
+import { findWholeFolder, patternBelow } from './glob'
 import { hideLogins, isGitConfig } from './git-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
@@ -33,6 +33,8 @@ export const grepTool = defineTool({
   title: ({ pattern }) => pattern,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ pattern, path, glob, ignore_case }, { session, signal }) {
+    const start = expandPath(path, session.cwd)
+    const whole = glob ? findWholeFolder(glob, start) : undefined
     const options = [
       '--line-number',
       '--no-heading',
@@ -41,13 +43,13 @@ export const grepTool = defineTool({
       '--sort=path',
       '--max-columns=500',
       '--max-columns-preview',
-      ...(glob ? globOptions(glob, path, session.cwd) : []),
+      ...(glob && !whole ? globOptions(glob, path, session.cwd) : []),
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
       `--regexp=${pattern}`,
     ]
-    const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
+    const paths = ['--', path === '.' ? `./${relative(start, whole ?? start)}` : (whole ?? start)]
     const searchFor = (more: string[] = []) =>
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
     // Older files write the same word in other bytes. What is wrong with the search, the first one says.

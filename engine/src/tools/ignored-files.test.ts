@@ -39,6 +39,20 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
 })
 
+test.each(['*', '**/*', 'app/**'])('all files of %s are without the ignored ones', async (pattern) => {
+  const path = mkdtempSync(join(cwd, 'whole-'))
+  for (const name of ['.git', 'app/src', 'app/dist']) {
+    mkdirSync(join(path, name), { recursive: true })
+    writeFileSync(join(path, name, 'a.txt'), 'word')
+  }
+  writeFileSync(join(path, '.gitignore'), 'dist\n')
+  const found = await search(globTool, { pattern, path })
+  expect(found.filter((file) => file.endsWith('.txt'))).toEqual([expect.stringMatching(/app\/src\/a\.txt$/)])
+  expect(await search(grepTool, { pattern: 'word', path, glob: pattern })).toEqual([
+    `${path}/app/src/a.txt:1:word`,
+  ])
+})
+
 test('a search knows where lines of Windows files end, and folders by every name', async () => {
   for (const folder of [join(cwd, '{1a-2b}'), mkdtempSync(join(homedir(), 'away-'))]) {
     mkdirSync(join(folder, 'sub'), { recursive: true })
