@@ -130,8 +130,9 @@ test('a database is prepared, described and built, and each step tells what come
   const unfinished = { ...counts, isUnfinished: true }
   expect(await invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).toEqual(unfinished)
 
-  // Preparing it again keeps the models. Another window may just have given the workspace another data source.
+  // Preparing it again keeps the models, and what the user has built on it. Another window may just have given the workspace another data source.
   await useDatabase(1)
+  await shop.db.exec('CREATE VIEW own_columns AS SELECT * FROM semantic.list_all_columns')
   progress.length = 0
   const twice = [1, 2].map(() => invoke(client, ONTOLOGY.initOntology, database, id))
   expect(await Promise.all(twice)).toMatchObject([{ errors: 0 }, { errors: 0 }])
