@@ -44,11 +44,15 @@ function findMarkedPart(): [start: number, length: number] | undefined {
 export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: string) {
   const selected = useRef<[from: Place, to: Place]>(undefined)
 
-  const copyMarked = ({ row, column = 0 }: Place): string | undefined => {
+  const copyMarked = ({ row, column = 0 }: Place): { text?: string; sheet?: string } => {
     const [start, length] = findMarkedPart() ?? [0, 0]
     const value = rows[row]?.[columns[column]!.key]
-    if (length === 0 || value === null || value === undefined) return undefined
-    return formatCell(value, columns[column]!, language).slice(start, start + length)
+    if (length === 0 || value === null || value === undefined) return {}
+    const shown = formatCell(value, columns[column]!, language)
+    const text = shown.slice(start, start + length)
+    // Of a text with several lines, spreadsheets would make several cells.
+    const isOneCell = text === shown && text.includes('\n')
+    return { text, ...(isOneCell && { sheet: toSheetCells([columns[column]!], [rows[row]!], false) }) }
   }
 
   const copyCells = (columns: TableColumn[], rows: TableRow[], hasHeader: boolean) => ({
@@ -64,7 +68,7 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
     if (first !== last || from.column === undefined || to.column === undefined) {
       return copyCells(columns, rows.slice(Math.max(first, 0), last + 1), first === HEADER)
     }
-    if (from.column === to.column) return { text: copyMarked(from) }
+    if (from.column === to.column) return copyMarked(from)
     const [left, right] = [from.column, to.column].toSorted((a, b) => a - b)
     return copyCells(columns.slice(left, right! + 1), rows.slice(first, first + 1), false)
   }

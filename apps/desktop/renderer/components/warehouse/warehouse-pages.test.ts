@@ -98,6 +98,7 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.evaluate(() =>
     window.addEventListener('copy', ({ clipboardData }) => {
       const text = clipboardData?.getData('text/plain') ?? ''
+      document.body.title = clipboardData?.getData('text/html') ?? ''
       const lines = text.split('\n')
       // A title shows no two blanks beside each other.
       document.title = lines.length > 5 ? `${lines.length} rows` : JSON.stringify(text).replaceAll(' ', '_')
@@ -133,6 +134,8 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByRole('cell', { name: 'a b c' }).click({ clickCount: 3 })
   await page.keyboard.press('Control+c')
   await expect.poll(() => page.title()).toBe(String.raw`"_a__b\nc"`)
+  // Of the text alone, a spreadsheet would make two cells.
+  expect(await page.locator('body').getAttribute('title')).toContain('</td></tr></table>')
   await page.getByRole('cell', { name: '1.50' }).click()
   await page.getByRole('cell', { name: 'a b c' }).dragTo(page.getByRole('cell', { name: '1.50' }))
   await page.keyboard.press('Control+c')
