@@ -182,6 +182,13 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   const [old, , newest] = requests.at(-1)!.messages
   expect(old!.content).toMatch(/^Old/)
   expect(newest).toEqual(message('New'))
+  // What was said before is summed up first.
+  const said: ChatMessage[] = [
+    { role: 'user', content: 'Hi' },
+    { role: 'assistant', content: 'Hello' },
+  ]
+  answers = [{ status: 400, body: 'Over the maximum context length' }, stream({ content: 'Unseen' })]
+  await expect(ask([...said, message('New')])).rejects.toThrow('/compact')
   answers = [{ body: 'data: {"error":"This model takes no images"}' }, stream({ content: 'Unseen' })]
   expect((await ask([message('New')])).parts).toEqual([{ text: 'Unseen' }])
 })

@@ -5,7 +5,7 @@ import type { ChatMessage, ChatTool, ModelAnswer } from './chat-types'
 import { withFewerPictures } from './fewer-pictures'
 import type { ModelEntry } from './model-entries'
 import { readAnswer, type OnText } from './read-answer'
-import { EndpointBusy, readReason, toError } from './request-errors'
+import { ChatTooLong, EndpointBusy, readReason, toError } from './request-errors'
 import { fitMessages, isUnusual, learnFromRefusal } from './unusual-endpoints'
 
 export interface ModelRequest {
@@ -99,10 +99,14 @@ async function postInSomeForm(request: ModelRequest): Promise<Response> {
   }
   if (response.ok) return response
   const { status } = response
-  const isFailure = [500, 501].includes(status) && IS_ABOUT_PICTURES.test(await response.clone().text())
+  const said = await response.clone().text()
+  const isFailure = [500, 501].includes(status) && IS_ABOUT_PICTURES.test(said)
   if (!isFailure && ![400, 404, 413, 415, 422].includes(status)) return response
+  // What was said before the newest picture can be summed up, and the user asks about that picture.
+  const isTooLong = toError('', said, { status }) instanceof ChatTooLong
+  const keepsNewest = isTooLong && messages.some(({ role }) => role === 'assistant')
   // One picture must not end a whole conversation with a model that takes text alone, or less at once.
-  for (const fewer of withFewerPictures(messages)) {
+  for (const fewer of withFewerPictures(messages).slice(0, keepsNewest ? -1 : undefined)) {
     const next = await postMessages(request, fewer)
     if (next.ok) return next
   }
@@ -170,9 +174,10 @@ async function streamOnce(asked: ModelRequest, answer: ModelAnswer): Promise<voi
     return undefined
   })
   signal.throwIfAborted()
-  const [plainest] = withFewerPictures(asked.messages).slice(-1)
-  if (failure && plainest && answer.parts.length === 0 && IS_ABOUT_PICTURES.test(failure.reason))
-    return streamOnce({ ...asked, messages: plainest }, answer)
+  if (failure && answer.parts.length === 0 && IS_ABOUT_PICTURES.test(failure.reason)) {
+    const plainest = withFewerPictures(asked.messages).at(-1)
+    if (plainest) return streamOnce({ ...asked, messages: plainest }, answer)
+  }
   if (failure) throw toError(`The model endpoint failed: ${withoutKey(failure.reason, model)}`, failure.said)
   const { finishReason } = answer
   if (!finishReason) throw new Error("The model's answer broke off before its end")
