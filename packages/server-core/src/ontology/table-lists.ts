@@ -13,10 +13,12 @@ const OWN_SCHEMAS = [
   'imv_delta',
 ]
 
-/** The user's tables: none of the database's own, nor of its extensions. */
+/** The user's tables: none of the database's own, nor of its extensions, nor partitions, of which each day may bring one. */
 const USER_TABLES = `FROM information_schema.tables WHERE table_type = 'BASE TABLE'
 ${['pg', 'gp', 'tavrel', 'IMV'].map((prefix) => `AND table_schema NOT LIKE '${prefix}\\_%'`).join(' ')}
-AND table_schema NOT IN (${OWN_SCHEMAS.map((name) => `'${name}'`).join(', ')})`
+AND table_schema NOT IN (${OWN_SCHEMAS.map((name) => `'${name}'`).join(', ')})
+AND (table_schema, table_name) NOT IN (
+  SELECT nspname, relname FROM pg_class JOIN pg_namespace n ON n.oid = relnamespace WHERE relispartition)`
 
 export async function listDbTables(target: WarehouseTarget): Promise<DbTable[]> {
   const query = `SELECT table_schema AS schemaname, table_name AS tablename ${USER_TABLES} ORDER BY 1, 2 ${MOST_ROWS}`

@@ -2,7 +2,7 @@
 const PHASE2_CONTINUE_PROMPT = `你在构建 Ontology 时还有一些表未处理(图谱中没有 Table 节点)。请按以下步骤补全:
 
 1. 用 execute_select_sql 列出数据库中的所有表:
-   SELECT table_schema, table_name FROM information_schema.tables WHERE table_type = 'BASE TABLE' AND table_schema NOT LIKE 'pg\\_%' AND table_schema NOT LIKE 'gp\\_%' AND table_schema NOT LIKE 'tavrel\\_%' AND table_schema NOT LIKE 'IMV\\_%' AND table_schema NOT IN ('information_schema', 'ag_catalog', 'semantic', 'hint_plan', 'pgsearch', 'tavreladmin', 'ontology_graph', 'imv_delta') ORDER BY 1, 2 LIMIT 100000
+   SELECT table_schema, table_name FROM information_schema.tables WHERE table_type = 'BASE TABLE' AND table_schema NOT LIKE 'pg\\_%' AND table_schema NOT LIKE 'gp\\_%' AND table_schema NOT LIKE 'tavrel\\_%' AND table_schema NOT LIKE 'IMV\\_%' AND table_schema NOT IN ('information_schema', 'ag_catalog', 'semantic', 'hint_plan', 'pgsearch', 'tavreladmin', 'ontology_graph', 'imv_delta') AND (table_schema, table_name) NOT IN (SELECT nspname, relname FROM pg_class JOIN pg_namespace n ON n.oid = relnamespace WHERE relispartition) ORDER BY 1, 2 LIMIT 100000
 2. 用 execute_select_sql 列出图谱中已有的 Table 节点:
    SELECT * FROM ag_catalog.cypher('ontology_graph', $$ MATCH (t:Table) RETURN t.name AS name, t.schema AS schema $$) AS (name ag_catalog.agtype, schema ag_catalog.agtype) LIMIT 100000
 3. 对比两个列表,找出图谱中缺少的表。

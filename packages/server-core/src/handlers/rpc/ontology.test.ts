@@ -120,7 +120,10 @@ test('a database is prepared, described and built, and each step tells what come
   const built = { success: true, tables: 2, joins: 1, metrics: 1, domains: 2 }
   expect(await invoke(client, ONTOLOGY.buildOntology, database)).toEqual(built)
   expect(await readState()).toMatchObject({ state: 'ok', stats: { tables: 2 } })
-  const counts = { total: 4, done: 2, semanticTotal: 2, semanticDone: 2, missing: [] }
+  await shop.db.exec(
+    'CREATE TABLE days (id int) PARTITION BY LIST (id); CREATE TABLE first_day PARTITION OF days DEFAULT',
+  )
+  const counts = { total: 5, done: 2, semanticTotal: 2, semanticDone: 2, missing: [] }
   expect(await invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).toEqual(counts)
   // One that was broken off has not come to the ranks; all its tables may be there, without their joins and metrics.
   const forget = 'MATCH (t:Table) SET t.authority_score = NULL'
