@@ -257,11 +257,12 @@ test.each([
   model.answers = [runs('true'), runs(LONG_COMMAND)]
   say(other, sessionId, 'Wait long').catch(() => {})
   const pid = await childPid()
-  // On a busy machine, a command may write before the engine has told who watches over it.
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  // A command may write before the engine has named it to what watches over it. An engine that answers has done so.
+  await openSession(other)
   if (isKilled) other.child.kill('SIGKILL')
   expect(await endEngine(other)).toBe(isKilled ? null : 0)
-  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), isKilled ? 20_000 : 0)
+  // What watches over them would need more than a second.
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), isKilled ? 20_000 : 800)
 })
 
 test('after a kill in the middle of a line, the session goes on where it was', async () => {
