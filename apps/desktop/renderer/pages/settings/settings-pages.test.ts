@@ -134,6 +134,8 @@ test('a change that fails says why and shows what is stored, and a damaged file 
   const other = await openSettings('ai')
   await other.page.getByRole('alert').getByText('settings.json').waitFor()
   writeFileSync(file, intact)
+  await other.page.getByRole('button', { name: 'Retry' }).click()
+  await other.page.getByText('1 model', { exact: true }).waitFor()
   await toggle.click()
   await expect.poll(() => toggle.isChecked()).toBe(false)
 })
@@ -158,12 +160,11 @@ test('nothing is shown in place of settings that can not be read, and what is wr
   await page.getByText('The settings could not be read').waitFor()
   expect(await page.getByRole('textbox').count()).toBe(0)
   rmSync(file)
+  // The page follows its file.
   writeFileSync(file, '{"includeCoAuthoredBy":false}')
-  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByLabel('City').waitFor()
+  writeFileSync(file, '{"includeCoAuthoredBy":false,"notes":"From the agent"}')
   await page.getByLabel('City').fill('Rome')
-  // The page may have written it by now.
-  const written = JSON.parse(readFileSync(file, 'utf8')) as object
-  writeFileSync(file, JSON.stringify({ ...written, notes: 'From the agent' }))
   await page.reload()
   await expect
     .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
