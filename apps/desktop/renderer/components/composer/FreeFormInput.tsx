@@ -83,7 +83,10 @@ function Composer() {
     input.change('')
     files.clear()
     inlineMenus.close()
-    requestAnimationFrame(() => fieldRef.current?.focus())
+    // Not where it has the focus: the next key may lead elsewhere before the page is drawn.
+    if (document.activeElement !== fieldRef.current?.element) {
+      requestAnimationFrame(() => fieldRef.current?.focus())
+    }
   }
 
   const changeText = (text: string) => {
