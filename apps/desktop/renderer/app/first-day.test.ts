@@ -88,7 +88,8 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   await page.getByRole('heading', { name: 'Sales report' }).waitFor()
   await page.getByText('It is all written.').waitFor()
   expect(await page.locator('[data-turn]').count()).toBe(2)
-  await expect.poll(() => composer.textContent()).toBe('How many')
+  // A line break behind it doesn't show.
+  await composer.filter({ hasText: /^How many\n?$/ }).waitFor()
   await composer.click()
   await page.keyboard.press('End')
   await type(' were it?')

@@ -38,6 +38,9 @@ async function write(text: string): Promise<void> {
   await page.keyboard.type(text)
 }
 
+/** A text that comes while the field has the focus has a line break behind it, which doesn't show. */
+const justText = (text: string) => new RegExp(`^${text}\\n?$`)
+
 /** The page waits a minute for a server that is away. */
 async function giveUpWaiting(notice: string): Promise<void> {
   const isShown = async () => {
@@ -84,13 +87,13 @@ test('what could not be sent or saved while the server was away is still there',
     .poll(() => readFileSync(join(homedir(), '.lumet-dadud/drafts.json'), 'utf8'))
     .toContain('Count them')
   await page.reload()
-  await expect.poll(() => field.textContent()).toBe('Count them')
+  await field.filter({ hasText: justText('Count them') }).waitFor()
   await open('Orders')
   await page.getByAltText('dot.png').waitFor()
   expect(await field.textContent()).toBe('Look at this')
 
   await page.getByRole('button', { name: 'New chat' }).first().click()
-  await expect.poll(() => field.textContent()).toBe('Something new')
+  await field.filter({ hasText: justText('Something new') }).waitFor()
   // Another window of the workspace goes on with it once this one is closed.
   await page.evaluate(() => sessionStorage.clear())
   await page.reload()
@@ -117,7 +120,7 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await page.getByRole('button', { name: 'Stop response' }).click()
   await field.filter({ hasText: 'And this' }).waitFor()
   await page.keyboard.type('!')
-  await expect.poll(() => field.textContent()).toBe('And this!')
+  await field.filter({ hasText: justText('And this!') }).waitFor()
   await page.locator('form').getByAltText('dot.png').waitFor()
 })
 
