@@ -165,9 +165,11 @@ test.each([
 })
 
 test('a table is described whatever its name holds, and a file keeps missing values apart', async () => {
-  await shop.db.exec('CREATE TABLE "Order notes" ("a b" text)')
+  await shop.db.exec('CREATE TABLE "Order notes" ("a b" int GENERATED ALWAYS AS IDENTITY)')
   for (const table_name of ['Order notes', 'public."Order notes"']) {
-    expect(await call('describe_table', { table_name })).toMatchObject({ columns: [{ name: 'a b' }] })
+    expect(await call('describe_table', { table_name })).toMatchObject({
+      columns: [{ name: 'a b', always_generated: true }],
+    })
   }
   const file_path = join(homedir(), 'notes.csv')
   const query = `SELECT NULL AS a, '' AS b, 'x, "y"' AS c, 1 AS d`

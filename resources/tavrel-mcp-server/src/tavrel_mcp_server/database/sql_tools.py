@@ -90,6 +90,8 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     columns = read_rows(
         context,
         "SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,"
+        # An INSERT may not name these; older servers have none.
+        " concat(to_json(a) ->> 'attidentity', to_json(a) ->> 'attgenerated') IN ('a', 's', 'v') AS always_generated,"
         f" {default} AS default, col_description(a.attrelid, a.attnum) AS comment,"
         " coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key,"
         " NOT (has_column_privilege(a.attrelid, a.attnum, 'SELECT')"
