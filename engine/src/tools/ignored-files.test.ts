@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { decideApproval } from '../approval'
 import { createSession } from '../sessions/session'
 import { setPermissionRules } from '../settings/permission-rules'
@@ -101,6 +101,8 @@ test('a search gives nothing of files that the user keeps from the agent, whatev
   }
   symlinkSync(join(folder, 'secret/a.txt'), join(folder, 'open/link.txt'))
   setPermissionRules('user', cwd, 'deny', [`Read(${folder}/secret/*)`])
+  writeFileSync(join(folder, 'colours'), '--color=always\n')
+  vi.stubEnv('RIPGREP_CONFIG_PATH', join(folder, 'colours'))
   expect(await search(grepTool, { pattern: 'word', path: folder })).toEqual([`${folder}/open/a.txt:1:word`])
   const session = createSession({ cwd, mcpServers: [] })
   for (const tool of [readFileTool, grepTool])

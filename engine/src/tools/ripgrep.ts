@@ -64,6 +64,8 @@ export async function runRipgrep({ options, paths = [], cwd, signal }: Search): 
     asRecord(readMergedSettings(cwd).context).fileFiltering,
   )
   const common = [
+    // The user's own settings are for reading: colours would hide from the rules which file a line is of.
+    '--no-config',
     '--hidden',
     '--glob=!.git',
     '--no-messages',

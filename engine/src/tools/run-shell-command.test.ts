@@ -25,6 +25,8 @@ test('a command that waits for keys ends, and one left running tells that its ou
   expect(await run('read -u 2 key || echo nobody answers')).toBe('nobody answers')
   expect(await run('(sleep 1; echo failed) &')).toMatch('further output is lost')
   expect(await run('sleep 1 > /dev/null 2>&1 &')).toBe('The command printed nothing.')
+  vi.stubEnv('CDPATH', '/')
+  expect(await run('mkdir usr && cd usr && pwd')).toBe(join(homedir(), 'usr'))
 })
 
 test('a command that ended in time has done so, also when the engine was suspended meanwhile', async () => {

@@ -10,7 +10,12 @@ const MAX_TIMEOUT_MS = 600_000
 
 export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
-  const env = { ...withReadableNames(process.env), NPM_CONFIG_UPDATE_NOTIFIER: 'false' }
+  const env = {
+    ...withReadableNames(process.env),
+    NPM_CONFIG_UPDATE_NOTIFIER: 'false',
+    // By the user's own, `cd app` leads to another folder than the one that is meant.
+    CDPATH: '',
+  }
   if (process.platform === 'win32')
     return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command], env }
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
