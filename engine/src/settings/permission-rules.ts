@@ -49,8 +49,8 @@ function mergeRules(cwd: string): OrvanPermissionRules {
   }
 }
 
-/** A rule that stands for more than anybody would write means all that its tool does. */
-const MOST_MEANINGS = 1000
+/** In characters. A rule that stands for more than anybody would write means all that its tool does. */
+const MOST_MEANT = 100_000
 
 /** With what is meant by quotes and by braces: whoever forbids `Read({a,"b"})` relies on it. */
 function listMeanings(rule: string): string[] {
@@ -59,11 +59,11 @@ function listMeanings(rule: string): string[] {
   const meanings = new Set([pattern])
   // This also goes through what it adds.
   for (const one of meanings) {
-    if (meanings.size > MOST_MEANINGS) return [name]
-    meanings.add(one.replace(/^(["'`“„‘])(.*)["'`”“’]$/s, '$2'))
     const braces = one.match(/\{[^{}]*\}/g)?.find((text) => /[,，]/.test(text))
-    for (const choice of braces?.slice(1, -1).split(/[,，]/) ?? [])
-      meanings.add(one.replace(braces!, () => choice.trim()))
+    const choices = braces?.slice(1, -1).split(/[,，]/) ?? []
+    if ((meanings.size + choices.length) * rule.length > MOST_MEANT) return [name]
+    for (const choice of choices) meanings.add(one.replace(braces!, () => choice.trim()))
+    meanings.add(one.replace(/^(["'`“„‘])(.*)["'`”“’]$/s, '$2'))
   }
   // `{a,b,}` is not the whole folder.
   if (pattern) meanings.delete('')
