@@ -601,6 +601,11 @@ test('what changed in the database and in its file is lost in neither', async ()
   expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
 })
 
+function changeStore(name: string, change: string): void {
+  const code = 'import sqlite3, sys\nwith sqlite3.connect(sys.argv[1]) as store: store.execute(sys.argv[2])'
+  execFileSync(buildTavrelMcpCommand().command, ['-c', code, join(getConfigDir(), name), change])
+}
+
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
@@ -634,6 +639,13 @@ test('knowledge is found by its words, within what the data source may see', asy
   const { document_id: priceId } = await call('kb_add_document', prices)
   for (const { content } of (await call('kb_list_chunks', { document_id: priceId })) as { content: string }[])
     expect(content).toMatch(/^\| 旧 \| 新 \|\n\| --- \| --- \|(\n\| c\d+ \| \d+\.50 \|)+$/)
+  // An earlier version of the app cut it in its own way.
+  const head = "'| 旧 | 新 |\n| --- | --- |\n'"
+  changeStore(
+    'tavrel_knowledge.sqlite',
+    `UPDATE chunks SET content = replace(content, ${head}, '') WHERE seq > 0`,
+  )
+  expect(await call('kb_add_document', prices)).toMatchObject({ document_id: priceId })
   await call('kb_delete_document', { document_id: priceId })
   // Another title and other tags make no second document of it.
   for (const about of [{ tags: ['字典'] }, { title: '字段字典' }, {}]) {
@@ -859,11 +871,8 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
-  const changeSamples = (change: string) => {
-    const code = 'import sqlite3, sys\nwith sqlite3.connect(sys.argv[1]) as store: store.execute(sys.argv[2])'
-    const samples = join(getConfigDir(), 'tavrel_monitoring.sqlite')
-    execFileSync(buildTavrelMcpCommand().command, ['-c', code, samples, `UPDATE samples SET ${change}`])
-  }
+  const changeSamples = (change: string) =>
+    changeStore('tavrel_monitoring.sqlite', `UPDATE samples SET ${change}`)
   // After a failover, another server answers at the same address; after a crash, this one counts anew.
   for (const mark of ['started', 'reset']) {
     changeSamples(`counters = json_set(counters, '$.${mark}', 1)`)

@@ -10,7 +10,7 @@ from typing import Any
 from ..local_store import open_store
 from ..tool_registry import ToolError
 from .secrets_check import find_secret
-from .splitting import split_document
+from .splitting import join_passages, split_document
 from .terms import terms_to_find
 
 SCHEMA = """
@@ -169,7 +169,9 @@ def add_document(
 
 def _holds(store, document_id: str, content: str) -> bool:
     rows = store.execute("SELECT content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,))
-    return [row["content"] for row in rows] == [passage.content for passage in split_document(content)]
+    return join_passages(row["content"] for row in rows) == join_passages(
+        passage.content for passage in split_document(content)
+    )
 
 
 def add_text(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
@@ -183,7 +185,8 @@ def add_text(store, base_id: str, title: str, content: str, source: str, tags: l
     known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, content)), None)
     if known is None:
         return add_document(store, base_id, title, content, source, tags)
-    return {"document_id": known, "chunks": len(split_document(content))}
+    count = store.execute("SELECT count(*) FROM chunks WHERE document_id = ?", (known,)).fetchone()[0]
+    return {"document_id": known, "chunks": count}
 
 
 def add_source(

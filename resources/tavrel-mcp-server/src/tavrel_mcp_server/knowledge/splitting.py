@@ -1,6 +1,7 @@
 """Splits a document into passages along its headings."""
 
 import re
+from collections.abc import Iterable
 from dataclasses import dataclass
 
 LARGEST_PASSAGE = 1500
@@ -46,6 +47,20 @@ def _pieces(text: str) -> list[str]:
         if paragraph:
             current = f"{current}\n\n{paragraph}" if current else paragraph
     return pieces + [current] if current else pieces
+
+
+def join_passages(passages: Iterable[str]) -> str:
+    """The signs of a text, wherever it was cut: each version of the app may have its own places for that."""
+    heads: set[str] = set()
+    signs = []
+    for passage in passages:
+        head = _TABLE_HEAD.match(passage)
+        if head and head[0] in heads:
+            passage = passage[head.end() :]
+        elif head:
+            heads.add(head[0])
+        signs.append(re.sub(r"\s+", "", passage))
+    return "".join(signs)
 
 
 def _records(table: str) -> list[str]:
