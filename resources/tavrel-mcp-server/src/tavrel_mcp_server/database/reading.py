@@ -62,9 +62,10 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     finally:
         if connection.status == pq.ConnStatus.OK:
             result = connection.exec_((end if finished else "ROLLBACK").encode())
-            if finished and end == "COMMIT" and connection.status != pq.ConnStatus.OK:
-                raise ToolError("The line was cut before the database confirmed this change. It may be done: look there before you repeat it.")
-            if finished:
+            # Of what was only read, all is here by now.
+            if finished and end == "COMMIT":
+                if connection.status != pq.ConnStatus.OK:
+                    raise ToolError("The line was cut before the database confirmed this change. It may be done: look there before you repeat it.")
                 check(result)
 
 
