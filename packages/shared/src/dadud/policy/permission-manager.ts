@@ -9,18 +9,18 @@ const DANGEROUS_COMMANDS = new Set(
 )
 
 /**
- * Of these, "always" covers every call, since with any options they only read, print, check or make folders. None of them
- * can write a file, run a program, load code or tell something to another host, as `sort -o`, `zcat --gz`,
- * `pytest --basetemp` and `ping` can. Of all others, the engine remembers the very line.
+ * Of these, "always" covers every call, since with any options they only read, print, check or make what is empty. None
+ * of them can write into a file, run a program, load code or tell something to another host, as `sort -o`, `zcat --gz`,
+ * `pytest --basetemp` and `ping` can; `date -s` is refused before. Of all others, the engine remembers the very line.
  */
 const COVERED_PROGRAMS = new Set(
   `ls pwd stat du df realpath readlink basename dirname whereis locate which
   cat head tail tac wc nl rev cut tr paste join column fold fmt pr expand unexpand comm cmp diff strings od hexdump
   grep egrep fgrep cksum sum b2sum md5sum sha1sum sha224sum sha256sum sha384sum sha512sum shasum
-  echo true false seq sleep expr factor numfmt cal locale
+  echo true false seq sleep date expr factor numfmt cal locale
   uname uptime free nproc lscpu lsblk vmstat iostat pgrep pidof pstree who whoami w last users groups id
   csvcut csvformat csvgrep csvjoin csvjson csvlook csvsort csvstack csvstat
-  pdfinfo tokei shellcheck hadolint yamllint mkdir`.split(/\s+/),
+  pdfinfo tokei shellcheck hadolint yamllint mkdir touch`.split(/\s+/),
 )
 
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
