@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { readShellEnvironment, withUsualFolders } from './login-shell-environment'
+import { loadShellEnv, readShellEnvironment, withUsualFolders } from './login-shell-environment'
 
 test('takes the variables of the profile, however they look, and nothing that it prints', () => {
   writeFileSync(
@@ -19,6 +19,20 @@ test('takes the variables of the profile, however they look, and nothing that it
   expect(readShellEnvironment('/bin/bash')).toMatchObject({ A: '1' })
   writeFileSync(join(homedir(), '.bash_profile'), 'exec sh\n')
   expect(readShellEnvironment('/bin/bash')).toBeUndefined()
+})
+
+test('an app from the desktop gets the PATH of the profile, one from a terminal keeps its own', () => {
+  writeFileSync(join(homedir(), '.bash_profile'), 'export PATH=/of-the-profile:$PATH\n')
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  vi.stubEnv('SHELL', '/bin/bash')
+  vi.stubEnv('PATH', '/usr/bin:/bin')
+  vi.stubEnv('TERM', 'xterm')
+  loadShellEnv()
+  expect(process.env.PATH).toBe('/usr/bin:/bin')
+  vi.stubEnv('TERM', undefined)
+  loadShellEnv()
+  expect(process.env.PATH).toMatch(/^\/of-the-profile:/)
+  vi.unstubAllEnvs()
 })
 
 test('without the profile, the usual folders come first and each once', () => {

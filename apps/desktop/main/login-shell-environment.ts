@@ -13,7 +13,8 @@ const HOME_FOLDERS = ['.local/bin', '.bun/bin', '.cargo/bin']
  */
 export function loadShellEnv(): void {
   if (process.platform !== 'darwin') return
-  if (process.env.PAGEDEV_SERVER_URL) return
+  // Whoever starts it in a terminal means what is set there, such as a virtual environment or a version of Node.
+  if (process.env.PAGEDEV_SERVER_URL || process.env.TERM) return
   const shell = process.env.SHELL || '/bin/zsh'
   const variables = readShellEnvironment(shell)
   if (variables) {
