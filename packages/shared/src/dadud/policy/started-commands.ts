@@ -32,7 +32,7 @@ const LATE_STARTERS =
   /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
 
 /** What these start sees other files. */
-const CONTAINERS = /^(docker(-compose)?|podman|nerdctl|kubectl|oc|lxc)$/
+const ELSEWHERE = /^(ssh|docker(-compose)?|podman|nerdctl|kubectl|oc|lxc|heroku)$/
 
 /** Programs that change the files which they are given. */
 const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
@@ -144,7 +144,9 @@ export function listStartedCommands(line: string): StartedCommands {
     if (!isShell && !isStarter && !isLateStarter) return false
     const textOption = words.findIndex((word) => /^(-\w*c|--command)$/.test(word))
     const outside = isElsewhere
-    isElsewhere ||= CONTAINERS.test(name)
+    isElsewhere ||= [program, ...words.slice(0, Math.max(textOption, 0))].some((word) =>
+      ELSEWHERE.test(toBaseName(word)),
+    )
     if (textOption >= 0) readLine(words[textOption + 1] ?? '', kind)
     isElsewhere = outside
     if (isShell) return textOption < 0
@@ -161,7 +163,7 @@ export function listStartedCommands(line: string): StartedCommands {
   }
 
   const readLine = (source: string, kind: Kind) => {
-    const key = `${kind}:${source}`
+    const key = `${kind}:${isElsewhere}:${source}`
     if (known.has(key)) return
     known.add(key)
     /** What a pipe may lead to a shell. */
