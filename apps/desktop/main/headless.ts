@@ -4,6 +4,7 @@ import { startCoreServer } from '@lumet/server-core/runtime/core-server'
 import { protectTerminal } from '@lumet/server-core/runtime/protect-terminal'
 import { getServerConfig } from '@lumet/shared/config/app-settings'
 import { APP_VERSION } from '@lumet/shared/config/branding'
+import { join } from 'node:path'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
 import { messagingGatewayLog } from './logs/messaging-log'
@@ -44,7 +45,8 @@ process.on('unhandledRejection', (reason) => CONSOLE_LOGGER.error('Unhandled rej
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 try {
-  const appPath = process.cwd()
+  // Two folders above this bundle, from wherever it was started.
+  const appPath = join(import.meta.dirname, '../..')
   const isPackaged = process.env.LUMET_IS_PACKAGED === 'true'
   publishEnvironment({ isPackaged, appPath, version: APP_VERSION }, appPath)
   await applyConfiguredProxySettings()
@@ -56,6 +58,7 @@ try {
   instance = await startCoreServer({
     serverId: 'local',
     serverVersion: APP_VERSION,
+    bundledAssetsRoot: appPath,
     serverToken: givenToken || options.token,
     rpcHost: options.host,
     rpcPort: options.port,
