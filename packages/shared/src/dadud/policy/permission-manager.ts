@@ -2,12 +2,6 @@ import { validateBashCommand } from './bash-validator'
 import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
 
-/** "Always" covers no more of these than the very line, which the engine remembers. */
-const DANGEROUS_COMMANDS = new Set(
-  `rm rmdir sudo su chmod chown chgrp mv cp dd mkfs fdisk parted kill killall pkill reboot shutdown halt poweroff curl wget
-  ssh scp rsync`.split(/\s+/),
-)
-
 /**
  * Of these, "always" covers every call, since with any options they only read, print, check or make what is empty. None
  * of them can write into a file, run a program, load code or tell something to another host, as `sort -o`, `zcat --gz`,
@@ -23,6 +17,16 @@ const COVERED_PROGRAMS = new Set(
   pdfinfo tokei shellcheck hadolint yamllint mkdir touch`.split(/\s+/),
 )
 
+/**
+ * They test, check or format what the project holds. "Always" covers them with other files, but with the same options: those
+ * may write elsewhere, as `eslint -o` does, or throw a folder away, as `pytest --basetemp` does.
+ */
+const PROJECT_CHECKS = new Set(
+  `pytest vitest jest mocha rspec phpunit eslint prettier stylelint black isort flake8 pylint mypy pyright tsc`.split(
+    ' ',
+  ),
+)
+
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
 const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   git: /^(add|commit|fetch|pull|merge|cherry-pick|revert|status|log|diff|show|blame|grep|describe|ls-files)$/,
@@ -31,6 +35,7 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
   mix: /^(compile|format|test)$/,
+  ruff: /^(check|format)$/,
   rails: /^(routes|test)$/,
   alembic: /^(current|heads|history|show)$/,
 }
@@ -55,12 +60,15 @@ const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--he
 
 const ANY = [/(?:)/]
 
+const isOptionOrItsValue = (word: string, i: number, words: readonly string[]) =>
+  word.startsWith('-') || words[i - 1]?.startsWith('-')
+
 /** The part of a command that "always allow" covers; nothing where only the engine remembers it, as a whole line. */
 function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
   const [subcommand = ''] = words
   const base = program.toLowerCase()
-  if (DANGEROUS_COMMANDS.has(base)) return undefined
   if (COVERED_PROGRAMS.has(base)) return base
+  if (PROJECT_CHECKS.has(base)) return [base, ...words.filter(isOptionOrItsValue)].join(' ')
   const name = base.replace(/^.*\//, '')
   // `./git` is another program in another folder.
   if (!Object.hasOwn(COVERED_SUBCOMMANDS, name) || (name !== base && !/^[/~]/.test(base))) return undefined

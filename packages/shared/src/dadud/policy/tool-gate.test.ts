@@ -177,6 +177,7 @@ test('"always allow" covers the same program, alone or beside others that only r
   for (const command of [
     'shellcheck a',
     'pytest a',
+    'eslint a.ts --fix',
     'git commit',
     'git config user.name a',
     'git clean -n',
@@ -211,6 +212,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     gate.permissions.remember('Bash', { command })
   const allowed = [
     'shellcheck b',
+    'pytest b',
+    'eslint src/b.ts --fix',
     `shellcheck --rcfile=${project}/a ./b`,
     'ls && shellcheck x',
     'ls /etc && shellcheck x',
@@ -224,6 +227,7 @@ test('"always allow" covers the same program, alone or beside others that only r
   ]
   const others = [
     'pytest --basetemp=src',
+    'eslint b.ts --fix -o a.ts',
     'shellcheck a > b',
     'shellcheck; rm a',
     'shellcheck $(rm a)',
