@@ -352,12 +352,15 @@ test('tables of one name in two schemas are two nodes, each with its own columns
       expect.objectContaining({ on: 'archive.parcels.order_no = orders.id' }),
     ]) as unknown,
   })
-  await shop.db.exec('DROP SCHEMA archive CASCADE; DROP TABLE parcels')
+  await shop.db.exec('DROP SCHEMA archive CASCADE')
   expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ tables: [], joins: [] })
   // A model that still tells of it leaves the other one alone.
   await call('write_table_node', { table_name: 'orders', domain: 'new' })
   await call('write_table_node', { table_name: 'orders', schema: 'archive', domain: 'old' })
-  expect(await call('get_domain_overview', { domain: 'new' })).toMatchObject({ tables: [{ name: 'orders' }] })
+  const ofOrders = await call('get_domain_overview', { domain: 'new' })
+  expect(ofOrders).toMatchObject({ tables: [{ name: 'orders' }, { name: 'public.parcels' }] })
+  expect(JSON.stringify(ofOrders.joins)).not.toContain('order_no')
+  await shop.db.exec('DROP TABLE parcels')
 })
 
 test('what is missing is known by the app’s words too when the database speaks another language', async () => {

@@ -67,7 +67,9 @@ def domain_joins(run: GraphQuery, domain: str, tables: list[Table]) -> list[Join
     own = {table["name"] for table in tables if table["domain"] == domain}
     joins = [join for join in joins if own & {join[end] for end in ENDS}]
     there = {table["name"] for table in tables}
-    there |= still_there(run, [{"name": join[end]} for join in joins for end in ENDS if join[end] not in there])
+    schemas = json.loads(run.schemas)
+    ends = {join[end] for join in joins for end in ENDS} - there
+    there |= still_there(run, [{"name": name, "schema": schemas.get(name)} for name in ends])
     joins = [join for join in joins if all(join[end] in there for end in ENDS)]
     names = {name for join in joins for name in (*(join[end] for end in ENDS), *sum(map(list, join["columns"]), [])) if name}
     spellings = {row["name"]: row for row in run.rows(SPELLINGS, run.schemas, json.dumps(sorted(names)))}
