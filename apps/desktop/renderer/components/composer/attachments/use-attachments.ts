@@ -12,6 +12,9 @@ import {
 } from '@/lib/composer/attachment-files'
 import { readFileAsAttachment } from './read-file-attachment'
 
+/** Each waits for its small picture from the server. */
+const FILES_AT_ONCE = 10
+
 /** The files that go with a chat's next message: its draft's, which others change too. */
 export function useAttachments() {
   const { t } = useTranslation()
@@ -28,18 +31,24 @@ export function useAttachments() {
   })
   useEffect(() => void draft.loadAttachments(), [draft])
 
-  /** One after the other; each is there as soon as it is read. */
+  const read = async (file: File, name: string) => {
+    try {
+      return [await readFileAsAttachment(file, name)]
+    } catch (error) {
+      void window.desktopApi?.debugLog?.('[FreeFormInput] Failed to read file:', String(error))
+      toast.error(t('toast.failedToOpenFile'), { description: name })
+      return []
+    }
+  }
+
+  /** A few at a time, in their order; each is there as soon as those beside it are read. */
   const add = async (files: File[], names: string[] = files.map(({ name }) => name)) => {
     setLoadingCount((count) => count + files.length)
-    for (const [index, file] of files.entries()) {
-      try {
-        const attachment = await readFileAsAttachment(file, names[index])
-        change([...getLatest(), attachment])
-      } catch (error) {
-        void window.desktopApi?.debugLog?.('[FreeFormInput] Failed to read file:', String(error))
-        toast.error(t('toast.failedToOpenFile'), { description: names[index] })
-      }
-      setLoadingCount((count) => count - 1)
+    for (let start = 0; start < files.length; start += FILES_AT_ONCE) {
+      const some = files.slice(start, start + FILES_AT_ONCE)
+      const added = await Promise.all(some.map((file, i) => read(file, names[start + i]!)))
+      change([...getLatest(), ...added.flat()])
+      setLoadingCount((count) => count - some.length)
     }
   }
 
