@@ -15,7 +15,8 @@ function findPython() {
   const onPath = ['python3.11', 'python3'].map((name) => findCommand([name]))
   // The system's own first: another python3 on the path may lack the packages.
   for (const file of ['/usr/bin/python3.11', '/usr/bin/python3', ...onPath]) {
-    const { status, stdout } = file ? spawnSync(file, ['-c', CHECK], { encoding: 'utf8' }) : {}
+    // By its variables, a terminal may lend packages that the app has not.
+    const { status, stdout } = file ? spawnSync(file, ['-E', '-c', CHECK], { encoding: 'utf8' }) : {}
     // pyenv's own `python3` is another one in each project.
     if (status === 0) return stdout.trim()
   }

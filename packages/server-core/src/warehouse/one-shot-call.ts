@@ -36,8 +36,8 @@ export async function runOneShot<T>(
   const stopped = new Error('The query was stopped.')
   if (signal?.aborted) throw stopped
   const { command, args } = buildTavrelMcpCommand()
-  // Users may have a database set there for other programs, which no call has asked for.
-  const env = { ...process.env, TAVREL_DATABASE: undefined, ...options.env }
+  // Users may have a database set there for other programs, which no call has asked for, and the home of another Python.
+  const env = { ...process.env, TAVREL_DATABASE: undefined, PYTHONHOME: undefined, ...options.env }
   const child = spawn(command, args, { env, windowsHide: true })
   endWithApp(child)
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()

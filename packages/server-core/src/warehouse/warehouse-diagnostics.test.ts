@@ -209,6 +209,7 @@ test('what the user has set for other programs changes neither the server nor th
   vi.stubEnv('PGSERVICE', 'elsewhere')
   vi.stubEnv('PGDATESTYLE', 'German')
   vi.stubEnv('TAVREL_DATABASE', 'template1')
+  vi.stubEnv('PYTHONHOME', '/of-another-python')
   const query = "SELECT date '2026-03-01' AS day, current_database()"
   const answer = await call('execute_select_sql', { query })
   vi.unstubAllEnvs()
