@@ -9,10 +9,10 @@ from .model_reads import has_models, modelled_tables
 Table = dict[str, Any]
 TOLD = ("name", "schema", "ap_layer", "domain", "description")
 
-# The graph keeps tables that were dropped, renamed or moved since its last build.
+# The graph keeps tables that were dropped, renamed or moved since its last build; earlier builds wrote partitions, too.
 THERE = """
 SELECT coalesce(json_agg(t.name), '[]') AS names FROM json_to_recordset($1::json) AS t(name text, bare text, schema text)
-WHERE EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relkind IN ('r', 'p', 'v', 'm', 'f')
+WHERE EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT relispartition
   AND relname = bare::name AND nspname = coalesce(t.schema, nspname))
 """
 
