@@ -105,7 +105,7 @@ def _refuse_calls(found: list[Token]) -> None:
 def _refuse_calls_by_dot(found: list[Token]) -> None:
     for name in sorted(names_by_dot(found)):
         if any(names.fullmatch(name) for names in (_NAMES, _RUNNERS, _QUERY_READERS, _FILE_READERS)):
-            raise ToolError(f"{name} can't be called by a dot here; this connection is read-only.")
+            raise ToolError(f"{name} can't be called by a dot here; this connection is read-only. Write a column of that name without its table.")
 
 
 def _refuse_texts(name: str, found: list[Token], start: int) -> None:
