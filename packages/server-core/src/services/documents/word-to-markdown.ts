@@ -59,7 +59,9 @@ function markTableHeads(html: string): string {
 
 /** The binary format of Word 97 to 2003, of which only the plain text is read. */
 export async function oldWordToText(bytes: Buffer): Promise<string> {
-  const document = await new WordExtractor().extract(bytes)
+  const document = await new WordExtractor().extract(bytes).catch((cause: unknown) => {
+    throw new Error('This old Word document cannot be read. Please save it as .docx', { cause })
+  })
   const text = [
     document.getHeaders(),
     document.getBody(),
