@@ -46,8 +46,8 @@ test('a text document has the numbers of its clauses and lists, its headers and 
   const paragraph = (text: string, properties = '') =>
     `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const document = pack({
-    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
-    'word/_rels/document.xml.rels': relations([
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document2.xml']]),
+    'word/_rels/document2.xml.rels': relations([
       ['r1', 'numbering', 'numbering.xml'],
       ['r2', 'styles', 'styles.xml'],
     ]),
@@ -60,7 +60,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
       <w:num w:numId="1">${value('abstractNumId', 0)}</w:num><w:num w:numId="2">${value('abstractNumId', 1)}</w:num>
       <w:num w:numId="3">${value('abstractNumId', 1)}<w:lvlOverride w:ilvl="0">${value('startOverride', 1)}</w:lvlOverride></w:num>
       </w:numbering>`,
-    'word/document.xml': `<w:document ${namespace}><w:body>${[
+    'word/document2.xml': `<w:document ${namespace}><w:body>${[
       paragraph('Terms', value('pStyle', 'Heading1')),
       paragraph('Buyer', place(1, 1)),
       paragraph('Price', value('pStyle', 'Heading1')),

@@ -12,7 +12,8 @@ import { workbookToMarkdown } from './workbook-to-markdown'
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
 const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 1024 }
 
-const WORD_TEXT = 'word/document.xml'
+/** Some programs number it, as they do its headers. */
+const WORD_TEXT = /^word\/document\d*\.xml$/
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const RICH_TEXT = Buffer.from('{\\rtf')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -34,7 +35,8 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
 function readPackage(bytes: Buffer, pictures: string[]): Promise<string> | string {
   const parts = unpack(bytes, pictures)
   const names = Object.keys(parts)
-  if (parts[WORD_TEXT]) parts[WORD_TEXT] = strToU8(completeText(parts))
+  const text = names.find((name) => WORD_TEXT.test(name))
+  if (text) parts[text] = strToU8(completeText(parts))
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
@@ -45,10 +47,13 @@ function readPackage(bytes: Buffer, pictures: string[]): Promise<string> | strin
 
 /** Puts into the text what Word shows and its reader leaves out. */
 function completeText(parts: Record<string, Uint8Array>): string {
-  const read = (name: string) => strFromU8(parts[name] ?? new Uint8Array())
-  const edges = Object.keys(parts).filter((name) => /^word\/(header|footer)\d*\.xml$/.test(name))
-  const numbered = writeParagraphNumbers(read(WORD_TEXT), read('word/numbering.xml'), read('word/styles.xml'))
-  return writePageEdges(writeEquations(numbered), edges.map(read))
+  const read = (pattern: RegExp) =>
+    Object.entries(parts).flatMap(([name, part]) => (pattern.test(name) ? strFromU8(part) : []))
+  const [text = ''] = read(WORD_TEXT)
+  const [numbering = ''] = read(/^word\/numbering\d*\.xml$/)
+  const [styles = ''] = read(/^word\/styles\d*\.xml$/)
+  const numbered = writeParagraphNumbers(text, numbering, styles)
+  return writePageEdges(writeEquations(numbered), read(/^word\/(header|footer)\d*\.xml$/))
 }
 
 /** Gives no part more room than the document says that it takes. */
