@@ -53,10 +53,13 @@ export function findMovedSource({
   messages,
   dataSourceId,
 }: ManagedSession): TavrelDataSourceRecord | undefined {
-  const [before, own] = messages.filter(({ role, isQueued }) => role === 'user' && !isQueued).slice(-2)
-  if (!before || !own) return undefined
-  return loadDataSources().find(
-    ({ id, movedAt = 0 }) => id === dataSourceId && before.timestamp < movedAt && movedAt <= own.timestamp,
+  const said = messages.filter(({ isQueued }) => !isQueued)
+  const own = said.findLast(({ role }) => role === 'user')
+  // The turn's own message may be older: it has waited, or is tried again.
+  const before = said.findLast((message) => message !== own)
+  return (
+    before &&
+    loadDataSources().find(({ id, movedAt = 0 }) => id === dataSourceId && before.timestamp < movedAt)
   )
 }
 

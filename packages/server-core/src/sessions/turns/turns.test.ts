@@ -207,6 +207,18 @@ test('the first answer since a data source leads elsewhere says so', async () =>
   await ask()
   const message = expect.stringContaining('“The shop” was changed since') as unknown
   expect(tell('info')).toEqual([expect.objectContaining({ message })])
+
+  // So does one that goes on from what was found before.
+  const look = { name: 'run_shell_command', arguments: { command: 'echo 42' } }
+  answers.push({ toolCalls: [look] }, { status: 400, text: 'No' })
+  await ask()
+  await updateDataSource(id, { port: 3 })
+  server.events.length = 0
+  await manager.retryMessage(managed.id, managed.messages.findLast(({ role }) => role === 'user')!.id)
+  await isOver()
+  expect(tell('info')).toHaveLength(1)
+  await ask()
+  expect(tell('info')).toHaveLength(1)
 })
 
 test('a branch takes along what was said, and not what waits', async () => {
