@@ -77,6 +77,13 @@ export async function ensureMessagesLoaded(context: SessionContext, managed: Man
   void releaseRestingChats(context)
 }
 
+/** For a copy that leaves the session: nobody there would know that something is missing. */
+export async function requireAllMessages(context: SessionContext, managed: ManagedSession): Promise<void> {
+  await context.operations.ensureMessagesLoaded(managed)
+  if (managed.isEngineHistoryMissing)
+    throw new Error("The agent engine can't tell now what was said in this chat. Try again in a moment.")
+}
+
 async function loadMessages(context: SessionContext, managed: ManagedSession): Promise<void> {
   if (!managed.messagesLoaded) {
     // So that the file has what was changed since the start.

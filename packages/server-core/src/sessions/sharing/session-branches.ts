@@ -7,6 +7,7 @@ import { cp } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { getAnsweringModel, type ManagedSession } from '../managed-session'
 import { listFoldersOf } from '../former-folders'
+import { requireAllMessages } from '../message-loading'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 
@@ -39,7 +40,7 @@ export async function findBranchPoint(
   const parent = context.sessions.get(branchFromSessionId)
   if (!parent) return refuse(`source session ${branchFromSessionId} not found`)
   if (parent.workspace.id !== workspace.id) return refuse('source session belongs to a different workspace')
-  await context.operations.ensureMessagesLoaded(parent)
+  await requireAllMessages(context, parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
   const { dataSourceId, database, formerDataSources } = parent

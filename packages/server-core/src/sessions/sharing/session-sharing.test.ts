@@ -89,6 +89,12 @@ test.each([
   expect(eventTypes()).toEqual(['async_operation', 'async_operation'])
 })
 
+test('a copy is not replaced by one that lacks what the engine could not tell', async () => {
+  Object.assign(managed, { sharedId: 'x1', isEngineHistoryMissing: true })
+  expect(await updateShare(context, managed.id)).toMatchObject({ success: false })
+  expect(request).not.toHaveBeenCalled()
+})
+
 test('there must be something to share or update', async () => {
   expect(await shareToViewer(context, 'nowhere')).toEqual({ success: false, error: 'Session file not found' })
   expect(await updateShare(context, managed.id)).toEqual({ success: false, error: 'Session not shared' })

@@ -5,6 +5,7 @@ import { loadSession } from '@lumet/shared/sessions/session-store'
 import { pushEvents } from '../event-push'
 import { listFoldersOf } from '../former-folders'
 import type { ManagedSession } from '../managed-session'
+import { requireAllMessages } from '../message-loading'
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, persistNow } from '../session-persistence'
 import { deleteSharedCopy, getViewerAddress } from './viewer-service'
@@ -74,7 +75,7 @@ async function upload(
   method: 'POST' | 'PUT',
   sharedId?: string,
 ): Promise<Response> {
-  await context.operations.ensureMessagesLoaded(managed)
+  await requireAllMessages(context, managed)
   await flushManagedSession(managed)
   const body = formatSharedCopy(managed)
   return fetch(getViewerAddress(sharedId), {

@@ -25,6 +25,7 @@ import {
   type SessionSource,
 } from '../managed-session'
 import { timeAfter } from '../message-clock'
+import { requireAllMessages } from '../message-loading'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
 import { persistNow } from '../session-persistence'
@@ -40,7 +41,7 @@ export async function exportSession(
 ): Promise<SessionBundle | null> {
   const managed = findIdleSession(context, sessionId, workspaceId)
   if (!managed) return null
-  await context.operations.ensureMessagesLoaded(managed)
+  await requireAllMessages(context, managed)
   await persistNow(context, managed)
   const { workspace, id, name, lastMessageAt, tokenUsage = { ...EMPTY_TOKEN_USAGE }, messages } = managed
   const { createdAt = Date.now(), lastUsedAt = createdAt } = managed
@@ -188,7 +189,7 @@ export async function exportRemoteSessionTransfer(
 ): Promise<RemoteSessionTransferPayload | null> {
   const managed = findIdleSession(context, sessionId, workspaceId)
   if (!managed) return null
-  await context.operations.ensureMessagesLoaded(managed)
+  await requireAllMessages(context, managed)
   const summary = await generateConversationSummary(
     getContextMessages(managed.messages),
     async (prompt) => {
