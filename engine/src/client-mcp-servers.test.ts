@@ -61,6 +61,10 @@ test('a server in the client’s process serves each session by its name', async
     expect(product).toMatch(/^\w+$/)
     expect(list.complete?.({ [product]: '杯' }, session)).toEqual({ 产品: '杯' })
 
+    // Few servers say which tools only read, and one that is trusted is of use while planning, too.
+    const planned = decideApproval({ ...list, isTrusted: true }, {}, { ...session, mode: 'plan' }, true)
+    expect(planned.decision).toBe('allow')
+
     const place = { data_source: 'Staging', database: 'shop' }
     expect(list.place?.({}, { ...session, dataSourceId: 'test' })).toEqual(place)
 

@@ -26,7 +26,9 @@ import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
 
 /** Only a guess, for servers that don't say which of their tools change nothing; the user is still asked. */
-const READING = /(^|[_-])(get|list|read|search|find|describe|show|select|query|explain|fetch)(?=[A-Z_-]|$)/
+const READING = /(^|[_-])(get|list|read|search|find|describe|show|fetch)(?=[A-Z_-]|$)/
+/** These sound like it as well, but take whole statements, which may change something. */
+const QUERYING = /(^|[_-])(select|query|explain)(?=[A-Z_-]|$)/
 
 /** A server may first have to install itself; it goes on with that for the next turn. */
 const WAIT_FOR_SERVER_MS = 20_000
@@ -174,7 +176,9 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
-    isReadOnly: definition.annotations?.readOnlyHint ?? (READING.test(definition.name) && 'by name'),
+    isReadOnly:
+      definition.annotations?.readOnlyHint ??
+      (READING.test(definition.name) || (QUERYING.test(definition.name) && 'by name')),
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.

@@ -64,7 +64,7 @@ export interface Tool {
   isFromApp?: boolean
   /** Passes without a question where tools of its kind would ask. */
   isTrusted?: boolean
-  /** Changes nothing, as far as is known, or as its name sounds; kinds that tell it by themselves need no mark. */
+  /** Changes nothing, as far as is known; by its name alone, it may be given a statement that does. */
   isReadOnly?: boolean | 'by name'
   /** Gives the text for the model; a failure's message is for the model as well. */
   run(args: ToolArguments, context: ToolContext): Promise<string | ToolOutput>
