@@ -17,15 +17,19 @@ const COVERED_PROGRAMS = new Set(
   pdfinfo tokei shellcheck hadolint yamllint mkdir touch`.split(/\s+/),
 )
 
-/**
- * They test, check or format what the project holds. "Always" covers them with other files, but with the same options: those
- * may write elsewhere, as `eslint -o` does, or throw a folder away, as `pytest --basetemp` does.
- */
-const PROJECT_CHECKS = new Set(
-  `pytest vitest jest mocha rspec phpunit eslint prettier stylelint black isort flake8 pylint mypy pyright tsc`.split(
+/** They test, check or format what the project holds. "Always" covers them with other files, but with the same options. */
+const PROJECT_CHECKS = new Set([
+  ...`pytest vitest jest mocha rspec phpunit eslint prettier stylelint black isort flake8 pylint mypy pyright tsc`.split(
     ' ',
   ),
-)
+  ...['ruff check', 'ruff format', 'sqlfluff lint', 'sqlfluff fix', 'sqlfluff format'],
+])
+
+/** These say where a check writes, as `eslint -o` does, or what it throws away first, as `pytest --basetemp` does. */
+const NAMES_OUTPUT = /^-o|^--(basetemp|out(put)?(-?(file|dir))?)(=|$)/i
+
+/** How much such a check tells, or whether it goes on after a failure, is no other check. */
+const HOW_IT_TELLS = /^(-[qvsx]+|--tb=\w+)$/
 
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
 const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
@@ -35,7 +39,6 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
   mix: /^(compile|format|test)$/,
-  ruff: /^(check|format)$/,
   rails: /^(routes|test)$/,
   alembic: /^(current|heads|history|show)$/,
 }
@@ -60,15 +63,16 @@ const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--he
 
 const ANY = [/(?:)/]
 
-const isOptionOrItsValue = (word: string, i: number, words: readonly string[]) =>
-  word.startsWith('-') || words[i - 1]?.startsWith('-')
-
 /** The part of a command that "always allow" covers; nothing where only the engine remembers it, as a whole line. */
 function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
   const [subcommand = ''] = words
   const base = program.toLowerCase()
   if (COVERED_PROGRAMS.has(base)) return base
-  if (PROJECT_CHECKS.has(base)) return [base, ...words.filter(isOptionOrItsValue)].join(' ')
+  const check = [base, `${base} ${subcommand}`].find((name) => PROJECT_CHECKS.has(name))
+  if (check) {
+    const options = words.filter((word) => word.startsWith('-') && !HOW_IT_TELLS.test(word))
+    return options.some((option) => NAMES_OUTPUT.test(option)) ? undefined : [check, ...options].join(' ')
+  }
   const name = base.replace(/^.*\//, '')
   // `./git` is another program in another folder.
   if (!Object.hasOwn(COVERED_SUBCOMMANDS, name) || (name !== base && !/^[/~]/.test(base))) return undefined

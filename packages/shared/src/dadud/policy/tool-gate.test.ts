@@ -177,7 +177,9 @@ test('"always allow" covers the same program, alone or beside others that only r
   for (const command of [
     'shellcheck a',
     'pytest a',
-    'eslint a.ts --fix',
+    'eslint --fix a.ts',
+    'eslint -o a.txt a.ts',
+    'sqlfluff lint a.sql',
     'git commit',
     'git config user.name a',
     'git clean -n',
@@ -212,8 +214,9 @@ test('"always allow" covers the same program, alone or beside others that only r
     gate.permissions.remember('Bash', { command })
   const allowed = [
     'shellcheck b',
-    'pytest b',
-    'eslint src/b.ts --fix',
+    'pytest -xvs b',
+    'eslint --fix src/b.ts',
+    'sqlfluff lint b.sql',
     `shellcheck --rcfile=${project}/a ./b`,
     'ls && shellcheck x',
     'ls /etc && shellcheck x',
@@ -227,7 +230,9 @@ test('"always allow" covers the same program, alone or beside others that only r
   ]
   const others = [
     'pytest --basetemp=src',
-    'eslint b.ts --fix -o a.ts',
+    'pytest --lf',
+    'eslint -o a.ts a.ts',
+    'sqlfluff fix a.sql',
     'shellcheck a > b',
     'shellcheck; rm a',
     'shellcheck $(rm a)',
