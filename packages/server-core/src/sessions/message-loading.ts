@@ -1,3 +1,4 @@
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { MessageRange } from '@lumet/shared/protocol/session-requests'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
@@ -5,6 +6,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
+import { existsSync } from 'node:fs'
 import { releaseRestingChats } from './chat-release'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
@@ -77,10 +79,11 @@ export async function ensureMessagesLoaded(context: SessionContext, managed: Man
   void releaseRestingChats(context)
 }
 
-/** For a copy that leaves the session: nobody there would know that something is missing. */
+/** For a copy that leaves the session: nobody there would know that something is missing. What is lost, is. */
 export async function requireAllMessages(context: SessionContext, managed: ManagedSession): Promise<void> {
   await context.operations.ensureMessagesLoaded(managed)
-  if (managed.isEngineHistoryMissing)
+  const { isEngineHistoryMissing, sdkSessionId = '' } = managed
+  if (isEngineHistoryMissing && existsSync(getTranscriptPath(sdkSessionId)))
     throw new Error("The agent engine can't tell now what was said in this chat. Try again in a moment.")
 }
 

@@ -1,4 +1,6 @@
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { createSession } from '@lumet/shared/sessions/session-store'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
@@ -90,7 +92,8 @@ test.each([
 })
 
 test('a copy is not replaced by one that lacks what the engine could not tell', async () => {
-  Object.assign(managed, { sharedId: 'x1', isEngineHistoryMissing: true })
+  Object.assign(managed, { sharedId: 'x1', sdkSessionId: 'locked', isEngineHistoryMissing: true })
+  mkdirSync(getTranscriptPath('locked'), { recursive: true })
   expect(await updateShare(context, managed.id)).toMatchObject({ success: false })
   expect(request).not.toHaveBeenCalled()
 })
