@@ -291,3 +291,23 @@ test('a chat that could not be read is there as soon as the server is back', asy
   await page.locator('[data-turn^=user]').first().waitFor()
   await expect.poll(() => failure.count()).toBe(0)
 })
+
+test('what stands a little above the view is drawn before one sees it', async () => {
+  const lines = Array.from({ length: 30 }, (_, i) => `Line ${i}`)
+  const text = ['```mermaid\nflowchart TD\nA[Drawn]\n```', ...lines].join('\n\n')
+  model.fallback = ({ tools }) => ({ text: tools ? text : 'A diagram' })
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByText('What can I do for you?').waitFor()
+  await field.click()
+  await page.keyboard.type('Draw it')
+  await page.keyboard.press('Enter')
+  const end = page.getByText('Line 29', { exact: true })
+  await end.waitFor()
+  await page.locator('[data-panel]').getByRole('status').waitFor({ state: 'detached' })
+  // The chat opens at its end.
+  await page.reload()
+  await end.waitFor()
+  const diagram = page.locator('.markdown-diagram').getByText('Drawn')
+  await diagram.waitFor({ state: 'attached' })
+  expect(await diagram.evaluate((element) => element.getBoundingClientRect().bottom)).toBeLessThan(0)
+})

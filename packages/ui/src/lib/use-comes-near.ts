@@ -1,7 +1,5 @@
 import { useEffect, useState, type RefObject } from 'react'
-
-const listeners = new WeakMap<Element, (isThere: boolean) => void>()
-let observer: IntersectionObserver | undefined
+import { watchNearness } from './watch-nearness'
 
 /** What takes long to draw waits for so long, in milliseconds: on the way to the end of a chat one passes by all of it. */
 export const PASSING_MS = 150
@@ -14,23 +12,16 @@ export function useComesNear(
 ): boolean {
   const [isNear, setIsNear] = useState(isNearFromStart)
   useEffect(() => {
-    const element = ref.current
-    if (isNear || !element) return
-    observer ??= new IntersectionObserver(
-      (entries) => entries.forEach((entry) => listeners.get(entry.target)?.(entry.isIntersecting)),
-      // Also counts inside of scrolling elements, unlike `rootMargin`.
-      { scrollMargin: '800px' },
-    )
+    if (isNear || !ref.current) return
     let timer: ReturnType<typeof setTimeout> | undefined
-    listeners.set(element, (isThere) => {
+    const stop = watchNearness(ref.current, ({ isIntersecting }) => {
       clearTimeout(timer)
-      if (isThere && passingMs === 0) setIsNear(true)
-      else if (isThere) timer = setTimeout(() => setIsNear(true), passingMs)
+      if (isIntersecting && passingMs === 0) setIsNear(true)
+      else if (isIntersecting) timer = setTimeout(() => setIsNear(true), passingMs)
     })
-    observer.observe(element)
     return () => {
       clearTimeout(timer)
-      observer?.unobserve(element)
+      stop()
     }
   }, [ref, isNear, passingMs])
   return isNear

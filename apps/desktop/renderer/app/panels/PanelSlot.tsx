@@ -145,7 +145,10 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
   return (
     <AppShellProvider value={panelContext}>
       {/* "relative" cuts off the hidden fields behind switches, too: they would let the whole row scroll. */}
-      <div className="@container/panel relative flex h-full flex-col overflow-clip rounded-[inherit]">
+      <div
+        data-cuts-off
+        className="@container/panel relative flex h-full flex-col overflow-clip rounded-[inherit]"
+      >
         <MainContentPanel navStateOverride={state} isSidebarAndNavigatorHidden={isAtEdge} />
       </div>
     </AppShellProvider>

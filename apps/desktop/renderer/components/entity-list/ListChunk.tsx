@@ -1,3 +1,4 @@
+import { watchNearness } from '@lumet/ui/lib/watch-nearness'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 export interface ListChunkProps {
@@ -12,21 +13,16 @@ export interface ListChunkProps {
 export function ListChunk({ estimatedHeight, isKept, children }: ListChunkProps) {
   const ref = useRef<HTMLDivElement>(null)
   const [{ isNear, height }, setPlace] = useState({ isNear: false, height: estimatedHeight })
-  useEffect(() => {
-    const observer = new IntersectionObserver(
-      (entries) => {
-        const { isIntersecting, boundingClientRect } = entries.at(-1)!
+  useEffect(
+    () =>
+      watchNearness(ref.current!, ({ isIntersecting, boundingClientRect }) =>
         setPlace((last) => ({
           isNear: isIntersecting,
           height: last.isNear && !isIntersecting ? boundingClientRect.height : last.height,
-        }))
-      },
-      // Also counts inside of scrolling elements, unlike `rootMargin`.
-      { scrollMargin: '800px' },
-    )
-    observer.observe(ref.current!)
-    return () => observer.disconnect()
-  }, [])
+        })),
+      ),
+    [],
+  )
   const isDrawn = isNear || isKept
   return (
     <div ref={ref} role="presentation" style={isDrawn ? undefined : { height }}>
