@@ -57,12 +57,14 @@ function listMeanings(rule: string): string[] {
   const { name, pattern } = parseRule(rule)
   if (pattern === undefined) return [rule]
   const meanings = new Set([pattern])
+  let meant = 0
   // This also goes through what it adds.
   for (const one of meanings) {
-    const braces = one.match(/\{[^{}]*\}/g)?.find((text) => /[,，]/.test(text))
-    const choices = braces?.slice(1, -1).split(/[,，]/) ?? []
-    if ((meanings.size + choices.length) * rule.length > MOST_MEANT) return [name]
-    for (const choice of choices) meanings.add(one.replace(braces!, () => choice.trim()))
+    const braces = one.match(/\{[^{}]*\}/g)?.find((text) => /[,，]/.test(text)) ?? ''
+    const choices = braces ? braces.slice(1, -1).split(/[,，]/) : []
+    meant += one.length + choices.length * (one.length - braces.length)
+    if (meant > MOST_MEANT) return [name]
+    for (const choice of choices) meanings.add(one.replace(braces, () => choice.trim()))
     meanings.add(one.replace(/^(["'`“„‘])(.*)["'`”“’]$/s, '$2'))
   }
   // `{a,b,}` is not the whole folder.
@@ -211,6 +213,7 @@ function match(
   subject: RuleSubject,
   type: OrvanPermissionRuleType,
   getStarted: () => StartedCommands,
+  isPathMeant: (pattern: string, isPermissive: boolean) => boolean,
 ): Match {
   const { name, pattern } = parseRule(rule)
   // Many write `mcp__crm__*` for all tools of a server.
@@ -219,11 +222,11 @@ function match(
   // Who writes `mcp__*` means the servers that can be seen.
   if (subject.isOfSession && name.startsWith('mcp__*')) return undefined
   if (pattern === undefined || pattern === '*') return 'certain'
-  const { target, isCommand, cwd } = subject
+  const { target, isCommand } = subject
   const isPermissive = type === 'allow'
   // Nobody knows which part of what a server's tool is given the rule means.
   if (target === undefined) return name.startsWith('mcp__') && !isPermissive ? 'possible' : undefined
-  if (!isCommand) return toPathMatcher(pattern, cwd, isPermissive)(listPlaces(target)) ? 'certain' : undefined
+  if (!isCommand) return isPathMeant(pattern, isPermissive) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined
@@ -234,15 +237,30 @@ function match(
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined
 }
 
+type PathMatcher = ReturnType<typeof toPathMatcher>
+
+/** Of each reading of the rules: a search holds them against thousands of files. */
+const pathMatchers = new WeakMap<OrvanPermissionRules, Map<string, PathMatcher>>()
+
 /** The strictest rule that fits decides. The user is asked about what may be a forbidden command. */
 export function findRule(
   rules: OrvanPermissionRules,
   subject: RuleSubject,
 ): OrvanPermissionRuleType | undefined {
+  const { target = '', cwd } = subject
   let started: StartedCommands | undefined
-  const getStarted = () => (started ??= listStartedCommands(subject.target ?? ''))
+  const getStarted = () => (started ??= listStartedCommands(target))
+  const matchers = pathMatchers.get(rules) ?? new Map<string, PathMatcher>()
+  pathMatchers.set(rules, matchers)
+  let places: string[] | undefined
+  const isPathMeant = (pattern: string, isPermissive: boolean) => {
+    const key = JSON.stringify([pattern, cwd, isPermissive])
+    const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
+    matchers.set(key, matches)
+    return matches((places ??= listPlaces(target)))
+  }
   const found = (type: OrvanPermissionRuleType) =>
-    rules[type].map((rule) => match(rule, subject, type, getStarted))
+    rules[type].map((rule) => match(rule, subject, type, getStarted, isPathMeant))
   const denied = found('deny')
   if (denied.includes('certain')) return 'deny'
   if (denied.includes('possible') || found('ask').some(Boolean)) return 'ask'

@@ -262,7 +262,8 @@ test('what the user forbids holds however it is written, and no further', () => 
     [`Read(${'{a,b}'.repeat(30)})`, 'c'],
   ])
     expect([rule, judge(rule!, join(cwd, target!))]).toEqual([rule, 'deny'])
-  for (const rule of ['Read({a,b,})', 'Read("")', 'Read([ab])'])
+  const many = `Read({${Array.from({ length: 200 }, (_, i) => `customer-${i}.csv`).join(',')}})`
+  for (const rule of ['Read({a,b,})', 'Read("")', 'Read([ab])', many])
     expect([rule, judge(rule, join(cwd, 'c'))]).toEqual([rule, undefined])
   expect(judge('Bash({rm,unlink} *)', 'ls; rm a', true)).toBe('deny')
   expect(judge('Bash("rm *"', 'ls; rm a', true)).toBe('deny')
