@@ -127,6 +127,12 @@ export const Transcript = memo(function Transcript({
         role="region"
         aria-label={t('shortcuts.category.chat')}
         data-transcript
+        onKeyDown={(event) => {
+          if (event.key !== 'End' || event.target !== event.currentTarget || !gap) return
+          // The browser would go as far as the gap, which is filled meanwhile.
+          event.preventDefault()
+          stable.showEnd()
+        }}
         className="peer flex-1 overflow-x-hidden overflow-y-auto outline-none [scrollbar-gutter:stable_both-edges]"
       >
         {/* The column stands over the composer, whatever room the scroll bar takes. */}

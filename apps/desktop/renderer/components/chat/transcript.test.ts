@@ -286,6 +286,18 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
   expect(await page.locator('[data-turn]').count()).toBeLessThan(250)
 })
 
+test('the key for the end leads there from a place far up that was searched', async () => {
+  await page.goto(page.url().replace(/&search=.*|$/, '&search=question 48'))
+  await isShown('Answer 4999')
+  await expect.poll(() => page.evaluate(() => longChat.search.current!.matchCount)).toBe(56)
+  await page.evaluate(() => longChat.search.current!.goToNextMatch())
+  await isShown('Question 48')
+  await page.locator('[data-transcript]').press('End')
+  await expect.poll(distanceFromEnd).toBeLessThan(5)
+  await page.waitForTimeout(500)
+  expect(await distanceFromEnd()).toBeLessThan(5)
+})
+
 test('a search leads to the word itself, also in an answer longer than the window', async () => {
   await page.goto(page.url().replace(/&search=.*|$/, '&search=needle'))
   await isShown('Answer 4999')
