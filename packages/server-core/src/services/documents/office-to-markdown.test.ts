@@ -38,7 +38,8 @@ test('a text document keeps its headings, ticked boxes, equations and the column
 })
 
 test('a text document has the numbers of its clauses and lists, its headers and what it lacks', async () => {
-  const namespace = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const namespace =
+    'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"'
   const value = (name: string, text: string | number) => `<w:${name} w:val="${text}"/>`
   const level = (at: number, format: string, text: string, more = '') =>
     `<w:lvl w:ilvl="${at}">${value('start', 1)}${value('numFmt', format)}${value('lvlText', text)}${more}</w:lvl>`
@@ -53,22 +54,29 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     ]),
     'word/media/logo.png': 'x',
     'word/header1.xml': `<w:hdr ${namespace}>${paragraph('Contract 4711')}${paragraph('3')}</w:hdr>`,
-    'word/styles.xml': `<w:styles ${namespace}><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/><w:pPr><w:numPr>${value('numId', 1)}</w:numPr></w:pPr></w:style></w:styles>`,
+    'word/styles.xml': `<w:styles ${namespace}><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/><w:pPr><w:numPr>${value('numId', 1)}</w:numPr></w:pPr></w:style>
+      <w:style w:type="paragraph" w:styleId="Clause">${value('basedOn', 'Heading1')}<w:pPr><w:numPr>${value('ilvl', 1)}</w:numPr></w:pPr></w:style></w:styles>`,
     'word/numbering.xml': `<w:numbering ${namespace}>
       <w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1:', value('pStyle', 'Heading1'))}${level(1, 'decimal', '%1.%2', '<w:isLgl/>')}</w:abstractNum>
-      <w:abstractNum w:abstractNumId="1">${level(0, 'lowerLetter', '(%1)')}</w:abstractNum>
+      <w:abstractNum w:abstractNumId="1">${level(0, 'lowerLetter', '(%1)')}${level(1, 'bullet', '–')}</w:abstractNum>
       <w:num w:numId="1">${value('abstractNumId', 0)}</w:num><w:num w:numId="2">${value('abstractNumId', 1)}</w:num>
       <w:num w:numId="3">${value('abstractNumId', 1)}<w:lvlOverride w:ilvl="0">${value('startOverride', 1)}</w:lvlOverride></w:num>
       </w:numbering>`,
     'word/document2.xml': `<w:document ${namespace}><w:body>${[
       paragraph('Terms', value('pStyle', 'Heading1')),
-      paragraph('Buyer', place(1, 1)),
+      paragraph('Buyer', value('pStyle', 'Clause')),
       paragraph('Price', value('pStyle', 'Heading1')),
       paragraph('Pay order_no', place(1, 1)),
       paragraph('one', place(2)),
       paragraph('Between'),
       paragraph('two', place(2)),
       paragraph('anew', place(3)),
+      paragraph('dot', place(3, 1)),
+      // Their ends are deleted.
+      paragraph('', `${place(3)}<w:rPr><w:del w:id="1"/></w:rPr>`),
+      paragraph('its start', `${place(3)}<w:rPr><w:del w:id="2"/></w:rPr>`),
+      paragraph(' and end', place(3)),
+      `<mc:AlternateContent><mc:Choice>${paragraph('box', place(3))}</mc:Choice><mc:Fallback>${paragraph('box', place(3))}</mc:Fallback></mc:AlternateContent>`,
     ].join('')}</w:body></w:document>`,
   })
   expect((await officeToMarkdown(document)).split('\n\n')).toEqual([
@@ -80,8 +88,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     '2.1 Pay order_no',
     '(a) one',
     'Between',
-    '(b) two',
-    '(a) anew',
+    '(b) two\n(a) anew\n    -   dot\n(b) its start and end\n(c) box',
   ])
 })
 

@@ -18,66 +18,93 @@ interface Outline {
   link: string
 }
 
+interface List {
+  outline: Outline
+  /** Those of the outline, but for what the list has changed. */
+  levels: Level[]
+  /** By level, what its first paragraph begins anew with. */
+  restarts: (number | undefined)[]
+}
+
 interface Place {
   list?: string
   level?: string
 }
 
-const PARAGRAPH = /(<w:p(?:\s[^>]*)?>)(\s*<w:pPr>.*?<\/w:pPr>)/gs
+/** Of what stands there for new and for old programs, the reader takes the latter. */
+const PARAGRAPH = /<mc:Choice\b|<\/mc:Choice>|(<w:p(?:\s[^>]*)?(?<!\/)>)(\s*<w:pPr>.*?<\/w:pPr>)?/gs
 
 /** Puts the numbers of clauses, headings and lists into the text: Word only counts them when it shows a document. */
 export function writeParagraphNumbers(document: string, numbering: string, styles: string): string {
   const numberNext = followNumbers(numbering, styles)
-  return document.replace(PARAGRAPH, (whole, start: string, properties: string) => {
+  let written = ''
+  let writtenTo = 0
+  let start: number | undefined
+  let choices = 0
+  for (const { 0: whole, 1: tag, 2: properties = '', index } of document.matchAll(PARAGRAPH)) {
+    if (!tag) choices += whole.startsWith('</') ? -1 : 1
+    if (!tag || choices > 0) continue
     // Behind it stands how the paragraph was before somebody changed it.
     const [present = ''] = properties.split('<w:pPrChange')
+    if (/<w:moveFrom\s/.test(present)) continue
+    start ??= index + tag.length
+    // Somebody has deleted its end: what is left of it begins the next paragraph.
+    if (/<w:del\s/.test(present)) continue
     const number = numberNext(/<w:pStyle w:val="([^"]*)"/.exec(present)?.[1], {
       list: /<w:numId w:val="([^"]*)"/.exec(present)?.[1],
       level: /<w:ilvl w:val="([^"]*)"/.exec(present)?.[1],
     })
-    return number ? `${start}<w:r><w:t xml:space="preserve">${number} </w:t></w:r>${properties}` : whole
-  })
+    if (number) {
+      written += `${document.slice(writtenTo, start)}<w:r><w:t xml:space="preserve">${number} </w:t></w:r>`
+      writtenTo = start
+    }
+    start = undefined
+  }
+  return written + document.slice(writtenTo)
 }
 
 /** Gives each numbered paragraph its number, as escaped text; they have to come in their order. */
 function followNumbers(numbering: string, styles: string): (style: string | undefined, own: Place) => string {
   const outlines = new Map(elementsOf(numbering, 'w:abstractNum').map(readOutline))
-  const lists = new Map(elementsOf(numbering, 'w:num').map((list) => [list.getAttribute('w:numId'), list]))
+  const listElements = new Map(
+    elementsOf(numbering, 'w:num').map((list) => [list.getAttribute('w:numId'), list]),
+  )
   const styleElements = new Map(
     elementsOf(styles, 'w:style').map((style) => [style.getAttribute('w:styleId'), style]),
   )
-  const begun = new Set<string>()
 
   const placeByStyle = (id: string | undefined, depth = 0): Place & { style?: string } => {
     const style = id === undefined || depth > 20 ? undefined : styleElements.get(id)
     if (!style) return {}
-    const list = valueOf(style, 'w:numId')
-    return list
-      ? { list, level: valueOf(style, 'w:ilvl'), style: id }
-      : placeByStyle(valueOf(style, 'w:basedOn'), depth + 1)
+    const above = placeByStyle(valueOf(style, 'w:basedOn'), depth + 1)
+    const [list, level] = [valueOf(style, 'w:numId'), valueOf(style, 'w:ilvl')]
+    return list || level ? { list: list ?? above.list, level, style: id } : above
   }
   const findOutline = (list: string): Outline | undefined => {
-    const outline = outlines.get(valueOf(lists.get(list), 'w:abstractNumId') ?? '')
+    const outline = outlines.get(valueOf(listElements.get(list), 'w:abstractNumId') ?? '')
     const linked = outline?.link && placeByStyle(outline.link).list
     return linked && linked !== list
-      ? outlines.get(valueOf(lists.get(linked), 'w:abstractNumId') ?? '')
+      ? outlines.get(valueOf(listElements.get(linked), 'w:abstractNumId') ?? '')
       : outline
   }
+  const places = new Map(Array.from(styleElements.keys(), (id) => [id, placeByStyle(id ?? undefined)]))
+  const lists = new Map(
+    Array.from(listElements, ([id, element]) => [id, readList(element, findOutline(id ?? ''))]),
+  )
 
   return (styleId, own) => {
-    const ofStyle = placeByStyle(styleId)
-    const list = own.list ?? ofStyle.list
-    const outline = list && findOutline(list)
-    if (!outline) return ''
-    const { levels, counts } = outline
+    const ofStyle = places.get(styleId ?? '') ?? {}
+    const list = lists.get(own.list ?? ofStyle.list ?? '')
+    if (!list) return ''
+    const { levels, restarts, outline } = list
+    const { counts } = outline
     const styled = levels.findIndex(({ style }) => style !== '' && style === ofStyle.style)
     const at = Number(own.level ?? (styled < 0 ? (ofStyle.level ?? 0) : styled))
     const level = levels[at]
     if (!level) return ''
 
-    const restart = begun.has(`${list} ${at}`) ? undefined : restartOf(lists.get(list), at)
-    begun.add(`${list} ${at}`)
-    counts[at] = restart ?? (counts[at] === undefined ? level.start : counts[at] + 1)
+    counts[at] = restarts[at] ?? (counts[at] === undefined ? level.start : counts[at] + 1)
+    restarts[at] = undefined
     counts.length = at + 1
     if (level.format === 'bullet') return ''
     return level.text.replace(/%([1-9])/g, (_, place: string) => {
@@ -87,22 +114,29 @@ function followNumbers(numbering: string, styles: string): (style: string | unde
   }
 }
 
-const restartOf = (list: Element | undefined, level: number): number | undefined => {
-  const change = elementsIn(list, 'w:lvlOverride').find(
-    (each) => each.getAttribute('w:ilvl') === String(level),
-  )
-  const start = change && valueOf(change, 'w:startOverride')
-  return start === undefined ? undefined : Number(start)
+function readList(element: Element, outline: Outline | undefined): List | undefined {
+  if (!outline) return undefined
+  const list: List = { outline, levels: [...outline.levels], restarts: [] }
+  for (const change of elementsIn(element, 'w:lvlOverride')) {
+    const at = Number(change.getAttribute('w:ilvl'))
+    const [level] = elementsIn(change, 'w:lvl')
+    if (level) list.levels[at] = readLevel(level)
+    const start = valueOf(change, 'w:startOverride')
+    if (start !== undefined) list.restarts[at] = Number(start)
+  }
+  return list
 }
 
+const readLevel = (level: Element): Level => ({
+  start: Number(valueOf(level, 'w:start') ?? 0),
+  format: valueOf(level, 'w:numFmt') ?? 'decimal',
+  text: (valueOf(level, 'w:lvlText') ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
+  style: valueOf(level, 'w:pStyle') ?? '',
+  isLegal: elementsIn(level, 'w:isLgl').length > 0,
+})
+
 function readOutline(element: Element): [id: string | null, outline: Outline] {
-  const levels = elementsIn(element, 'w:lvl').map((level) => ({
-    start: Number(valueOf(level, 'w:start') ?? 0),
-    format: valueOf(level, 'w:numFmt') ?? 'decimal',
-    text: (valueOf(level, 'w:lvlText') ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
-    style: valueOf(level, 'w:pStyle') ?? '',
-    isLegal: elementsIn(level, 'w:isLgl').length > 0,
-  }))
+  const levels = elementsIn(element, 'w:lvl').map(readLevel)
   return [
     element.getAttribute('w:abstractNumId'),
     { levels, counts: [], link: valueOf(element, 'w:numStyleLink') ?? '' },

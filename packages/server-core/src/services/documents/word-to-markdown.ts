@@ -7,7 +7,7 @@ import { fillMergedCells } from './merged-cells'
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
   const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
-  const transformDocument = (document: unknown) => fillMergedCells(dropCountedNumbers(document as Paragraph))
+  const transformDocument = (document: unknown) => fillMergedCells(unlistCells(document as Paragraph))
   const { value: html } = await mammoth.convertToHtml(
     { buffer: bytes },
     { convertImage, transformDocument, styleMap: ['comment-reference => sup'] },
@@ -21,6 +21,7 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   turndown.escape = (text) => text
   turndown.use([gfm.tables, gfm.strikethrough])
   turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
+  turndown.addRule('numbered', { filter: isNumbered, replacement: writeNumbered })
   turndown.remove('img')
   turndown.addRule('box', {
     filter: 'input',
@@ -35,14 +36,29 @@ interface Paragraph {
   numbering?: { isOrdered: boolean } | null
 }
 
-/** The text has its numbers already; the reader would count each piece of a list from 1 on. */
-function dropCountedNumbers(part: Paragraph): Paragraph {
-  const { children, numbering } = part
+/** A table with lists would not become Markdown, and those with numbers need not be one. */
+function unlistCells(part: Paragraph, isInTable = false): Paragraph {
+  const { type, children, numbering } = part
+  const isInside = isInTable || type === 'table'
   return {
     ...part,
-    ...(children && { children: children.map(dropCountedNumbers) }),
-    ...(numbering?.isOrdered && { numbering: null }),
+    ...(children && { children: children.map((child) => unlistCells(child, isInside)) }),
+    ...(isInside && numbering?.isOrdered && { numbering: null }),
   }
+}
+
+const isList = (node: Node | null) => /^[OU]L$/.test(node?.nodeName ?? '')
+
+/** The text has the numbers of its lists already, but for those in notes and comments. */
+const isNumbered = (node: HTMLElement) =>
+  node.nodeName === 'LI' &&
+  (node.parentNode?.nodeName === 'OL' || isList(node.firstChild)) &&
+  !node.closest('li[id], dd')
+
+/** What only holds a deeper list has no text of its own. */
+function writeNumbered(content: string, item: Node): string {
+  const text = content.trim()
+  return (isList(item.firstChild) ? text : text.replace(/\n/g, '\n    ')) + (item.nextSibling ? '\n' : '')
 }
 
 /** The page model looks for a table's rows each time that they are asked for, and the rules ask for each row. */
