@@ -48,7 +48,7 @@ export const globTool = defineTool({
     const found = await runRipgrep({
       options: ['--files', '--sort=path', ...(whole ? [] : [glob])],
       paths: isInside ? (base ? ['--', base] : []) : ['--', folder],
-      cwd: isInside ? session.cwd : folder,
+      cwd: isInside ? session.cwd : start,
       signal,
     })
     return found.trimEnd() || 'No files found.'

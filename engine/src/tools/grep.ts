@@ -1,5 +1,5 @@
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
-import { relative } from 'node:path'
+import { join, relative } from 'node:path'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
 import { findWholeFolder, patternBelow } from './glob'
@@ -49,7 +49,11 @@ export const grepTool = defineTool({
       ...(ignore_case ? ['--ignore-case'] : []),
       `--regexp=${pattern}`,
     ]
-    const paths = ['--', path === '.' ? `./${relative(start, whole ?? start)}` : (whole ?? start)]
+    const place = whole ?? start
+    const isInside = isPathInsideOrEqual(session.cwd, place)
+    // Behind a whole path, ripgrep would find nothing in `data` where `data/*` is ignored.
+    const paths = ['--', isInside ? `./${relative(session.cwd, place)}` : place]
+    const base = path === '.' ? './' : join(session.cwd, '/')
     const searchFor = (more: string[] = []) =>
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
     // Older files write the same word in other bytes. What is wrong with the search, the first one says.
@@ -76,7 +80,7 @@ export const grepTool = defineTool({
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
       const file = line.slice(0, end)
       const shown = isGitConfig(file) ? hideLogins(line) : line
-      return isReadable(file) ? [shown.replace('\0', ':')] : []
+      return isReadable(file) ? [shown.replace(/^\.\//, () => base).replace('\0', ':')] : []
     })
     return lines.join('\n').trim() || 'Nothing found.'
   },

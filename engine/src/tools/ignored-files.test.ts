@@ -53,6 +53,16 @@ test.each(['*', '**/*', 'app/**'])('all files of %s are without the ignored ones
   ])
 })
 
+test('a search in a folder finds what is there, though git leaves it out', async () => {
+  const project = mkdtempSync(join(homedir(), 'project-'))
+  for (const folder of ['.git', 'data']) mkdirSync(join(project, folder))
+  writeFileSync(join(project, '.gitignore'), 'data/*\n')
+  writeFileSync(join(project, 'data/a.csv'), 'word')
+  const session = createSession({ cwd: project, mcpServers: [] })
+  const found = await grepTool.run({ pattern: 'word', path: 'data' }, { ...context, session } as ToolContext)
+  expect(found).toBe(`${project}/data/a.csv:1:word`)
+})
+
 test('a search knows where lines of Windows files end, and folders by every name', async () => {
   for (const folder of [join(cwd, '{1a-2b}'), mkdtempSync(join(homedir(), 'away-'))]) {
     mkdirSync(join(folder, 'sub'), { recursive: true })
