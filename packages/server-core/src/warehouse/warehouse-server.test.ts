@@ -357,6 +357,7 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   // A model that still tells of it leaves the other one alone.
   await call('write_table_node', { table_name: 'orders', domain: 'new' })
   await call('write_table_node', { table_name: 'orders', schema: 'archive', domain: 'old' })
+  await call('write_table_node', { table_name: 'parcels', domain: 'new' })
   const ofOrders = await call('get_domain_overview', { domain: 'new' })
   expect(ofOrders).toMatchObject({ tables: [{ name: 'orders' }, { name: 'public.parcels' }] })
   expect(JSON.stringify(ofOrders.joins)).not.toContain('order_no')

@@ -43,7 +43,8 @@ def link(run: GraphQuery, label: str, start: tuple[str, dict[str, Any]], end: tu
 # A node has the bare name, or the one with the schema where the bare one stands for a table of another schema. A table
 # keeps the bare one when others of its name come. `$1` are the graph's `schemas`.
 TABLES_THERE = """tables AS (
-  SELECT oid, schema, name, place, CASE claim WHEN 1 THEN name ELSE schema || '.' || name END AS node FROM (
+  SELECT oid, schema, name, place,
+    CASE WHEN claim = 1 AND NOT $1::jsonb ? (schema || '.' || name) THEN name ELSE schema || '.' || name END AS node FROM (
     SELECT c.oid, nspname::text AS schema, relname::text AS name,
       row_number() OVER (PARTITION BY relname ORDER BY pg_table_is_visible(c.oid) DESC, nspname) AS place,
       row_number() OVER (PARTITION BY relname ORDER BY coalesce($1::jsonb ->> relname::text = nspname, false) DESC, pg_table_is_visible(c.oid) DESC, nspname) AS claim
