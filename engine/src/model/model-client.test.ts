@@ -189,6 +189,16 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
   ]
   answers = [{ status: 400, body: 'Over the maximum context length' }, stream({ content: 'Unseen' })]
   await expect(ask([...said, message('New')])).rejects.toThrow('/compact')
+  // A summary would not make the picture itself smaller, and a tool would only give it again.
+  const called = { id: 'a', type: 'function' as const, function: { name: 'look', arguments: '{}' } }
+  const working: ChatMessage = { role: 'assistant', content: null, tool_calls: [called] }
+  for (const [status, chat] of [
+    [400, [said[0]!, working, message('New')]],
+    [413, [...said, message('New')]],
+  ] as const) {
+    answers = [{ status, body: 'Over the maximum context length' }, stream({ content: 'Unseen' })]
+    expect((await ask([...chat])).parts).toEqual([{ text: 'Unseen' }])
+  }
   answers = [{ body: 'data: {"error":"This model takes no images"}' }, stream({ content: 'Unseen' })]
   expect((await ask([message('New')])).parts).toEqual([{ text: 'Unseen' }])
 })

@@ -102,9 +102,11 @@ async function postInSomeForm(request: ModelRequest): Promise<Response> {
   const said = await response.clone().text()
   const isFailure = [500, 501].includes(status) && IS_ABOUT_PICTURES.test(said)
   if (!isFailure && ![400, 404, 413, 415, 422].includes(status)) return response
-  // What was said before the newest picture can be summed up, and the user asks about that picture.
-  const isTooLong = toError('', said, { status }) instanceof ChatTooLong
-  const keepsNewest = isTooLong && messages.some(({ role }) => role === 'assistant')
+  // What was said before the newest picture can be summed up, and the user asks about that picture. In the midst of the
+  // first answer since, the picture itself is too much: an agent would look at it again and again.
+  const isTooLong = status !== 413 && toError('', said) instanceof ChatTooLong
+  const hasAnswered = messages.some((message) => message.role === 'assistant' && !message.tool_calls)
+  const keepsNewest = isTooLong && hasAnswered
   // One picture must not end a whole conversation with a model that takes text alone, or less at once.
   for (const fewer of withFewerPictures(messages).slice(0, keepsNewest ? -1 : undefined)) {
     const next = await postMessages(request, fewer)
