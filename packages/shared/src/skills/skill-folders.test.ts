@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { onStorageProblem, type StorageProblem } from '../utils/storage-problems'
 import { getSkillIconPath, listSkillSlugs, loadSkillBySlug, skillExists } from './skill-folders'
 
@@ -26,7 +27,14 @@ test('a skill is taken from the nearest folder that has it', () => {
   const problems: StorageProblem[] = []
   const stop = onStorageProblem((problem) => void problems.push(problem))
   expect([find('broken'), find('broken'), find('../skills/report')]).toEqual(Array(3).fill(undefined))
-  expect(problems).toEqual([{ kind: 'left-out', path: join(root, 'skills/broken/SKILL.md') }])
+  const ofUser = join(getOrvanConfigDir(), 'skills/draft/SKILL.md')
+  for (const path of [ofUser, join(homedir(), '.agents/skills/draft/SKILL.md')]) {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, 'nothing')
+  }
+  expect(find('draft')).toBeUndefined()
+  const leftOut = [join(root, 'skills/broken/SKILL.md'), ofUser]
+  expect(problems).toEqual(leftOut.map((path) => ({ kind: 'left-out', path })))
   stop()
   expect(listSkillSlugs(root).sort()).toEqual(['broken', 'report'])
   expect([skillExists(root, 'empty'), skillExists(root, '../skills/report')]).toEqual([false, false])

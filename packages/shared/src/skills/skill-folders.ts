@@ -21,9 +21,11 @@ export const AGENTS_PLUGIN_NAME = '.agents'
 export const PROJECT_ORVAN_SKILLS_DIR = join('.orvan', 'skills')
 export const PROJECT_DADUD_SKILLS_DIR = join('.agents', 'skills')
 
+const getUserSkillsDir = () => join(getOrvanConfigDir(), 'skills')
+
 // Of each two places, the first one wins.
 export function getGlobalSkillsDirs(): string[] {
-  return [join(getOrvanConfigDir(), 'skills'), join(homedir(), PROJECT_DADUD_SKILLS_DIR)]
+  return [getUserSkillsDir(), join(homedir(), PROJECT_DADUD_SKILLS_DIR)]
 }
 
 function getProjectSkillsDirs(projectRoot: string): string[] {
@@ -58,7 +60,7 @@ export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillS
     const parsed = parseSkillFile(decodeText(readRegularFileSync(file)))
     if (!parsed) {
       // Other programs keep theirs in the other places, in whatever form.
-      if (source === 'workspace') tellLeftOut(file)
+      if (source === 'workspace' || skillsDir === getUserSkillsDir()) tellLeftOut(file)
       return null
     }
     const iconPath = getSkillIconPath(path)

@@ -38,9 +38,9 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
   ): Promise<LoadedSkill[]> => {
     if (folder) await untilAnswering(folder)
     const workingDirectory = folder && existsSync(folder) ? folder : undefined
-    if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) {
-      return loadAllSkills(workspace.rootPath, workingDirectory)
-    }
+    // Also for the engine's: it leaves out files that can't be read, and only this process tells the user.
+    const inFolders = loadAllSkills(workspace.rootPath, workingDirectory)
+    if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) return inFolders
     const offer = await sessionManager.refreshAvailableCommands(sessionId ?? '', {
       workspaceId: workspace.id,
       workingDirectory,
