@@ -1,6 +1,6 @@
-import { escapePattern } from '@lumet/core/escape-pattern'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { skillMentionPattern } from '@lumet/shared/mentions/at-sign-mentions'
 import { invalidateSkillsCache, loadAllSkills, loadSkillsFromDir } from '@lumet/shared/skills/skill-folders'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { asRecord, readMergedSettings, updateSettings } from './settings/settings-file'
@@ -39,16 +39,8 @@ export function listSkills(cwd: string): (LoadedSkill & { enabled: boolean })[] 
   return skills.map((skill) => ({ ...skill, enabled: !disabled.includes(skill.slug) }))
 }
 
-/**
- * A mention is an at sign and the skill's name, maybe with that of its workspace and a colon before it, or as a command
- * a slash and the name.
- */
 export function findMentionedSkills(text: string, skills: LoadedSkill[]): LoadedSkill[] {
-  return skills.filter(({ slug }) => {
-    const name = escapePattern(slug)
-    const atSign = `(?<![\\w@])@(?:[\\w .\\-]+:)?${name}(?!\\.?[\\p{L}\\p{N}_\\-])`
-    return new RegExp(`${atSign}|(?<!\\S)/${name}(?!\\S)`, 'u').test(text)
-  })
+  return skills.filter(({ slug }) => skillMentionPattern(slug).test(text))
 }
 
 const LEVELS = { global: 'user', workspace: 'project', project: 'project', provider: 'bundled' }

@@ -15,6 +15,7 @@ import type {
   AutomationTestRequest,
 } from '@lumet/shared/protocol/contracts/automations'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { PromptOutcome } from '../../sessions/automations/prompt-automations'
 import type { SessionOperations } from '../../sessions/session-operations'
 
 /** A caller gives up on a call some time later; sessions that are still at work then count as started. */
@@ -51,11 +52,6 @@ export async function testAutomation(
     )
   }
   return { actions }
-}
-
-interface PromptOutcome {
-  sessionId?: string
-  error?: string
 }
 
 async function testPrompt(

@@ -92,7 +92,7 @@ export function describeTurn(managed: ManagedSession): string {
   const isFirstTurn = managed.messages.filter(({ role }) => role === 'user').length <= 1
   if (managed.triggeredBy && isFirstTurn)
     lines.push(
-      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it.",
+      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it. Where its text calls a skill by `@name` that you don't have, say so first: it was renamed, removed or switched off.",
     )
   const planPath = findUnseenPlan(managed)
   if (planPath)

@@ -60,19 +60,28 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
   const run = async (prompt: string, mentions: string[]) =>
     (await executePromptAutomation(context, workspaceId, { prompt, mentions, onSession })).ended
 
-  expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1', error: undefined })
+  expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1' })
   expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })
   expect(await run('Stopped', [])).toEqual({ sessionId: 's3', error: 'Response interrupted' })
   expect(await run('Unsigned', [])).toEqual({ sessionId: 's4', error: 'Authentication required' })
   sendMessage.mockImplementationOnce(async (id) => {
+    context.sessions.get(id)!.availableSkillDetails = [
+      { name: 'report' },
+      { name: 'sales_check' },
+      { name: 'daily', modelInvocable: false },
+    ]
+  })
+  const called = await run('Do @report, @sales_check and @daily', ['report', 'sales', 'daily'])
+  expect(called).toEqual({ sessionId: 's5', remark: 'There is no skill or source @daily' })
+  sendMessage.mockImplementationOnce(async (id) => {
     context.sessions.get(id)!.isDeleted = true
   })
-  expect(await run('Deleted', [])).toEqual({ sessionId: 's5', error: 'Response interrupted' })
+  expect(await run('Deleted', [])).toEqual({ sessionId: 's6', error: 'Response interrupted' })
   expect(created.slice(0, 2)).toMatchObject([
     { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
     { name: 'Automation: Short', enabledSourceSlugs: undefined },
   ])
   expect(sendMessage.mock.calls[0]).toContainEqual({ skillSlugs: ['report'] })
-  expect(context.events).toMatchObject(Array(5).fill({ type: 'session_created' }))
+  expect(context.events).toMatchObject(Array(6).fill({ type: 'session_created' }))
   expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
 })

@@ -1,9 +1,11 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import type { PendingPrompt } from '@lumet/shared/automations/events/pending-prompts'
+import { parsePromptReferences } from '@lumet/shared/automations/matching/prompt-references'
 import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { ensureLabelsExist } from '@lumet/shared/labels/label-operations'
+import { skillMentionPattern } from '@lumet/shared/mentions/at-sign-mentions'
 import {
   isInterruptionNote,
   ORVAN_RESPONSE_INTERRUPTED_MESSAGE,
@@ -27,7 +29,14 @@ export type PromptAutomation = Omit<
 export interface PromptAutomationRun {
   sessionId: string
   /** Settles when the first turn has ended; never fails. The session may have got another id by then. */
-  ended: Promise<{ sessionId: string; error?: string }>
+  ended: Promise<PromptOutcome>
+}
+
+export interface PromptOutcome {
+  sessionId?: string
+  error?: string
+  /** What the user should hear of a run that has not failed. */
+  remark?: string
 }
 
 /** Starts a session with an automation's prompt as its first message. */
@@ -68,7 +77,11 @@ export async function executePromptAutomation(
     .sendMessage(id, prompt, undefined, undefined, options)
     .finally(() => (managed.needsItsModel = false))
     .then(
-      () => ({ sessionId: managed.id, error: findTurnError(managed) }),
+      () => ({
+        sessionId: managed.id,
+        error: findTurnError(managed),
+        remark: findUnknownMention(managed, prompt, mentions),
+      }),
       (error: unknown) => ({ sessionId: managed.id, error: errorText(error) || 'Unknown error' }),
     )
   return { sessionId: id, ended }
@@ -107,4 +120,23 @@ function resolveAutomationMentions(
     if (!sources.has(name) && !skills.has(name)) log.warn(`[Automations] Unknown mention: @${name}`)
   }
   return sourceSlugs.length + skillSlugs.length > 0 ? { sourceSlugs, skillSlugs } : undefined
+}
+
+/**
+ * Of a skill that was renamed, removed or switched off the agent has heard nothing. The name may also be a person's, so
+ * this fails no run.
+ */
+function findUnknownMention(
+  { workspace, availableSkillDetails = [] }: ManagedSession,
+  prompt: string,
+  mentions: readonly string[],
+): string | undefined {
+  const sources = loadWorkspaceSources(workspace.rootPath).map(({ config }) => config.slug)
+  const rest = availableSkillDetails
+    .filter(({ modelInvocable }) => modelInvocable !== false)
+    .reduce((text, { name }) => text.replace(skillMentionPattern(name), ''), prompt)
+  const unknown = parsePromptReferences(rest).find(
+    (name) => mentions.includes(name) && !sources.includes(name),
+  )
+  return unknown && `There is no skill or source @${unknown}`
 }

@@ -11,7 +11,7 @@ import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { getAutomationMetadata, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { findTurnError } from './prompt-automations'
+import { findTurnError, type PromptOutcome } from './prompt-automations'
 import type { RunAtWork } from './runs-at-work'
 
 const CUT_RUN_CHECK_MS = 1000
@@ -67,7 +67,7 @@ async function runPrompt(
       if (run) context.runsAtWork.add(sessionId, run)
     },
   }
-  let outcome: { sessionId?: string; error?: string }
+  let outcome: PromptOutcome
   try {
     const { ended } = await context.operations.executePromptAutomation(workspaceId, automation)
     outcome = await ended
@@ -107,7 +107,7 @@ function countRunsAtWork({ runsAtWork }: SessionContext, { workspaceRoot, matche
 function record(
   { runsAtWork }: SessionContext,
   { workspaceRoot, matcherId, prompt }: RunAtWork,
-  outcome: { sessionId?: string; error?: string },
+  outcome: PromptOutcome,
   startedId: string | undefined,
 ): void {
   appendAutomationHistoryEntry(workspaceRoot, createPromptHistoryEntry(matcherId, { ...outcome, prompt }))
@@ -152,7 +152,7 @@ function isWrittenDown(
 async function findCutRunOutcome(
   { sessions, operations }: SessionContext,
   startedId: string,
-): Promise<{ sessionId?: string; error?: string }> {
+): Promise<PromptOutcome> {
   const managed = sessions.get(startedId)
   if (!managed) return { error: ORVAN_RESPONSE_INTERRUPTED_MESSAGE }
   await operations.ensureMessagesLoaded(managed)

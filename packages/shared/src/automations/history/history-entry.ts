@@ -30,12 +30,13 @@ export function createWebhookHistoryEntry(
 
 export function createPromptHistoryEntry(
   matcherId: string,
-  { sessionId, prompt, error }: { sessionId?: string; prompt?: string; error?: string },
+  run: { sessionId?: string; prompt?: string; error?: string; remark?: string },
 ): AutomationHistoryEntry {
+  const { sessionId, prompt, error = run.remark } = run
   return {
     id: matcherId,
     ts: Date.now(),
-    ok: !error,
+    ok: !run.error,
     ...(sessionId && { sessionId }),
     ...(prompt && { prompt: cut(prompt) }),
     ...(error && { error: cut(error) }),

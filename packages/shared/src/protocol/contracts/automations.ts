@@ -40,6 +40,7 @@ export interface AutomationHistoryEntry {
   ok: boolean
   sessionId?: string
   prompt?: string
+  /** Beside `ok`, what the user should hear all the same. */
   error?: string
   webhook?: {
     method: string
