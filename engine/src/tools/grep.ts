@@ -23,7 +23,8 @@ export const grepTool = defineTool({
   name: 'grep',
   kind: 'search',
   ruleNames: RULE_NAMES,
-  description: 'Searches the contents of files for a regular expression. Gives file, line number and line.',
+  description:
+    'Searches the contents of files for a regular expression. Ignored files are left out. Gives file, line number and line.',
   args: z.object({
     pattern: z.string().describe('Regular expression'),
     path: z.string().default('.').describe('File or folder to search in'),
