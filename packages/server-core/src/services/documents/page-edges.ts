@@ -4,7 +4,8 @@ const RUN = /<w:t(?:\s[^>]*)?>([^<]*)|<w:(?:tab|br)\/>/g
 /** Begins a text document with what its headers and footers say, each line once: who reads the text on leaves them out. */
 export function writePageEdges(document: string, edges: string[]): string {
   const lines = edges
-    .flatMap((edge) => edge.split('</w:p>'))
+    // A text box stands within a paragraph, and has some of its own.
+    .flatMap((edge) => edge.split(/<\/?w:p[\s>]/))
     .map((paragraph) =>
       Array.from(paragraph.matchAll(RUN), ([, text = ' ']) => text)
         .join('')
