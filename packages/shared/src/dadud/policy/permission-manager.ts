@@ -18,12 +18,11 @@ const COVERED_PROGRAMS = new Set(
 )
 
 /** They test, check or format what the project holds. "Always" covers them with other files, but with the same options. */
-const PROJECT_CHECKS = new Set([
-  ...`pytest vitest jest mocha rspec phpunit eslint prettier stylelint black isort flake8 pylint mypy pyright tsc`.split(
-    ' ',
-  ),
-  ...['ruff check', 'ruff format', 'sqlfluff lint', 'sqlfluff fix', 'sqlfluff format'],
-])
+const PROJECT_CHECKS = new Set(
+  `pytest,vitest,jest,mocha,rspec,phpunit,playwright test,eslint,prettier,stylelint,tsc,black,isort,yapf,flake8,pylint,
+  mypy,pyright,ruff check,ruff format,sqlfluff lint,sqlfluff fix,sqlfluff format,sqlfmt,rubocop,phpstan,gofmt,
+  golangci-lint run,pre-commit run`.split(/,\s*/),
+)
 
 /** These say where a check writes, as `eslint -o` does, or what it throws away first, as `pytest --basetemp` does. */
 const NAMES_OUTPUT = /^-o|^--(basetemp|out(put)?(-?(file|dir))?)(=|$)/i
