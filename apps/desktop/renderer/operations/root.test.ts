@@ -446,6 +446,17 @@ test('a message that waits for a line is not sent to another server, to which it
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
 })
 
+test('a message whose chat was deleted while it waited for the line stands in a new one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  root.store.set(addSessionAtom, session('s'))
+  api.sendMessage.mockImplementationOnce(async () => {
+    push({ type: 'session_deleted', sessionId: 's' })
+    throw new Error('Session not found')
+  })
+  await handleSendMessage(root, 's', 'Too late')
+  expect([root.drafts.getText('s'), root.drafts.getText(NEW_SESSION_DRAFT_ID)]).toEqual(['', 'Too late'])
+})
+
 test('a message whose picture is still being stored keeps its place, and outlives the page', async () => {
   await createSessionActions(
     Object.assign(root, { api: { ...api, createSession: async () => session('s') } }),

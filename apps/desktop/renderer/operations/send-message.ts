@@ -85,8 +85,10 @@ export async function handleSendMessage(
       // The turn behind which it waited may go on, or have ended meanwhile.
       ...(!mayRun && { isProcessing: false }),
     }))
-    if (isAwayFrom(root, home)) {
-      toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
+    const isDeleted = root.goneSessionIds.has(currentId)
+    if (isDeleted || isAwayFrom(root, home)) {
+      const where = isDeleted ? 'toast.chatDeletedElsewhereDraft' : 'toast.messageNotSentWhere'
+      toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t(where) })
       return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
     }
     if (!(error instanceof GivenBack)) {
