@@ -9,7 +9,7 @@ import { getLogFilePath, mainLog } from './logs/main-log'
 export function createDesktopPlatform(shell: Shell, quit: () => void): PlatformServices {
   const { isPackaged, appPath, resourcesPath, version } = shell
   return {
-    appRootPath: isPackaged ? appPath : process.cwd(),
+    appRootPath: appPath,
     resourcesPath,
     isPackaged,
     appVersion: version,

@@ -58,7 +58,7 @@ try {
   instance = await startCoreServer({
     serverId: 'local',
     serverVersion: APP_VERSION,
-    bundledAssetsRoot: appPath,
+    bundledAssetsRoot: process.env.LUMET_BUNDLED_ASSETS_ROOT || appPath,
     serverToken: givenToken || options.token,
     rpcHost: options.host,
     rpcPort: options.port,

@@ -17,3 +17,8 @@ test('a program that the user names for Python is used, unless it is gone', () =
     'uv',
   ])
 })
+
+test('the engine is looked for beside the app, from wherever that is started', () => {
+  publishEnvironment({ isPackaged: false, appPath: '/app', version: '1' }, '/app')
+  expect(process.env.LUMET_APP_ROOT).toBe('/app')
+})

@@ -15,7 +15,6 @@ export function publishEnvironment(
   resourceBase: string,
 ): void {
   const exe = (name: string) => (process.platform === 'win32' ? `${name}.exe` : name)
-  const appRoot = isPackaged ? appPath : process.cwd()
   const tools = join(resourceBase, 'resources', 'bin')
   const platformTools = join(tools, `${process.platform}-${process.arch}`)
   const uv = join(platformTools, exe('uv'))
@@ -31,14 +30,14 @@ export function publishEnvironment(
   Object.assign(process.env, {
     LUMET_IS_PACKAGED: String(isPackaged),
     LUMET_RESOURCES_BASE: resourceBase,
-    LUMET_APP_ROOT: appRoot,
+    LUMET_APP_ROOT: appPath,
     ...(resourcesPath && { LUMET_RESOURCES_PATH: resourcesPath }),
     LUMET_UV: ownUv || (hasUv ? uv : 'uv'),
     ...(existsSync(bun) && { LUMET_BUN: bun }),
     LUMET_SCRIPTS: join(resourceBase, 'resources', 'scripts'),
     LUMET_TAVREL_MCP_DIR: join(resourceBase, 'resources', 'tavrel-mcp-server'),
-    LUMET_COMMANDS_ENTRY: join(appRoot, 'packages', 'lumet-agents-commands', 'src', 'main'),
-    LUMET_CLI_ENTRY: join(appRoot, 'packages', 'lumet-cli', 'src', 'cli'),
+    LUMET_COMMANDS_ENTRY: join(appPath, 'packages', 'lumet-agents-commands', 'src', 'main'),
+    LUMET_CLI_ENTRY: join(appPath, 'packages', 'lumet-cli', 'src', 'cli'),
     LUMET_COMMANDS_DOC_PATH: commandsGuide,
     LUMET_CLI_DOC_PATH: commandsGuide,
     LUMET_DADUD_VERSION: version,
