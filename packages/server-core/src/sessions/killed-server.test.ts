@@ -52,6 +52,15 @@ async function read(id: string): Promise<string[]> {
   return session.messages.map(({ role, content }) => `${role}: ${content}`)
 }
 
+/** Before the server has ended: it waits for its clients to leave. */
+async function killEnginesOfEndingServer(id: string): Promise<void> {
+  await vi.waitFor(() => expect(running.server.output()).toContain('Shutting down'), { interval: 5 })
+  const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'])
+  for (const pid of String(engines).trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
+  const stopped = `Processing stopped for session ${id}`
+  await vi.waitFor(() => expect(running.server.output()).toContain(stopped), { interval: 5 })
+}
+
 test('what a killed server had taken and not answered is answered by the next one, once', async () => {
   const id = await createChat('Chat')
   await say(id, 'Go on', 'message-1')
@@ -99,8 +108,10 @@ test('a chat whose summing up was cut off by the end of the server says so', asy
   running.model.answers = [{ delay: 60_000 }]
   await say(id, '/compact', 'long-2')
   await vi.waitFor(() => expect(running.model.answers).toHaveLength(0))
+  const end = running.server.end('SIGTERM')
+  await killEnginesOfEndingServer(id)
   client.destroy()
-  await running.server.end('SIGTERM')
+  await end
 
   running.server = await running.restart()
   connect()
@@ -142,12 +153,7 @@ test('an answer that was cut since the engine died while the app ended stands th
   await say(id, 'Begin', 'cut-message-1')
   await vi.waitFor(async () => expect((await read(id)).at(-1)).toBe('assistant: Half an '))
   const end = running.server.end('SIGTERM')
-  // The server waits for its clients to leave.
-  await vi.waitFor(() => expect(running.server.output()).toContain('Shutting down'), { interval: 5 })
-  const engines = execFileSync('pgrep', ['-P', String(running.server.pid), '-f', '--', '--acp'])
-  for (const pid of String(engines).trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
-  const stopped = `Processing stopped for session ${id}`
-  await vi.waitFor(() => expect(running.server.output()).toContain(stopped), { interval: 5 })
+  await killEnginesOfEndingServer(id)
   client.destroy()
   await end
   const cut = ['user: Begin', 'assistant: Half an ', 'info: Response interrupted']

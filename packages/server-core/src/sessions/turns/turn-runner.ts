@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
-import { buildDeathNote } from '@lumet/shared/sessions/interruption-note'
+import { buildDeathNote, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
@@ -299,8 +299,8 @@ async function playTurn(
     if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
     const isFailure = ['error', 'typed_error'].includes(event.type)
     if (isFailure && isCurrent && context.isStopping) {
-      // The next server goes on with one that the engine never began.
-      if (!managed.unheardMessageId) {
+      // The next server goes on with one that the engine never began, and of a compaction the stop has told already.
+      if (!managed.unheardMessageId && !isInterruptionNote(managed.messages.at(-1)!)) {
         applyEvent(context, managed, { type: 'interrupted', message: buildDeathNote(monotonic()) })
       }
       return 'interrupted'
