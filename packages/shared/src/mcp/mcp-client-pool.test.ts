@@ -191,10 +191,11 @@ test('a request to an API ends when nobody waits for its answer', async () => {
   await expect.poll(() => wasLeft).toBe(true)
 })
 
-test('the model hears that its user has to sign in again, and of no tool that it can’t call', async () => {
+test('the model hears that it has to look first or its user to sign in, and of no tool that it can’t call', async () => {
   const { pool } = openPool()
   const tools = [
     { name: 'read', inputSchema: { type: 'object' } },
+    { name: 'cut', inputSchema: { type: 'object' } },
     { name: 'research', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
   ]
   const url = await serve((request, response) => {
@@ -204,8 +205,9 @@ test('the model hears that its user has to sign in again, and of no tool that it
       const { id, method, params } = JSON.parse(body || '{}') as {
         id?: number
         method?: string
-        params?: object
+        params?: { name?: string }
       }
+      if (method === 'tools/call' && params?.name === 'cut') return response.destroy()
       if (method === 'tools/call') return response.writeHead(401).end()
       if (id === undefined) return response.writeHead(request.method === 'POST' ? 202 : 405).end()
       const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
@@ -215,7 +217,8 @@ test('the model hears that its user has to sign in again, and of no tool that it
     })
   })
   await pool.sync({ wiki: { type: 'http', url } })
-  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read'])
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', 'mcp__wiki__cut'])
+  expect((await pool.callTool('mcp__wiki__cut', {})).content).toContain('may have been done')
   const { content } = await pool.callTool('mcp__wiki__read', {})
   expect(content).toMatch(/failed \(401\).*The user has to sign in to this source again$/)
 })

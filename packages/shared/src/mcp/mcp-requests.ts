@@ -94,9 +94,25 @@ export function isSessionForgotten({ transport }: Client, error: unknown): boole
   return [400, 404].includes(httpStatusOf(error) ?? 0) && transport?.sessionId !== undefined
 }
 
-/** The server got the call, and nobody knows what became of it. */
+const CUT_WHILE_IN_USE = [
+  'ECONNRESET',
+  'EPIPE',
+  'UND_ERR_SOCKET',
+  'UND_ERR_HEADERS_TIMEOUT',
+  'UND_ERR_BODY_TIMEOUT',
+]
+
+/** Whether the line was cut behind a request that the server may have got. */
+export function isCutWhileInUse(error: unknown): boolean {
+  const { code } = ((error as Error).cause ?? {}) as { code?: string }
+  return CUT_WHILE_IN_USE.includes(code ?? '')
+}
+
+/** The server got the call, and nobody knows what became of it; a proxy before it may be the one that says so. */
 export const isUnanswered = (error: unknown): boolean =>
-  error instanceof McpError && [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
+  error instanceof McpError
+    ? [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
+    : isCutWhileInUse(error) || [502, 504].includes(httpStatusOf(error) ?? 0)
 
 /** Behind the reason, for agents. */
 export const LOOK_FIRST = '. It may have been done all the same: look before you call it again'

@@ -1,3 +1,4 @@
+import { isCutWhileInUse } from '../../mcp/mcp-requests'
 import { isInLocalNetwork } from '../../oauth/safe-url'
 import { formatByteSize } from '../../tool-results/result-files'
 import { fetchFollowing } from '../../utils/fetch-following'
@@ -34,18 +35,9 @@ export interface ApiAnswer {
 
 class NoAnswerError extends Error {}
 
-const CUT_WHILE_IN_USE = [
-  'ECONNRESET',
-  'EPIPE',
-  'UND_ERR_SOCKET',
-  'UND_ERR_HEADERS_TIMEOUT',
-  'UND_ERR_BODY_TIMEOUT',
-]
-
 /** The server may have got the request, and nobody knows what became of it. */
 export function isUnanswered(error: unknown): boolean {
-  const { code } = ((error as Error).cause ?? {}) as { code?: string }
-  return error instanceof NoAnswerError || CUT_WHILE_IN_USE.includes(code ?? '')
+  return error instanceof NoAnswerError || isCutWhileInUse(error)
 }
 
 /** A key in a header stays with the server that it is for, also when that one redirects. */
