@@ -641,7 +641,8 @@ test('knowledge is found by its words, within what the data source may see', asy
   const rows = Array.from({ length: 200 }, (_, i) => `| c${i} | ${i}.50 |`).join('\n')
   const prices = { base_id, title: '价格', content: `| 旧 | 新 |\n| --- | --- |\n${rows}` }
   const { document_id: priceId } = await call('kb_add_document', prices)
-  for (const { content } of (await call('kb_list_chunks', { document_id: priceId })) as { content: string }[])
+  const parts = (await call('kb_list_chunks', { document_id: priceId })) as { content: string }[]
+  for (const { content } of parts)
     expect(content).toMatch(/^\| 旧 \| 新 \|\n\| --- \| --- \|(\n\| c\d+ \| \d+\.50 \|)+$/)
   // An earlier version of the app cut it in its own way.
   const head = "'| 旧 | 新 |\n| --- | --- |\n'"
@@ -650,6 +651,8 @@ test('knowledge is found by its words, within what the data source may see', asy
     `UPDATE chunks SET content = replace(content, ${head}, '') WHERE seq > 0`,
   )
   expect(await call('kb_add_document', prices)).toMatchObject({ document_id: priceId })
+  const cutAnew = (await call('kb_list_chunks', { document_id: priceId })) as { content: string }[]
+  expect(cutAnew.map(({ content }) => content)).toEqual(parts.map(({ content }) => content))
   await call('kb_delete_document', { document_id: priceId })
   // Another title and other tags make no second document of it.
   for (const about of [{ tags: ['字典'] }, { title: '字段字典' }, {}]) {

@@ -167,11 +167,14 @@ def add_document(
     return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
-def _holds(store, document_id: str, content: str) -> bool:
+def _kept_passages(store, document_id: str) -> list[str]:
     rows = store.execute("SELECT content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,))
-    return join_passages(row["content"] for row in rows) == join_passages(
-        passage.content for passage in split_document(content)
-    )
+    return [row["content"] for row in rows]
+
+
+def _holds(store, document_id: str, passages: list[str]) -> bool:
+    """But for blanks and line breaks."""
+    return join_passages(_kept_passages(store, document_id)) == join_passages(passages)
 
 
 def add_text(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
@@ -182,11 +185,13 @@ def add_text(store, base_id: str, title: str, content: str, source: str, tags: l
         " AND NOT EXISTS (SELECT 1 FROM chunks WHERE document_id = documents.id AND status <> 'active')",
         (base_id, title, source, _as_text(tags)),
     )
-    known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, content)), None)
+    passages = [passage.content for passage in split_document(content)]
+    known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, passages)), None)
     if known is None:
         return add_document(store, base_id, title, content, source, tags)
-    count = store.execute("SELECT count(*) FROM chunks WHERE document_id = ?", (known,)).fetchone()[0]
-    return {"document_id": known, "chunks": count}
+    if _kept_passages(store, known) != passages:
+        replace_content(store, {"id": known, "title": title, "tags": _as_text(tags)}, content)
+    return {"document_id": known, "chunks": len(passages)}
 
 
 def add_source(
@@ -200,7 +205,8 @@ def add_source(
     ).fetchall()
     # Exports and agents write one file again and again: another text under another title is another document.
     wanted = title or (own_title if len(known) > 1 else "")
-    before = next((each for each in known if wanted in ("", each["title"]) or _holds(store, each["id"], content)), None)
+    passages = [passage.content for passage in split_document(content)]
+    before = next((each for each in known if wanted in ("", each["title"]) or _holds(store, each["id"], passages)), None)
     if before is None:
         return add_document(store, base_id, title or own_title, content, source, tags, doc_kind)
     # Who names neither anew means those that it has.
