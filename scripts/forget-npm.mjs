@@ -1,5 +1,5 @@
 // The surroundings that the user has in a terminal, which `npm start` changes. On Node's built-ins alone.
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { delimiter, dirname, join, resolve, sep } from 'node:path'
 
 /** What npm tells every script, whatever the user has set. */
@@ -15,7 +15,7 @@ export function forgetNpm(root, env = process.env) {
   const { npm_execpath: npm, npm_node_execpath: node } = env
   if (!npm || !node) return
   const files = [env.npm_config_userconfig, env.npm_config_globalconfig, join(dirname(npm), '..', 'npmrc')]
-  const stored = files.filter((file) => file && existsSync(file)).flatMap(readNames)
+  const stored = files.filter(Boolean).flatMap(readNames)
   if (env.npm_config_prefix === dirname(dirname(node))) stored.push('npm_config_prefix')
   for (const name of Object.keys(env)) {
     const isUnset = name.startsWith('npm_config_') && env[name] === ''
@@ -28,8 +28,12 @@ export function forgetNpm(root, env = process.env) {
     .join(delimiter)
 }
 
-/** Of the settings in an `.npmrc`, as variables. */
+/** Of the settings in an `.npmrc`, as variables. One that can't be read npm has passed over, too. */
 function readNames(file) {
-  const names = readFileSync(file, 'utf8').match(/^[ \t]*[\w-]+(?=[ \t]*(\[\][ \t]*)?(=|$))/gm) ?? []
-  return names.map((name) => `npm_config_${name.trim().replaceAll('-', '_')}`)
+  try {
+    const names = readFileSync(file, 'utf8').match(/^[ \t]*[\w-]+(?=[ \t]*(\[\][ \t]*)?(=|$))/gm) ?? []
+    return names.map((name) => `npm_config_${name.trim().replaceAll('-', '_')}`)
+  } catch {
+    return []
+  }
 }

@@ -1,6 +1,6 @@
 // The warehouse server runs on a Python with its database packages; the app finds it by a link in the server's folder.
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { findCommand, installWithApt } from './system-tools.mjs'
 
@@ -25,7 +25,8 @@ function findPython() {
 
 /** Earlier versions also linked what only works in some folders, or nowhere. */
 function isUsable(link) {
-  if (!existsSync(link)) return false
+  // Where the app's folder was copied, a file may stand in its place.
+  if (!existsSync(link) || !lstatSync(link).isSymbolicLink()) return false
   const python = readlinkSync(link)
   return !python.includes('/shims/') && !existsSync(join(dirname(python), '..', 'pyvenv.cfg'))
 }
