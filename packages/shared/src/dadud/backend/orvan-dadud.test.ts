@@ -122,9 +122,13 @@ test('a skill that is called like a command reaches the model with its instructi
   mkdirSync(join(root, 'skills/greet'), { recursive: true })
   const skill = '---\nname: Greet\ndescription: Greets\n---\nBow deeply.\n'
   writeFileSync(join(root, 'skills/greet/SKILL.md'), skill)
-  await run(createAgent({ extraSystemPrompt: 'Be kind.' }), '/greet Ann')
+  const agent = createAgent({ extraSystemPrompt: 'Be kind.' })
+  await run(agent, '/greet Ann')
   const told = JSON.stringify(model.requests.at(-1)!.messages)
   for (const text of ['/greet Ann', 'Bow deeply.', 'Be kind.']) expect(told).toContain(text)
+  // It was renamed, or mistyped.
+  await run(agent, '/welcome Ann')
+  expect(lastContents().at(-1)).toMatch(/\/welcome Ann.*DATE AND TIME/s)
 })
 
 test('a stopped turn keeps its text, ends its tools, and says nothing in the next one', async () => {

@@ -116,11 +116,13 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     this.extraSystemPrompt = text
   }
 
-  /** The model answers to a skill that is called like a command, and needs all that it is told otherwise. */
+  /** The model answers to a skill, and to a name that the engine doesn't know: it needs all that it is told otherwise. */
   private isCommand(message: string, attachments: PromptAttachment[]): boolean {
     const name = /^\s*\/(\S+)/.exec(message)?.[1] ?? ''
-    const isSkill = this.commands.snapshot?.availableSkills?.includes(name)
-    return !isSkill && isSlashCommandPrompt(message, attachments)
+    const { availableCommands, availableSkills } = this.commands.snapshot ?? {}
+    const isSkill = availableSkills?.includes(name)
+    const isKnown = availableCommands?.some((command) => command.name === name) ?? true
+    return !isSkill && isKnown && isSlashCommandPrompt(message, attachments)
   }
 
   private buildPrompt(message: string, attachments: PromptAttachment[], isToAnswer: boolean): ContentBlock[] {
