@@ -77,6 +77,8 @@ test('a text document has the numbers of its clauses and lists, its headers and 
       paragraph('its start', `${place(3)}<w:rPr><w:del w:id="2"/></w:rPr>`),
       paragraph(' and end', place(3)),
       `<mc:AlternateContent><mc:Choice>${paragraph('box', place(3))}</mc:Choice><mc:Fallback>${paragraph('box', place(3))}</mc:Fallback></mc:AlternateContent>`,
+      `<w:tbl><w:tr><w:trPr><w:del w:id="3"/></w:trPr><w:tc>${paragraph('', `${place(3)}<w:rPr><w:del w:id="4"/></w:rPr>`)}</w:tc></w:tr>`,
+      `<w:tr><w:tc>${paragraph('row', place(3))}</w:tc></w:tr></w:tbl>`,
     ].join('')}</w:body></w:document>`,
   })
   expect((await officeToMarkdown(document)).split('\n\n')).toEqual([
@@ -90,6 +92,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     '(a) one',
     'Between',
     '(b) two\n(a) anew\n    -   dot\n(b) its start and end\n(c) box',
+    '| (d) row |\n| --- |',
   ])
 })
 

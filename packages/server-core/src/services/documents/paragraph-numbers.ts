@@ -32,7 +32,7 @@ interface Place {
 }
 
 /** Of what stands there for new and for old programs, the reader takes the latter. */
-const PARAGRAPH = /<mc:Choice\b|<\/mc:Choice>|(<w:p(?:\s[^>]*)?(?<!\/)>)(\s*<w:pPr>.*?<\/w:pPr>)?/gs
+const PARAGRAPH = /<\/w:tc>|<mc:Choice\b|<\/mc:Choice>|(<w:p(?:\s[^>]*)?(?<!\/)>)(\s*<w:pPr>.*?<\/w:pPr>)?/gs
 
 /** Puts the numbers of clauses, headings and lists into the text: Word only counts them when it shows a document. */
 export function writeParagraphNumbers(document: string, numbering: string, styles: string): string {
@@ -42,7 +42,8 @@ export function writeParagraphNumbers(document: string, numbering: string, style
   let start: number | undefined
   let choices = 0
   for (const { 0: whole, 1: tag, 2: properties = '', index } of document.matchAll(PARAGRAPH)) {
-    if (!tag) choices += whole.startsWith('</') ? -1 : 1
+    if (whole === '</w:tc>') start = undefined
+    else if (!tag) choices += whole.startsWith('</') ? -1 : 1
     if (!tag || choices > 0) continue
     // Behind it stands how the paragraph was before somebody changed it.
     const [present = ''] = properties.split('<w:pPrChange')
