@@ -92,7 +92,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     '(a) one',
     'Between',
     '(b) two\n(a) anew\n    -   dot\n(b) its start and end\n(c) box',
-    '| (d) row |\n| --- |',
+    '(d) row',
   ])
 })
 
