@@ -27,6 +27,9 @@ test('a command that waits for keys ends, and one left running tells that its ou
   expect(await run('sleep 1 > /dev/null 2>&1 &')).toBe('The command printed nothing.')
   vi.stubEnv('CDPATH', '/')
   expect(await run('mkdir usr && cd usr && pwd')).toBe(join(homedir(), 'usr'))
+  writeFileSync(join(homedir(), 'rg'), '--hidden\n')
+  vi.stubEnv('RIPGREP_CONFIG_PATH', join(homedir(), 'rg'))
+  expect(await run('echo word > usr/.env; rg word usr || echo hidden')).toBe('hidden')
 })
 
 test('a command that ended in time has done so, also when the engine was suspended meanwhile', async () => {

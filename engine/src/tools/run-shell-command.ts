@@ -15,6 +15,8 @@ export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' 
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
+    // By their `--hidden`, a plain `rg` would read what the rules keep from the agent.
+    RIPGREP_CONFIG_PATH: '',
   }
   if (process.platform === 'win32')
     return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command], env }
