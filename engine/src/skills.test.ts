@@ -7,6 +7,8 @@ import { SKILL_MARKETPLACE_DEFINITIONS } from '@lumet/shared/skills/skill-market
 import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { installSkill } from './install-skill'
+import { keepCalledSkills } from './sessions/called-skills'
+import { openMemoryTranscript } from './sessions/transcript'
 import { deleteSkill, describeSkills, findMentionedSkills, listSkills, setSkillEnabled } from './skills'
 
 let server: Server
@@ -77,6 +79,22 @@ test('a skill of the user’s stays when the one that a project has by the same 
   expect(deleteSkill(project, { slug: 'report' })).toMatchObject({ deleted: false })
   // In the home folder, the user's own are the project's.
   expect(deleteSkill(homedir(), { slug: 'report' })).toMatchObject({ deleted: true })
+})
+
+test('what a skill said stays in the conversation that called it, also when the skill goes', () => {
+  const transcript = openMemoryTranscript('s')
+  const skill = { slug: 'report', path: '/p', source: 'project', enabled: true } as const
+  const report = (content: string) => ({ ...skill, content, metadata: { name: 'R', description: 'd' } })
+  const say = (text: string, ...installed: Parameters<typeof keepCalledSkills>[1]) => {
+    transcript.append({ type: 'user', message: { parts: [{ text }] } })
+    return keepCalledSkills(transcript, installed).map(({ content }) => content)
+  }
+  expect(say('Hello', report('Old'))).toEqual([])
+  expect(say('Do @report', report('Old'))).toEqual([])
+  expect(say('Again', report('New'))).toEqual([])
+  // Switched off, it is to say nothing.
+  expect(say('And on', { ...report('New'), enabled: false })).toEqual([])
+  expect(say('And on')).toEqual(['New'])
 })
 
 test.each([

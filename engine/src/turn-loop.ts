@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { askModel } from './ask-model'
 import { isContextFull, makeRoom } from './compact'
@@ -6,7 +7,8 @@ import { runHooks } from './hooks/run-hooks'
 import type { ChatTool, ModelAnswer } from './model/chat-types'
 import { ChatTooLong } from './model/request-errors'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
-import { buildChatMessages, contextRecord, type ChatExtras } from './sessions/chat-messages'
+import { keepCalledSkills } from './sessions/called-skills'
+import { buildChatMessages, contextRecord } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
@@ -66,7 +68,12 @@ async function runToolCalls(turn: Turn, calls: ModelAnswer['toolCalls']): Promis
   }
 }
 
-async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Promise<StopReason> {
+async function converse(
+  turn: Turn,
+  messageUuid: string,
+  skills: LoadedSkill[],
+  lostSkills: LoadedSkill[],
+): Promise<StopReason> {
   const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
   if (!session.scratch) {
@@ -83,14 +90,14 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
     const tools = offeredTools(session, client.isDesktop)
     const furtherTools = splitTools(session).further.map(labelTool)
     const ask = () => {
-      const messages = buildChatMessages(transcript.records, extras)
+      const messages = buildChatMessages(transcript.records, { skills: [...skills, ...lostSkills] })
       // A turn that failed goes on; endpoints want somebody else to have spoken last.
       if (messages.at(-1)?.role === 'assistant')
         messages.push({ role: 'user', content: 'Your answer broke off. Go on.' })
       if (!session.scratch) {
         const content = buildSystemPrompt(session, {
           isDesktop: client.isDesktop,
-          skills: extras.skills,
+          skills,
           furtherTools,
           missingServers,
         })
@@ -138,12 +145,14 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)
     signal.throwIfAborted()
-    const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
+    const installed = session.scratch ? [] : listSkills(session.cwd)
+    const skills = installed.filter(({ enabled }) => enabled)
+    const lostSkills = keepCalledSkills(transcript, installed)
     session.lastingContext = lastingContext
     const context = turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`)
     if (context) transcript.append(contextRecord(uuid, context))
     try {
-      const reason = await converse(turn, uuid, { skills })
+      const reason = await converse(turn, uuid, skills, lostSkills)
       await runHooks(session, 'Stop', {}, signal)
       return reason
     } finally {
