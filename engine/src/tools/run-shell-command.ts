@@ -51,7 +51,7 @@ export const runShellCommandTool = defineTool({
   description:
     'Runs a command in a new shell and gives its output. What `cd`, `export` or an activated environment changed is ' +
     'gone in the next one. It gets no input, so it must not ask for any. ' +
-    'End a command with "&" to leave it running.',
+    'End a command with "&" to leave it running. It is ended with this app, also halfway: say so where that would matter.',
   args: z.object({
     command: z.string().min(1),
     description: z.string().optional().describe('What it does, in a few words for the user'),
