@@ -207,8 +207,8 @@ export async function exportRemoteSessionTransfer(
 }
 
 /** Nothing here tells which data source was asked there. */
-const FIGURES_FROM_ELSEWHERE =
-  'Figures in this summary come from the data source of the earlier conversation, which may be another one than this session asks: ask for them anew rather than reuse them.'
+const SUMMARY_FROM_ELSEWHERE =
+  'Figures in this summary come from the data source of the earlier conversation, which may be another one than this session asks: ask for them anew rather than reuse them. Work that was asked for there may be done, wholly or in part: look before you repeat it.'
 
 /** The new session's agent gets the summary with its first message. */
 export async function importRemoteSessionTransfer(
@@ -223,7 +223,7 @@ export async function importRemoteSessionTransfer(
   // Not its permission mode, which would become the whole app's.
   const { id } = await context.operations.createSession(workspaceId, { name, sessionStatus, labels })
   const managed = context.sessions.get(id)!
-  managed.transferredSessionSummary = `${summary.trim()}\n\n${FIGURES_FROM_ELSEWHERE}`
+  managed.transferredSessionSummary = `${summary.trim()}\n\n${SUMMARY_FROM_ELSEWHERE}`
   managed.transferredSessionSummaryApplied = false
   await persistNow(context, managed)
   return { sessionId: id }
