@@ -273,6 +273,8 @@ test('a join reads as SQL writes it, also one of a table with itself that the mo
 tables:
   - {name: Order, description: Sums in cents, base_table: {schema: public, table: order}, metrics: [{name: Parts}]}
   - {name: Products, base_table: {schema: public, table: products}}
+  - {name: Now, business_domain: Sales, base_table: {schema: public, table: orders}}
+  - {name: Dropped, business_domain: Sales, base_table: {schema: past, table: orders}}
 relationships:
   - {left_table: Order, right_table: Order, relationship_columns: [{left_column: partOf, right_column: id}]}
   - {left_table: order, right_table: orders, relationship_columns: [{left_column: id, right_column: id}]}`

@@ -54,7 +54,8 @@ FROM semantic.views, {_elements("definition", "relationships")} r, LATERAL (
   SELECT json_agg(json_build_array(c->>'left_column', c->>'right_column')) AS columns FROM {_elements("r", "relationship_columns")} c) pairs
 WHERE columns IS NOT NULL
   -- Another schema may have one of its name.
-  AND NOT EXISTS (SELECT FROM {_elements("definition", "tables")} t WHERE t->'base_table'->>'table' IN (r->>'left_table', r->>'right_table') AND {IS_GONE})
+  AND NOT EXISTS (SELECT FROM {_elements("definition", "tables")} t WHERE t->'base_table'->>'table' IN (r->>'left_table', r->>'right_table')
+    GROUP BY t->'base_table'->>'table' HAVING bool_and({IS_GONE}))
 """
 
 
