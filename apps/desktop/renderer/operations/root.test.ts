@@ -446,6 +446,16 @@ test('a message that waits for a line is not sent to another server, to which it
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
 })
 
+test('what was typed into a question of a chat that somebody deletes stands in a new one', () => {
+  root.store.set(addSessionAtom, session('s'))
+  selected = 's'
+  const request = { requestId: 'r', toolName: 'Ask', description: '', type: 'question' }
+  push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
+  keepBegunForm('r', [{ selected: [], other: 'Typed' }])
+  push({ type: 'session_deleted', sessionId: 's' })
+  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('Typed')
+})
+
 test('a message whose chat was deleted while it waited for the line stands in a new one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   root.store.set(addSessionAtom, session('s'))

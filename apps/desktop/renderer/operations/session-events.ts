@@ -91,8 +91,11 @@ async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
 }
 
 /** Somebody else has deleted the chat in which the user is writing. */
-function rescueDraft({ deletingSessionIds, drafts, goneSessionIds, view }: Root, sessionId: string): void {
+function rescueDraft(root: Root, sessionId: string): void {
+  const { deletingSessionIds, drafts, goneSessionIds, view } = root
   if (deletingSessionIds.has(sessionId) || goneSessionIds.has(sessionId)) return
+  // What was typed into its questions goes into the draft, too.
+  endRequestsOfSession(root, sessionId)
   const [text, attachments] = [drafts.getText(sessionId), drafts.getAttachments(sessionId)]
   if (view.getSelectedSessionId() !== sessionId || !(text.trim() || attachments.length > 0)) return
   drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
