@@ -66,12 +66,13 @@ export function writeParagraphNumbers(document: string, numbering: string, style
 
 /** Gives each numbered paragraph its number, as escaped text; they have to come in their order. */
 function followNumbers(numbering: string, styles: string): (style: string | undefined, own: Place) => string {
-  const outlines = new Map(elementsOf(numbering, 'w:abstractNum').map(readOutline))
+  const definitions = rootOf(numbering)
+  const outlines = new Map(elementsIn(definitions, 'w:abstractNum').map(readOutline))
   const listElements = new Map(
-    elementsOf(numbering, 'w:num').map((list) => [list.getAttribute('w:numId'), list]),
+    elementsIn(definitions, 'w:num').map((list) => [list.getAttribute('w:numId'), list]),
   )
   const styleElements = new Map(
-    elementsOf(styles, 'w:style').map((style) => [style.getAttribute('w:styleId'), style]),
+    elementsIn(rootOf(styles), 'w:style').map((style) => [style.getAttribute('w:styleId'), style]),
   )
 
   const placeByStyle = (id: string | undefined, depth = 0): Place & { style?: string } => {
@@ -192,8 +193,8 @@ const inCase = (text: string, format: string) => (format.startsWith('upper') ? t
 const elementsIn = (parent: Element | undefined, name: string): Element[] =>
   parent ? Array.from(parent.getElementsByTagName(name)) : []
 
-const elementsOf = (xml: string, name: string): Element[] =>
-  xml ? Array.from(new DOMParser().parseFromString(xml, 'text/xml').getElementsByTagName(name)) : []
+const rootOf = (xml: string): Element | undefined =>
+  (xml && new DOMParser().parseFromString(xml, 'text/xml').documentElement) || undefined
 
 const valueOf = (parent: Element | undefined, name: string): string | undefined =>
   elementsIn(parent, name)[0]?.getAttribute('w:val') ?? undefined
