@@ -80,9 +80,9 @@ async function fetchAndStore(
   set(sessionAtomFamily(id), session)
   const lastFinalMessageId = findLastFinalMessageId(fetched.messages ?? [])
   if (lastFinalMessageId) set(updateSessionMetaAtom, id, { lastFinalMessageId })
-  // What was kept may lack something, so the next one who asks loads again.
+  // Where something may be missing, the next one who asks loads again.
   if (preservedExistingMessages) return session
-  markLoaded(get, set, id)
+  if (!fetched.lacksMessages) markLoaded(get, set, id)
   if (fetched.olderMessageCount) void loadOlderMessages(get, set, id, load)
   return session
 }

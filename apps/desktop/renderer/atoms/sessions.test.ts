@@ -169,6 +169,12 @@ test('messages are fetched once, and again when what is held can’t be all', as
   await expect(load()).rejects.toThrow('unavailable')
   expect(held('s')?.messages).toEqual([m1, m2])
   expect(isLoaded('s')).toBe(false)
+
+  getSessionMessages.mockResolvedValue(session('s', { messages: [m2], lacksMessages: true }))
+  await store.set(forceSessionMessagesReloadAtom, 's')
+  getSessionMessages.mockResolvedValue(session('s', { messages: [m1, m2] }))
+  await load()
+  expect(held('s')?.messages).toEqual([m1, m2])
 })
 
 test('a named chat without messages is known to be empty, also after the next list', async () => {

@@ -38,6 +38,7 @@ export async function getSession(
     llmConnection: managed.llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),
+    ...(managed.isEngineHistoryMissing && { lacksMessages: true }),
     ...(isAskingUser(context, managed.id) && { isAsking: true }),
   })
 }

@@ -17,6 +17,8 @@ export interface Session extends PersistedSessionFields {
   messages: Message[]
   /** Of an answer that holds only a part: how many messages stand before it. */
   olderMessageCount?: number
+  /** Of an answer that the engine could not complete now: a later one may have more. */
+  lacksMessages?: boolean
   isProcessing: boolean
   /** In lists: its agent waited for the user's answer when the list was made. */
   isAsking?: boolean
