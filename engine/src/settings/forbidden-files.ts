@@ -21,6 +21,9 @@ export interface NamedFiles {
 
 const toPath = (name: string, folder: string) => expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder)
 
+/** Behind a colon, git names a file as it was. */
+const listFiles = (word: string) => [word, word.replace(/^[^:\s]*:/, '')].flatMap(listNamed)
+
 /** Gives what a path with wildcards stands for; plain files only where the rules may mean some. */
 function createExpansionFor(patterns: string[], cwd: string): (path: string) => string[] | undefined {
   const starts = patterns
@@ -94,7 +97,7 @@ export function findWayToForbiddenFile(
       return found.some((path) => isForbidden(path, isFolderMeant))
     }
     return (
-      [...new Set([...names].flatMap(listNamed))].some((name) => isForbidden(toPath(name, folder), true)) ||
+      [...new Set([...names].flatMap(listFiles))].some((name) => isForbidden(toPath(name, folder), true)) ||
       [...names].some((word) => wildcards?.has(word) && isMeantByWildcard(word))
     )
   }

@@ -1,3 +1,5 @@
+import { isGit } from './command-folders'
+
 /** The options by which a program prints what lies below a folder, too; others tell no more than names. */
 export interface FolderReader {
   reads: RegExp
@@ -29,15 +31,24 @@ const FOLDER_READERS = new Map<string, FolderReader>([
   ['get-childitem', LISTING],
 ])
 
-export function findFolderReader([program = '', ...words]: readonly string[]): FolderReader | undefined {
+/** `git grep` searches like `rg`, and by its options also in files that git does not keep. */
+function toSearch(line: readonly string[]): readonly string[] {
+  const [program = '', ...words] = line
+  const start = words.findIndex((word, i) => !word.startsWith('-') && !/^-[Cc]$/.test(words[i - 1] ?? ''))
+  return isGit([program]) && words[start] === 'grep' ? ['rg', ...words.slice(start + 1)] : line
+}
+
+export function findFolderReader(line: readonly string[]): FolderReader | undefined {
+  const [program = '', ...words] = toSearch(line)
   const name = program.toLowerCase().replace(/^.*[\\/]|\.exe$/g, '')
   const reader = isWindows() && name === 'ls' ? LISTING : FOLDER_READERS.get(name)
   return reader && words.some((word) => reader.reads.test(word)) ? reader : undefined
 }
 
 /** Whether a search is surely told which folder it goes through; else it may be the one where it runs. */
-export function namesFolder({ plainOptions }: FolderReader, [, ...words]: readonly string[]): boolean {
+export function namesFolder({ plainOptions }: FolderReader, line: readonly string[]): boolean {
   if (!plainOptions) return true
+  const [, ...words] = toSearch(line)
   const options = words.filter((word) => word.startsWith('-'))
   return words.length - options.length > 1 && options.every((option) => plainOptions.test(option))
 }
@@ -45,7 +56,7 @@ export function namesFolder({ plainOptions }: FolderReader, [, ...words]: readon
 /** It reads certain files alone, such as those of one language, or none. */
 const IS_CHOOSY = /^(--include|--i?glob|--type|--files$|-[gt])/
 
-const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--unrestricted)/
+const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--un|--no-in)/
 
 export interface Search {
   folders: string[]
@@ -55,12 +66,12 @@ export interface Search {
 /** What a command reads with all that lies below. One with an input goes through folders that it names alone. */
 export function findSearch(line: readonly string[], hasInput: boolean): Search | undefined {
   const reader = findFolderReader(line)
-  const [program = '', ...words] = line
+  const [program = '', ...words] = toSearch(line)
   if (!reader || words.some((word) => IS_CHOOSY.test(word))) return undefined
   // The numbers belong to options.
   const named = words.filter((word) => !/^(-|\d+$)/.test(word))
   const [, ...behindPattern] = named
-  const isHere = behindPattern.length === 0 && !hasInput
+  const isHere = behindPattern.length === 0 && (!hasInput || isGit(line))
   const seesHidden = !/(^|[\\/])rg$/.test(program) || words.some((word) => SEES_HIDDEN.test(word))
   return { folders: !reader.plainOptions ? named : isHere ? ['.'] : behindPattern, seesHidden }
 }

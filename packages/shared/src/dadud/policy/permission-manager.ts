@@ -20,7 +20,7 @@ const COVERED_PROGRAMS = new Set(
 /** They test, check or format what the project holds. "Always" covers them with other files, but with the same options. */
 const PROJECT_CHECKS = new Set(
   `pytest,vitest,jest,mocha,rspec,phpunit,playwright test,eslint,prettier,stylelint,tsc,black,isort,yapf,flake8,pylint,
-  mypy,pyright,ruff check,ruff format,sqlfluff lint,sqlfluff fix,sqlfluff format,sqlfmt,rubocop,phpstan,gofmt,
+  mypy,pyright,ruff check,ruff format,sqlfluff lint,sqlfluff fix,sqlfluff format,sqlfmt,phpstan,gofmt,
   golangci-lint run,pre-commit run`.split(/,\s*/),
 )
 

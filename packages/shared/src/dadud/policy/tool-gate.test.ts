@@ -21,7 +21,7 @@ writeFileSync(join(root, 'sources/crm/guide.md'), '# CRM')
 writeFileSync(
   join(root, 'permissions.json'),
   JSON.stringify({
-    allowedBashPatterns: ['^(ls|echo|git status|cd|cat|tail|grep|rg|diff|jq)( .*)?$'],
+    allowedBashPatterns: ['^(ls|echo|git (status|grep)|cd|cat|tail|grep|rg|diff|jq)( .*)?$'],
     allowedMcpPatterns: ['^mcp__tavrel__list_'],
     allowedApiEndpoints: [{ method: 'POST', path: '^/search$' }],
     allowedWritePaths: ['/tmp/reports/**'],
@@ -146,6 +146,7 @@ test('whatever may print a key is asked about, though it only reads', async () =
     'rg --hidden BEGIN ~/docs/..',
     'grep -Rn BEGIN .',
     'rg -nL BEGIN',
+    'cd ~ && git grep --no-index BEGIN',
     'diff -r . ~/docs',
     'diff -r ~ /tmp',
     `jq --slurpfile a "${home}/.ssh/id_rsa" . a`,
