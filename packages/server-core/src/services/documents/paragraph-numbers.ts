@@ -170,12 +170,17 @@ function toRoman(number: number): string {
 const toLetters = (number: number) =>
   String.fromCharCode(97 + ((number - 1) % 26)).repeat(Math.ceil(number / 26))
 
-/** Up to 99. */
+/** Up to 999: 十, 二十一, 一百零一. */
 function toChinese(number: number): string {
-  const digit = (value: number) => '零一二三四五六七八九'[value]!
-  if (number < 10) return digit(number)
-  const [tens, ones] = [Math.floor(number / 10), number % 10]
-  return `${tens > 1 ? digit(tens) : ''}十${ones > 0 ? digit(ones) : ''}`
+  const digits = Array.from(String(number), Number)
+  const written = digits.map((digit, i) => {
+    const unit = digit > 0 ? ['', '十', '百'][digits.length - 1 - i]! : ''
+    return '零一二三四五六七八九'[digit]! + unit
+  })
+  return written
+    .join('')
+    .replace(/(?<=.)零+$/, '')
+    .replace(/^一十/, '十')
 }
 
 function formatNumber(number: number, format: string): string {
@@ -183,7 +188,7 @@ function formatNumber(number: number, format: string): string {
   if (format === 'decimalZero') return String(number).padStart(2, '0')
   if (number > 0 && /Roman$/.test(format)) return inCase(toRoman(number), format)
   if (number > 0 && /Letter$/.test(format)) return inCase(toLetters(number), format)
-  return number < 100 && /^(chineseCounting|japaneseCounting|taiwaneseCounting)/.test(format)
+  return number < 1000 && /^(chineseCounting|japaneseCounting|taiwaneseCounting)/.test(format)
     ? toChinese(number)
     : String(number)
 }
