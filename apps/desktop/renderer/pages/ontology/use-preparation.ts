@@ -43,6 +43,15 @@ export function usePreparation({ dataSourceId, database, tell, onEnd }: Preparat
     void follow(run)
   }
 
+  // Another database may have taken the page's place meanwhile: nothing of this one was done there.
+  useEffect(
+    () =>
+      window.desktopApi.onOntologyInitProgress((event) => {
+        if (underWay.has(key)) tell.event(event)
+      }),
+    [key, tell],
+  )
+
   const resume = useEffectEvent((isWanted: () => boolean) => {
     const run = underWay.get(key)
     if (run) void follow(run, isWanted)

@@ -28,12 +28,18 @@ export function upsertPhase(rows: BuildPhase[], row: BuildPhase): BuildPhase[] {
 /** What long work tells while it runs, and how it ended. */
 export function useProgress() {
   const [progress, setProgress] = useState(NOTHING)
-  const actions = useMemo(
-    () => ({
-      row: (name: string, status: BuildPhase['status'], label?: string, count?: number) =>
-        setProgress((known) => ({ ...known, rows: upsertPhase(known.rows, { name, status, label, count }) })),
+  const actions = useMemo(() => {
+    const row = (name: string, status: BuildPhase['status'], label?: string, count?: number) =>
+      setProgress((known) => ({ ...known, rows: upsertPhase(known.rows, { name, status, label, count }) }))
+    const fail = (error: string) => setProgress((known) => ({ ...known, error, isErrorOld: false }))
+    return {
+      row,
+      fail,
+      event: ({ phase, status, label, count, error }: OntologyProgressEvent) => {
+        if (phase) row(phase, status, label, count)
+        if (error) fail(error)
+      },
       text: (text: string) => setProgress((known) => ({ ...known, log: addToLog(known.log, text) })),
-      fail: (error: string) => setProgress((known) => ({ ...known, error, isErrorOld: false })),
       clear: () => setProgress(NOTHING),
       /** What an earlier step has said goes with it, but for why it has just ended. */
       seeState: (isNextStep: boolean) =>
@@ -41,20 +47,11 @@ export function useProgress() {
           if (!isNextStep) return { ...known, isErrorOld: true }
           return { ...NOTHING, error: known.isErrorOld ? undefined : known.error, isErrorOld: true }
         }),
-    }),
-    [],
-  )
-  useEffect(() => {
-    const show = ({ phase, status, label, count, error }: OntologyProgressEvent) => {
-      if (phase) actions.row(phase, status, label, count)
-      if (error) actions.fail(error)
     }
+  }, [])
+  useEffect(() => {
     const api = window.desktopApi
-    const undos = [
-      api.onOntologyInitProgress(show),
-      api.onOntologyBuildProgress(show),
-      api.onOntologyWorkflowProgress(show),
-    ]
+    const undos = [api.onOntologyBuildProgress(actions.event), api.onOntologyWorkflowProgress(actions.event)]
     return () => undos.forEach((undo) => undo())
   }, [actions])
   return { ...progress, tell: actions }
