@@ -46,7 +46,12 @@ export function buildAgentCallbacks(
       managed.turnDataSource = dataSourceOf(managed)
       try {
         const moved = findMovedSource(managed)
-        if (moved) applyEvent(context, managed, toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore'))
+        const note = moved && toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore')
+        // The turn that told it may have failed.
+        const isTold = managed.messages.some(
+          ({ content, timestamp }) => content === note?.message && timestamp > moved!.movedAt!,
+        )
+        if (note && !isTold) applyEvent(context, managed, note)
       } catch (error) {
         // The agent can answer all the same.
         log.warn(`Whether the data source of session ${managed.id} was changed is unknown:`, error)

@@ -53,13 +53,10 @@ export function findMovedSource({
   messages,
   dataSourceId,
 }: ManagedSession): TavrelDataSourceRecord | undefined {
-  const said = messages.filter(({ isQueued }) => !isQueued)
-  const own = said.findLast(({ role }) => role === 'user')
-  // The turn's own message may be older: it has waited, or is tried again.
-  const before = said.findLast((message) => message !== own)
+  // Failures and notes come without the data source.
+  const found = messages.findLast(({ role }) => role === 'assistant' || role === 'tool')
   return (
-    before &&
-    loadDataSources().find(({ id, movedAt = 0 }) => id === dataSourceId && before.timestamp < movedAt)
+    found && loadDataSources().find(({ id, movedAt = 0 }) => id === dataSourceId && found.timestamp < movedAt)
   )
 }
 

@@ -134,7 +134,7 @@ export function toOtherModelEvent(model: string, other: string): SessionEventBod
 export function toMovedDataEvent(
   name: string,
   key: 'chat.dataSourceMoved' | 'chat.dataSourceMovedBefore' = 'chat.dataSourceMoved',
-): SessionEventBody {
+): EventOf<'info'> {
   const { message, text } = say({ key, name })
   return { ...toInfoEvent(message), text, level: 'warning' }
 }

@@ -203,6 +203,10 @@ test('the first answer since a data source leads elsewhere says so', async () =>
   await updateDataSource(id, { name: 'The shop' })
   await ask()
   await updateDataSource(id, { port: 2 })
+  // Neither of these is an answer.
+  managed.messages.push({ id: 'f', role: 'error', content: 'No engine', timestamp: Date.now() })
+  answers.push({ status: 400, text: 'No' })
+  await ask()
   await ask()
   await ask()
   const message = expect.stringContaining('“The shop” was changed since') as unknown
