@@ -3,7 +3,7 @@ import { findOpenPlan, getApprovalId } from '@lumet/shared/sessions/open-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import { pushToClient } from '../event-push'
 import type { ManagedSession } from '../managed-session'
-import { setGlobalPermissionMode, setOwnPermissionMode } from '../requests/permission-mode'
+import { setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 import { findWindowOf, giveBackAsDraft } from './given-back-messages'
 
@@ -47,7 +47,7 @@ export async function setPendingPlanExecution(
     writer,
   )
   approvedPlans.note(plan.approvalId)
-  leavePlanMode(context, managed, planId, clientId)
+  leavePlanMode(context, managed, planId)
   log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
 }
 
@@ -110,14 +110,11 @@ export function leavePlanMode(
   context: SessionContext,
   managed: ManagedSession,
   planId: string | undefined,
-  clientId?: string,
 ): void {
   if (!planId || managed.acceptedPlanId === planId) return
   managed.acceptedPlanId = planId
-  if (managed.permissionMode !== 'safe') return
-  // Whoever writes from a chat decides for this session, not for the whole app.
-  if (!clientId || managed.ownPermissionMode) setOwnPermissionMode(context, managed, 'allow-all')
-  else void setGlobalPermissionMode(context, 'allow-all', { preferredSessionId: managed.id })
+  // The agents of other chats, which may be at work, got no leave to change anything.
+  if (managed.permissionMode === 'safe') setOwnPermissionMode(context, managed, 'allow-all')
 }
 
 export async function isPlanOpen(

@@ -153,7 +153,7 @@ async function acceptMessage(
     context.unfinished.remove([messageId])
     return refuse(error)
   }
-  leavePlanMode(context, managed, options?.planId, eventClientId)
+  leavePlanMode(context, managed, options?.planId)
   const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
   // What was said before a plan still waits then. Its turn could bring another plan, which nobody has approved.
   const isNext = managed.messageQueue.length === 0 || options?.planId !== undefined

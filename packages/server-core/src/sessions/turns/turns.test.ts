@@ -487,7 +487,7 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   const submit = (id: string) =>
     managed.messages.push({ id, role: 'plan', content: '', planPath: '/plan.md', timestamp: Date.now() })
   const approve = (planId: string, text = 'Go') =>
-    manager.deliverMessage(managed.id, text, undefined, undefined, { planId })
+    manager.deliverMessage(managed.id, text, undefined, undefined, { planId }, 'window')
   const early = { id: 'early', role: 'user', content: 'Said before the plan', isQueued: true } as const
   managed.messages.push({ ...early, timestamp: Date.now() - 1 })
   managed.messageQueue.push({ message: early.content, messageId: early.id })
@@ -513,7 +513,8 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   // It may forbid what the plan does.
   expect(asked().at(-2)).toMatch(/Go, slowly.*Said before the plan/)
   await approve('plan-2')
-  expect(managed.permissionMode).toBe('allow-all')
+  // Other chats, whose agents may be at work, stay in Plan mode.
+  expect([managed.permissionMode, manager.context.globalPermissionMode]).toEqual(['allow-all', 'safe'])
   await isOver()
 })
 
