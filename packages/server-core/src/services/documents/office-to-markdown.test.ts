@@ -28,12 +28,12 @@ test('a text document keeps its headings, ticked boxes, equations and the column
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml" xmlns:m="urn:m"><w:body>
       ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}<w:p>${box(1)}${box(0)}</w:p>
       <w:p><m:oMathPara><m:oMath><m:r><m:t>k=</m:t></m:r><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>b</m:t></m:r></m:den></m:f><m:rad><m:deg><m:r><m:t>3</m:t></m:r></m:deg><m:e><m:r><m:t>x</m:t></m:r></m:e></m:rad></m:oMath></m:oMathPara></w:p>
-      <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('North', 'restart')}${cell('12')}</w:tr>
+      <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('N||S', 'restart')}${cell('12')}</w:tr>
       <w:tr>${cell('', 'continue')}${cell('7')}</w:tr></w:tbl>
       </w:body></w:document>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| North | 12  |\n|     | 7   |',
+    '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |',
   )
 })
 

@@ -17,8 +17,8 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
     bulletListMarker: '-',
     codeBlockStyle: 'fenced',
   })
-  // Nobody draws it: names such as `order_items` shall stay as they are.
-  turndown.escape = (text) => text
+  // Nobody draws it: names such as `order_items` shall stay as they are. Of `a || b`, tables would keep one bar.
+  turndown.escape = (text) => text.replace(/\|(?=\|)/g, '|\0')
   turndown.use([gfm.tables, gfm.strikethrough])
   turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
   turndown.addRule('numbered', { filter: isNumbered, replacement: writeNumbered })
@@ -27,7 +27,7 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
     filter: 'input',
     replacement: (_, box) => ((box as HTMLInputElement).hasAttribute('checked') ? '[x]' : '[ ]'),
   })
-  return turndown.turndown(markTableHeads(html))
+  return turndown.turndown(markTableHeads(html)).replaceAll('\0', '')
 }
 
 interface Paragraph {
