@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readFileSync, realpathSync, statSync, writeFileS
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
+import { forgetNpm } from './forget-npm.mjs'
 import { findNetworkProblem } from './npm-network.mjs'
 import { installFonts } from './system-fonts.mjs'
 import { SetupError, findCommand, installSystemTools } from './system-tools.mjs'
@@ -132,7 +133,7 @@ export function endWithNpm() {
 }
 
 /** What the app needs of the system. */
-export function listAppTools() {
+function listAppTools() {
   // Elsewhere browsers are not on the path: the app knows where they lie, and says when there is none.
   const looksForBrowser = process.platform !== 'linux' || process.env.LUMET_BROWSER
   const { LUMET_HEADLESS } = process.env
@@ -142,12 +143,12 @@ export function listAppTools() {
 }
 
 /** `--debug` shows what the app writes into its log. */
-export function keepTerminalQuiet() {
+function keepTerminalQuiet() {
   if (!process.argv.includes('--debug')) process.env.LUMET_QUIET = '1'
 }
 
 /** Where no window can be shown, the server runs without any. */
-export function goWithoutDisplay() {
+function goWithoutDisplay() {
   const { DISPLAY, WAYLAND_DISPLAY, LUMET_HEADLESS } = process.env
   if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || LUMET_HEADLESS) return
   process.env.LUMET_HEADLESS = '1'
@@ -177,6 +178,15 @@ export async function setUp(systemTools) {
   if (systemTools.includes('browser')) installFonts()
   await installPackages()
   linkWarehousePython(ROOT)
+}
+
+/** The same for the app itself, which then runs as if the user had started it without npm. */
+export async function setUpApp() {
+  endWithNpm()
+  goWithoutDisplay()
+  keepTerminalQuiet()
+  await setUp(listAppTools())
+  forgetNpm(ROOT)
 }
 
 /** Runs a script's main function; what the user can mend is said without a stack trace. */

@@ -5,23 +5,10 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { forgetNpm } from './forget-npm.mjs'
-import {
-  ROOT,
-  endWithNpm,
-  goWithoutDisplay,
-  keepTerminalQuiet,
-  listAppTools,
-  runScript,
-  setUp,
-} from './setup.mjs'
+import { ROOT, runScript, setUpApp } from './setup.mjs'
 
 await runScript(async () => {
-  endWithNpm()
-  goWithoutDisplay()
-  keepTerminalQuiet()
-  await setUp(listAppTools())
-  forgetNpm(ROOT)
+  await setUpApp()
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')
   await buildChanged()
