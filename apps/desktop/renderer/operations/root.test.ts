@@ -12,7 +12,7 @@ import { createStore } from 'jotai'
 import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
 import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 import { toast } from 'sonner'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { sessionSelection } from '@/atoms/entity-selection'
 import {
@@ -22,6 +22,7 @@ import {
   sessionMetaMapAtom,
   workspaceSessionsAtom,
 } from '@/atoms/sessions'
+import { showMessagesAtom } from '@/atoms/shown-messages'
 import {
   appStateAtom,
   globalPermissionModeAtom,
@@ -448,7 +449,8 @@ test('a message that waits for a line is not sent to another server, to which it
 
 test('what was typed into a question of a chat that somebody deletes stands in a new one', () => {
   root.store.set(addSessionAtom, session('s'))
-  selected = 's'
+  // In a diagnosis, which selects no chat.
+  onTestFinished(root.store.set(showMessagesAtom, 's'))
   const request = { requestId: 'r', toolName: 'Ask', description: '', type: 'question' }
   push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
   keepBegunForm('r', [{ selected: [], other: 'Typed' }])

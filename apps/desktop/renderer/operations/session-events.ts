@@ -9,6 +9,7 @@ import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
+import { isChatShown } from '@/atoms/shown-messages'
 import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/sessions/kept-sessions'
@@ -97,7 +98,9 @@ function rescueDraft(root: Root, sessionId: string): void {
   // What was typed into its questions goes into the draft, too.
   endRequestsOfSession(root, sessionId)
   const [text, attachments] = [drafts.getText(sessionId), drafts.getAttachments(sessionId)]
-  if (view.getSelectedSessionId() !== sessionId || !(text.trim() || attachments.length > 0)) return
+  // A second panel or a diagnosis shows it without selecting it.
+  const isWritten = view.getSelectedSessionId() === sessionId || isChatShown(sessionId)
+  if (!isWritten || !(text.trim() || attachments.length > 0)) return
   drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
   toast.info(i18n.t('toast.chatDeletedElsewhere'), {
     description: i18n.t('toast.chatDeletedElsewhereDraft'),
