@@ -109,6 +109,7 @@ export function applyGlobalPermissionMode(
   const isNew = context.globalPermissionMode !== mode
   context.globalPermissionMode = mode
   if (isNew) pushPermissionModeChanged(context, mode)
+  if (changedBy === 'user') endModesOfPlans(context)
   const changed = [...context.sessions.values()].filter(
     (managed) =>
       !managed.ownPermissionMode &&
@@ -117,6 +118,16 @@ export function applyGlobalPermissionMode(
   tellAutomations(context, changed, sessionId)
   if (changed.length > 0 && changedBy !== 'restore') {
     context.log.info('Global permission mode applied', { mode, changedBy, sessions: changed.length })
+  }
+}
+
+/** Who goes back to Plan mode means it also for the chat whose plan has been carried out. */
+function endModesOfPlans(context: SessionContext): void {
+  for (const managed of context.sessions.values()) {
+    if (!managed.isFreedByPlan) continue
+    managed.isFreedByPlan = false
+    managed.ownPermissionMode = undefined
+    context.persist(managed)
   }
 }
 

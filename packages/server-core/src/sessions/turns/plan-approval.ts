@@ -113,8 +113,10 @@ export function leavePlanMode(
 ): void {
   if (!planId || managed.acceptedPlanId === planId) return
   managed.acceptedPlanId = planId
+  if (managed.permissionMode !== 'safe') return
+  managed.isFreedByPlan = !managed.ownPermissionMode
   // The agents of other chats, which may be at work, got no leave to change anything.
-  if (managed.permissionMode === 'safe') setOwnPermissionMode(context, managed, 'allow-all')
+  setOwnPermissionMode(context, managed, 'allow-all')
 }
 
 export async function isPlanOpen(

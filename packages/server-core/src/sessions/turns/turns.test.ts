@@ -515,6 +515,8 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   await approve('plan-2')
   // Other chats, whose agents may be at work, stay in Plan mode.
   expect([managed.permissionMode, manager.context.globalPermissionMode]).toEqual(['allow-all', 'safe'])
+  await manager.setGlobalPermissionMode('ask')
+  expect(managed.permissionMode).toBe('ask')
   await isOver()
 })
 
