@@ -170,11 +170,12 @@ test('messages are fetched once, and again when what is held can’t be all', as
   expect(held('s')?.messages).toEqual([m1, m2])
   expect(isLoaded('s')).toBe(false)
 
-  getSessionMessages.mockResolvedValue(session('s', { messages: [m2], lacksMessages: true }))
-  await store.set(forceSessionMessagesReloadAtom, 's')
-  getSessionMessages.mockResolvedValue(session('s', { messages: [m1, m2] }))
+  const messages = [m1, m2, message('m3')]
+  getSessionMessages.mockResolvedValue(session('s', { messages, lacksMessages: true }))
   await load()
-  expect(held('s')?.messages).toEqual([m1, m2])
+  getSessionMessages.mockResolvedValue(session('s', { messages: [m1] }))
+  await load()
+  expect(held('s')?.messages).toEqual([m1])
 })
 
 test('a named chat without messages is known to be empty, also after the next list', async () => {

@@ -15,7 +15,7 @@ export function holdSession(root: Root, fetched: Session): void {
   const { store } = root
   if (store.get(sessionMetaMapAtom).has(fetched.id)) {
     store.set(updateSessionAtom, fetched.id, (held) => (held ? mergeFetched(held, fetched) : fetched))
-    if (fetched.messages.length > 0 || fetched.messageCount === 0)
+    if (!fetched.lacksMessages && (fetched.messages.length > 0 || fetched.messageCount === 0))
       store.set(markSessionLoadedAtom, fetched.id)
   } else {
     store.set(addSessionAtom, fetched)

@@ -106,6 +106,11 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
   expect(result).toEqual({ session: session(messages), preservedExistingMessages })
 })
 
+test('what the engine can’t tell now stays on the page', () => {
+  const fetched = session([m2], { lacksMessages: true })
+  expect(mergeSessionRefreshResult(session([m1, m2]), fetched).session.messages).toEqual([m1, m2])
+})
+
 test('a fetch brings messages, model, usage and unlisted sources, and leaves the rest as the page holds it', () => {
   const usage = { inputTokens: 1, outputTokens: 1, totalTokens: 2, contextTokens: 0, costUsd: 0 }
   const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage, model: 'old' })

@@ -45,8 +45,8 @@ export function mergeSessionRefreshResult(
   const fetched = fresh.messages ?? []
   if (held.length === 0) return { session: fresh, preservedExistingMessages: false }
   if (fetched.length === 0) return { session: { ...fresh, messages: held }, preservedExistingMessages: true }
-  const isProcessing = fresh.isProcessing || existing?.isProcessing
-  if (!isProcessing || fetched.length > held.length)
+  const mayLackSome = fresh.isProcessing || existing?.isProcessing || fresh.lacksMessages
+  if (!mayLackSome || fetched.length > held.length)
     return { session: fresh, preservedExistingMessages: false }
   return { session: { ...fresh, messages: mergeById(held, fetched) }, preservedExistingMessages: true }
 }
