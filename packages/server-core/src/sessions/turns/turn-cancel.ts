@@ -49,15 +49,26 @@ function giveBack(
   }
 }
 
+/** Somebody else has begun the running turn since the stop was asked for. */
+function isForEarlierTurn(
+  { originClients }: SessionContext,
+  { id, writtenAt = 0 }: ManagedSession,
+  clientId: string | undefined,
+  waited: number,
+): boolean {
+  return originClients.get(id) !== clientId && writtenAt > Date.now() - waited
+}
+
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
 export async function cancelProcessing(
   context: SessionContext,
   sessionId: string,
   silent = false,
   clientId?: string,
+  waited = 0,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
-  if (!managed?.isProcessing) return
+  if (!managed?.isProcessing || isForEarlierTurn(context, managed, clientId, waited)) return
   context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
   const isRepeated = managed.stopRequested === true
   managed.tellOfStop?.()

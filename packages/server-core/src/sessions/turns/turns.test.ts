@@ -374,6 +374,20 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
 })
 
+test('a stop that waited for the line ends no turn that somebody else has begun since', async () => {
+  const { manager } = server
+  const managed = await open()
+  for (const stopper of ['bo', 'ana']) {
+    server.events.length = 0
+    answers.push({ text: ['So ', 'it is.'], pieceDelay: 400 })
+    void manager.sendMessage(managed.id, 'Talk', undefined, undefined, undefined, 'ana')
+    await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+    await manager.cancelProcessing(managed.id, false, stopper, 5000)
+    await isOver()
+    expect(tell('interrupted').length > 0).toBe(stopper === 'ana')
+  }
+})
+
 test.each([undefined, 'bo'])(
   'what waits goes back to the windows that wrote it, also if %s stops',
   async (stopper) => {

@@ -47,7 +47,14 @@ export const SESSIONS = {
         options?: SendMessageOptions,
       ) => Promise<{ started: true }>
     >('sessions:sendMessage'),
-  cancelProcessing: call<(sessionId: string, silent?: boolean) => Promise<void>>('sessions:cancel'),
+  cancelProcessing: call<
+    (
+      sessionId: string,
+      silent?: boolean,
+      /** How long the stop has waited for a line that was cut, in milliseconds. */
+      waited?: number,
+    ) => Promise<void>
+  >('sessions:cancel'),
   killShell: call<(sessionId: string, shellId: string) => Promise<SuccessResult>>('sessions:killShell'),
   respondToPermission: call<
     (
