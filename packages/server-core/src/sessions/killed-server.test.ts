@@ -325,6 +325,8 @@ test('an approved plan outlives the server, and one that only a session file tel
   await running.server.end('SIGTERM')
   running.server = await running.restart()
   connect()
+  // Its compaction was cut off, and the composer is empty now.
+  await client.invoke('sessions:command', id, { ...command, draftInputSnapshot: '' })
   const getPlan = () => client.invoke('sessions:getPendingPlanExecution', id)
   expect(await getPlan()).toMatchObject({ planPath: '/plan.md', draftInputSnapshot: 'Slowly' })
 

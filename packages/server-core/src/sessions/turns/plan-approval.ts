@@ -37,12 +37,16 @@ export async function setPendingPlanExecution(
   checkPlanIsOpen(managed, planId)
   const { workspace, id } = managed
   const { rootPath } = workspace
+  const former = await getPendingPlanExecution(context, sessionId)
+  // Its compaction has failed, or was cut off: what was typed beside it then was never sent, and counts still.
+  const isAgain = former?.awaitingCompaction && former.planPath === planPath
+  const typed = new Set([isAgain && former.draftInputSnapshot, draftInputSnapshot].filter(Boolean))
   const writer = clientId && context.getWriter(clientId)
   const plan = await store.setPendingPlanExecution(
     rootPath,
     id,
     planPath,
-    draftInputSnapshot,
+    [...typed].join('\n\n') || draftInputSnapshot,
     managed,
     writer,
   )
