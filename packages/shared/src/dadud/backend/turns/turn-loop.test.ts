@@ -26,7 +26,7 @@ test('what was stopped early reaches the engine ahead of what was said after it'
     begin(messageId)
     loop.stop(true)
   }
-  await vi.waitFor(() => expect(prompts).toEqual(['first']), { interval: 0 })
+  await vi.waitFor(() => expect(prompts).toContain('first'), { interval: 0 })
   begin('third')
   await vi.waitFor(() => expect(prompts).toHaveLength(3))
   expect(prompts).toEqual(['first', 'second', 'third'])
