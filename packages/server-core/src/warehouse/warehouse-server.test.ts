@@ -618,6 +618,10 @@ test('knowledge is found by its words, within what the data source may see', asy
   const added = await call('kb_add_document', terms)
   expect(added).toMatchObject({ chunks: 3 })
   expect(await call('kb_add_document', terms)).toEqual(added)
+  // The same words below another heading are another text.
+  const other = await call('kb_add_document', { ...terms, content: content.replace('客单价\n', '均价\n') })
+  expect(other.document_id).not.toBe(added.document_id)
+  await call('kb_delete_document', { document_id: other.document_id })
   const refused = await call('kb_add_document', {
     base_id,
     title: 'x',

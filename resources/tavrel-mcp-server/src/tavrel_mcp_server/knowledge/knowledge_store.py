@@ -10,7 +10,7 @@ from typing import Any
 from ..local_store import open_store
 from ..tool_registry import ToolError
 from .secrets_check import find_secret
-from .splitting import join_passages, split_document
+from .splitting import Passage, join_passages, split_document
 from .terms import terms_to_find
 
 SCHEMA = """
@@ -167,14 +167,19 @@ def add_document(
     return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
-def _kept_passages(store, document_id: str) -> list[str]:
-    rows = store.execute("SELECT content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,))
-    return [row["content"] for row in rows]
+def _kept_passages(store, document_id: str) -> list[Passage]:
+    rows = store.execute("SELECT heading_path, content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,))
+    return [Passage(*row) for row in rows]
 
 
-def _holds(store, document_id: str, passages: list[str]) -> bool:
+def _signs(passages: list[Passage]) -> tuple[str, str]:
+    headings = dict.fromkeys(passage.heading_path for passage in passages)
+    return join_passages(headings), join_passages(passage.content for passage in passages)
+
+
+def _holds(store, document_id: str, passages: list[Passage]) -> bool:
     """But for blanks and line breaks."""
-    return join_passages(_kept_passages(store, document_id)) == join_passages(passages)
+    return _signs(_kept_passages(store, document_id)) == _signs(passages)
 
 
 def add_text(store, base_id: str, title: str, content: str, source: str, tags: list[str] | None) -> dict[str, Any]:
@@ -185,7 +190,7 @@ def add_text(store, base_id: str, title: str, content: str, source: str, tags: l
         " AND NOT EXISTS (SELECT 1 FROM chunks WHERE document_id = documents.id AND status <> 'active')",
         (base_id, title, source, _as_text(tags)),
     )
-    passages = [passage.content for passage in split_document(content)]
+    passages = split_document(content)
     known = next((document_id for (document_id,) in alike.fetchall() if _holds(store, document_id, passages)), None)
     if known is None:
         return add_document(store, base_id, title, content, source, tags)
@@ -205,7 +210,7 @@ def add_source(
     ).fetchall()
     # Exports and agents write one file again and again: another text under another title is another document.
     wanted = title or (own_title if len(known) > 1 else "")
-    passages = [passage.content for passage in split_document(content)]
+    passages = split_document(content)
     before = next((each for each in known if wanted in ("", each["title"]) or _holds(store, each["id"], passages)), None)
     if before is None:
         return add_document(store, base_id, title or own_title, content, source, tags, doc_kind)
