@@ -72,8 +72,6 @@ export interface ManagedSession extends SessionFields {
   previousPermissionMode?: PermissionMode
   /** The plan for which the session has left Plan mode, if it was in it. */
   acceptedPlanId?: string
-  /** An accepted plan gave it its own mode, which ends when the user picks one for the app. */
-  isFreedByPlan?: boolean
   systemPromptPreset?: string
   extraSystemPrompt?: string
   /** Switched off by the user, so that the agent may not have them back. */

@@ -29,6 +29,7 @@ import {
   type ModelEndpoint,
 } from '../../../../tests/model-endpoint/model-endpoint'
 import { setSessionPlatform } from './host-hooks'
+import { setOwnPermissionMode } from './requests/permission-mode'
 import { SessionManager } from './session-manager'
 
 let program: Awaited<ReturnType<typeof buildEngineProgram>>
@@ -194,6 +195,27 @@ test('a session keeps a mode of its own over a restart, whatever the app’s mod
   expect(server.getSessionPermissionModeState(id)).toMatchObject(own)
   await server.setSessionPermissionMode(id, 'ask')
   await expect(server.getSession(id)).resolves.toMatchObject({ permissionMode: 'ask' })
+  await server.deleteSession(id)
+})
+
+test('who goes back to Plan mode after a restart means also the chat that an accepted plan freed', async () => {
+  let server = await startServer()
+  await server.setGlobalPermissionMode('safe')
+  const { id } = await server.createSession(workspace.id)
+  const plan = { id: 'plan', role: 'plan', content: '', planPath: '/plan.md', timestamp: 1 } as const
+  // The agent may plan anew meanwhile.
+  for (const planId of ['plan', 'next']) {
+    server.context.sessions.get(id)!.messages.push({ ...plan, id: planId })
+    await server.setPendingPlanExecution(id, '/plan.md')
+    expect(server.getSessionPermissionModeState(id)).toMatchObject({ permissionMode: 'allow-all' })
+    if (planId === 'plan') setOwnPermissionMode(server.context, server.context.sessions.get(id)!, 'safe')
+  }
+  await server.flushAllSessions()
+  stop(server)
+  server = await startServer()
+  expect(server.getSessionPermissionModeState(id)).toMatchObject({ permissionMode: 'allow-all' })
+  await server.setGlobalPermissionMode('safe')
+  expect(server.getSessionPermissionModeState(id)).toMatchObject({ permissionMode: 'safe' })
   await server.deleteSession(id)
 })
 

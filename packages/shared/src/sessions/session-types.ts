@@ -78,6 +78,8 @@ export interface PersistedSessionFields {
   timeZone?: string
   /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
   ownPermissionMode?: PermissionMode
+  /** An accepted plan gave it its own mode, which ends when the user picks one for the app. */
+  isFreedByPlan?: boolean
   /** With which it begins. Once something was said, the engine knows the session's model. */
   firstModel?: string
   /** Chosen since, while the engine may not know of it. */

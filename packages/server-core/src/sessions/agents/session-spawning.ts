@@ -47,6 +47,7 @@ export async function spawnSession(
     database,
   })
   const spawned = context.sessions.get(id)
+  if (spawned) spawned.isFreedByPlan = managed.isFreedByPlan
   // What it does is still the automation's work, which must not set off the same automation again.
   const automationIds = getCausingAutomations(managed)
   if (spawned && (managed.triggeredBy ?? automationIds))

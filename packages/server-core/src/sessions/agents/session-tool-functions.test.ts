@@ -62,8 +62,9 @@ test('what an automation’s chat sets off counts as the automation’s work, an
   const spawned = context.addSession('new')
   managed.triggeredBy = { timestamp: 1, automationIds: ['a'] }
   managed.ownPermissionMode = 'ask'
+  managed.isFreedByPlan = true
   await spawnSession(context, managed, { prompt: 'Look' })
-  expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
+  expect(spawned).toMatchObject({ triggeredBy: { automationIds: ['a'] }, isFreedByPlan: true })
   expect(createSession.mock.lastCall).toMatchObject(['ws', { ownPermissionMode: 'ask' }])
 })
 

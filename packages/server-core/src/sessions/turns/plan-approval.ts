@@ -118,7 +118,7 @@ export function leavePlanMode(
   if (!planId || managed.acceptedPlanId === planId) return
   managed.acceptedPlanId = planId
   if (managed.permissionMode !== 'safe') return
-  managed.isFreedByPlan = !managed.ownPermissionMode
+  managed.isFreedByPlan ||= !managed.ownPermissionMode
   // The agents of other chats, which may be at work, got no leave to change anything.
   setOwnPermissionMode(context, managed, 'allow-all')
 }
