@@ -173,6 +173,9 @@ test('messages are fetched once, and again when what is held can’t be all', as
   const messages = [m1, m2, message('m3')]
   getSessionMessages.mockResolvedValue(session('s', { messages, lacksMessages: true }))
   await load()
+  getSessionMessages.mockResolvedValue(session('s', { messages: [m1], lacksMessages: true }))
+  await load()
+  expect(held('s')?.messages).toEqual(messages)
   getSessionMessages.mockResolvedValue(session('s', { messages: [m1] }))
   await load()
   expect(held('s')?.messages).toEqual([m1])

@@ -25,6 +25,7 @@ export function sessionFromFetch(
     model: fetched.model,
     llmConnection: fetched.llmConnection ?? existing.llmConnection,
     messages: fetched.messages,
+    lacksMessages: fetched.lacksMessages,
     messageCount: fetched.messageCount ?? existing.messageCount,
     availableCommands: fetched.availableCommands ?? existing.availableCommands,
     availableSkills: fetched.availableSkills ?? existing.availableSkills,
