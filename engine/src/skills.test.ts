@@ -81,19 +81,27 @@ test('a skill of the user’s stays when the one that a project has by the same 
   expect(deleteSkill(homedir(), { slug: 'report' })).toMatchObject({ deleted: true })
 })
 
-test('what a skill said stays in the conversation that called it, also when the skill goes', () => {
+test('what a project’s skill said stays in the conversation that called it, also when the skill goes', () => {
   const transcript = openMemoryTranscript('s')
   const skill = { slug: 'report', path: '/p', source: 'project', enabled: true } as const
   const report = (content: string) => ({ ...skill, content, metadata: { name: 'R', description: 'd' } })
+  let disabled: string[] = []
   const say = (text: string, ...installed: Parameters<typeof keepCalledSkills>[1]) => {
     transcript.append({ type: 'user', message: { parts: [{ text }] } })
-    return keepCalledSkills(transcript, installed).map(({ content }) => content)
+    return keepCalledSkills(transcript, installed, disabled).map(({ content }) => content)
   }
   expect(say('Hello', report('Old'))).toEqual([])
   expect(say('Do @report', report('Old'))).toEqual([])
   expect(say('Again', report('New'))).toEqual([])
   // Switched off, it is to say nothing.
-  expect(say('And on', { ...report('New'), enabled: false })).toEqual([])
+  disabled = ['report']
+  expect([say('On', { ...report('New'), enabled: false }), say('On')]).toEqual([[], []])
+  disabled = []
+  expect(say('And on')).toEqual(['New'])
+  // The user has removed these.
+  const path = join(getOrvanConfigDir(), 'skills/wrong')
+  const own = { ...report('Wrong'), slug: 'wrong', path }
+  say('@wrong @rash', own, { ...own, slug: 'rash', path: '/w', source: 'workspace' })
   expect(say('And on')).toEqual(['New'])
 })
 

@@ -9,7 +9,7 @@ const texts = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []
 
 /** What is switched off everywhere, and what is in the workspace for which this engine works. */
-function disabledSkills(cwd: string): string[] {
+export function disabledSkills(cwd: string): string[] {
   const { disabled, disabledIn } = asRecord(readMergedSettings(cwd).skills)
   const workspace = process.env.LUMET_WORKSPACE_PATH
   return [...texts(disabled), ...texts(workspace && asRecord(disabledIn)[workspace])]

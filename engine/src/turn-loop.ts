@@ -10,7 +10,7 @@ import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { keepCalledSkills } from './sessions/called-skills'
 import { buildChatMessages, contextRecord } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
-import { listSkills } from './skills'
+import { disabledSkills, listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
 import { parseArguments, runToolCall } from './tool-calls'
 import { askUserQuestionTool } from './tools/ask-user-question'
@@ -147,7 +147,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     signal.throwIfAborted()
     const installed = session.scratch ? [] : listSkills(session.cwd)
     const skills = installed.filter(({ enabled }) => enabled)
-    const lostSkills = keepCalledSkills(transcript, installed)
+    const lostSkills = keepCalledSkills(transcript, installed, disabledSkills(session.cwd))
     session.lastingContext = lastingContext
     const context = turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`)
     if (context) transcript.append(contextRecord(uuid, context))

@@ -1,16 +1,23 @@
+import { dirname } from 'node:path'
+import { getGlobalSkillsDirs } from '@lumet/shared/skills/skill-folders'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { findMentionedSkills, type listSkills } from '../skills'
 import { textOfRecord, type Transcript } from './transcript'
 
 const SUBTYPE = 'called_skill'
 
+/** The user's own go only when the user removes them, and then say nothing more. */
+const isOfProject = ({ source, path }: LoadedSkill) =>
+  source === 'project' && !getGlobalSkillsDirs().includes(dirname(path))
+
 /**
- * What the user has called holds for the conversation, also when its file goes, as with another branch of the project.
- * Notes the skills that are called, and gives those that are there no more.
+ * What the user has called holds for the conversation, also when its file goes with another branch of the project. Notes
+ * the project's skills that are called, and gives those that are there no more.
  */
 export function keepCalledSkills(
   transcript: Transcript,
   installed: ReturnType<typeof listSkills>,
+  disabled: string[],
 ): LoadedSkill[] {
   const { records } = transcript
   const noted = new Map<string, LoadedSkill>()
@@ -19,10 +26,11 @@ export function keepCalledSkills(
     if (subtype === SUBTYPE) noted.set(skill.slug, skill)
   }
   const said = records.flatMap((record) => (record.type === 'user' ? textOfRecord(record) : [])).join('\n')
-  const enabled = installed.filter((skill) => skill.enabled)
+  const enabled = installed.filter((skill) => skill.enabled && isOfProject(skill))
   for (const skill of findMentionedSkills(said, enabled)) {
     if (noted.get(skill.slug)?.content !== skill.content)
       transcript.append({ type: 'system', subtype: SUBTYPE, systemPayload: { skill } })
   }
-  return [...noted.values()].filter(({ slug }) => !installed.some((skill) => skill.slug === slug))
+  const silent = [...disabled, ...installed.map(({ slug }) => slug)]
+  return [...noted.values()].filter(({ slug }) => !silent.includes(slug))
 }
