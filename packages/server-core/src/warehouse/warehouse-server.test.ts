@@ -347,6 +347,10 @@ test('tables of one name in two schemas are two nodes, each with its own columns
     tables: [{ name: 'public.parcels' }],
     joins: [],
   })
+  await call('write_join_edge', { ...join, left_table: 'parcels', left_column: 'id', right_column: 'id' })
+  expect(await call('get_domain_overview', { domain: 'new' })).toMatchObject({
+    joins: [{ on: 'parcels.id = orders.id' }],
+  })
   expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({
     joins: expect.arrayContaining([
       expect.objectContaining({ on: 'archive.parcels.order_no = orders.id' }),
