@@ -16,7 +16,9 @@ export function forgetNpm(root, env = process.env) {
   if (!npm || !node) return
   const files = [env.npm_config_userconfig, env.npm_config_globalconfig, join(dirname(npm), '..', 'npmrc')]
   const stored = files.filter(Boolean).flatMap(readNames)
-  if (env.npm_config_prefix === dirname(dirname(node))) stored.push('npm_config_prefix')
+  // Of `npm --prefix <the app's folder> start`, `npm install -g` would install there.
+  const prefixes = [dirname(dirname(node)), env.npm_config_local_prefix]
+  if (prefixes.includes(env.npm_config_prefix)) stored.push('npm_config_prefix')
   for (const name of Object.keys(env)) {
     const isUnset = name.startsWith('npm_config_') && env[name] === ''
     if (ALWAYS_TOLD.test(name) || stored.includes(name) || isUnset) delete env[name]
@@ -31,7 +33,8 @@ export function forgetNpm(root, env = process.env) {
 /** Of the settings in an `.npmrc`, as variables. One that can't be read npm has passed over, too. */
 function readNames(file) {
   try {
-    const names = readFileSync(file, 'utf8').match(/^[ \t]*[\w-]+(?=[ \t]*(\[\][ \t]*)?(=|$))/gm) ?? []
+    // The first line may begin with a byte order mark, which is a blank here.
+    const names = readFileSync(file, 'utf8').match(/^\s*[\w-]+(?=[ \t]*(\[\][ \t]*)?(=|$))/gm) ?? []
     return names.map((name) => `npm_config_${name.trim().replaceAll('-', '_')}`)
   } catch {
     return []
