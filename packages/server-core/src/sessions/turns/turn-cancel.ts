@@ -56,7 +56,8 @@ function isForEarlierTurn(
   clientId: string | undefined,
   waited: number,
 ): boolean {
-  return originClients.get(id) !== clientId && writtenAt > Date.now() - waited
+  // Clocks may differ, and one that has not waited always counts.
+  return waited > 0 && originClients.get(id) !== clientId && writtenAt > Date.now() - waited
 }
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */

@@ -377,14 +377,21 @@ test('after a stop the agent hears of it once, and the user has read the answer 
 test('a stop that waited for the line ends no turn that somebody else has begun since', async () => {
   const { manager } = server
   const managed = await open()
-  for (const stopper of ['bo', 'ana']) {
+  const stops = [
+    { stopper: 'bo', waited: 5000, isHeard: false },
+    { stopper: 'ana', waited: 5000, isHeard: true },
+    // The clock of a messenger may be ahead.
+    { stopper: 'bo', waited: 0, isHeard: true, writtenAt: Date.now() + 60_000 },
+  ]
+  for (const { stopper, waited, isHeard, writtenAt } of stops) {
     server.events.length = 0
     answers.push({ text: ['So ', 'it is.'], pieceDelay: 400 })
-    void manager.sendMessage(managed.id, 'Talk', undefined, undefined, undefined, 'ana')
+    const options = writtenAt ? { writtenAt } : undefined
+    void manager.sendMessage(managed.id, 'Talk', undefined, undefined, options, 'ana')
     await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
-    await manager.cancelProcessing(managed.id, false, stopper, 5000)
+    await manager.cancelProcessing(managed.id, false, stopper, waited)
     await isOver()
-    expect(tell('interrupted').length > 0).toBe(stopper === 'ana')
+    expect(tell('interrupted').length > 0).toBe(isHeard)
   }
 })
 
