@@ -57,7 +57,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     'word/styles.xml': `<w:styles ${namespace}><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/><w:pPr><w:numPr>${value('numId', 1)}</w:numPr></w:pPr></w:style>
       <w:style w:type="paragraph" w:styleId="Clause">${value('basedOn', 'Heading1')}<w:pPr><w:numPr>${value('ilvl', 1)}</w:numPr></w:pPr></w:style></w:styles>`,
     'word/numbering.xml': `<w:numbering ${namespace}>
-      <w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1:', value('pStyle', 'Heading1'))}${level(1, 'decimal', '%1.%2', '<w:isLgl/>')}</w:abstractNum>
+      <w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1:', value('pStyle', 'Heading1'))}${level(1, 'decimal', '%1.%2', '<w:isLgl/>')}${level(2, 'decimal', '§ %3', value('lvlRestart', 0))}</w:abstractNum>
       <w:abstractNum w:abstractNumId="1">${level(0, 'lowerLetter', '(%1)')}${level(1, 'bullet', '–')}</w:abstractNum>
       <w:num w:numId="1">${value('abstractNumId', 0)}</w:num><w:num w:numId="2">${value('abstractNumId', 1)}</w:num>
       <w:num w:numId="3">${value('abstractNumId', 1)}<w:lvlOverride w:ilvl="0">${value('startOverride', 1)}</w:lvlOverride></w:num>
@@ -65,8 +65,10 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     'word/document2.xml': `<w:document ${namespace}><w:body>${[
       paragraph('Terms', value('pStyle', 'Heading1')),
       paragraph('Buyer', value('pStyle', 'Clause')),
+      paragraph('Name', place(1, 2)),
       paragraph('Price', value('pStyle', 'Heading1')),
       paragraph('Pay order_no', place(1, 1)),
+      paragraph('Due', place(1, 2)),
       paragraph('one', place(2)),
       paragraph('Between'),
       paragraph('two', place(2)),
@@ -87,8 +89,9 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     '[Header or footer] Draft',
     '# Article I: Terms',
     '1.1 Buyer',
+    '§ 1 Name',
     '# Article II: Price',
-    '2.1 Pay order_no',
+    '2.1 Pay order_no\n    § 2 Due',
     '(a) one',
     'Between',
     '(b) two\n(a) anew\n    -   dot\n(b) its start and end\n(c) box',

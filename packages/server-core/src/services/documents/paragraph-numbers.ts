@@ -8,12 +8,14 @@ interface Level {
   /** The style whose paragraphs stand on this level. */
   style: string
   isLegal: boolean
+  /** Only as many of the levels above begin it anew: the articles of a law count on over its chapters. */
+  restartsBelow: number
 }
 
 /** Paragraphs of several lists may count on from each other. */
 interface Outline {
   levels: Level[]
-  counts: number[]
+  counts: (number | undefined)[]
   /** The style that names the list which is meant. */
   link: string
 }
@@ -107,7 +109,9 @@ function followNumbers(numbering: string, styles: string): (style: string | unde
 
     counts[at] = restarts[at] ?? (counts[at] === undefined ? level.start : counts[at] + 1)
     restarts[at] = undefined
-    counts.length = at + 1
+    levels.forEach(({ restartsBelow }, below) => {
+      if (below > at && at < restartsBelow) counts[below] = undefined
+    })
     if (level.format === 'bullet') return ''
     return level.text.replace(/%([1-9])/g, (_, place: string) => {
       const { start = 1, format = '' } = levels[Number(place) - 1] ?? {}
@@ -135,6 +139,7 @@ const readLevel = (level: Element): Level => ({
   text: (valueOf(level, 'w:lvlText') ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
   style: valueOf(level, 'w:pStyle') ?? '',
   isLegal: elementsIn(level, 'w:isLgl').length > 0,
+  restartsBelow: Number(valueOf(level, 'w:lvlRestart') ?? Infinity),
 })
 
 function readOutline(element: Element): [id: string | null, outline: Outline] {
