@@ -356,6 +356,15 @@ test('tables of one name in two schemas are two nodes, each with its own columns
       expect.objectContaining({ on: 'archive.parcels.order_no = orders.id' }),
     ]) as unknown,
   })
+  // Nor does one where SQL finds neither by the bare name.
+  await shop.db.exec('CREATE TABLE archive.returns (order_no text)')
+  await call('write_table_node', { table_name: 'returns', schema: 'archive', domain: 'returned' })
+  await shop.db.exec('CREATE SCHEMA aged; CREATE TABLE aged.returns (id int)')
+  await call('write_join_edge', { ...join, left_table: 'returns', right_column: 'id' })
+  expect(await call('get_domain_overview', { domain: 'returned' })).toMatchObject({
+    joins: [{ on: 'archive.returns.order_no = orders.id' }],
+  })
+  await shop.db.exec('DROP SCHEMA aged CASCADE')
   await shop.db.exec('DROP SCHEMA archive CASCADE')
   expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ tables: [], joins: [] })
   // A model that still tells of it leaves the other one alone.

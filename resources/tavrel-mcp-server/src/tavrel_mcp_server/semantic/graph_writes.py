@@ -50,10 +50,11 @@ TABLES_THERE = """tables AS (
       row_number() OVER (PARTITION BY relname ORDER BY coalesce($1::jsonb ->> relname::text = nspname, false) DESC, pg_table_is_visible(c.oid) DESC, nspname) AS claim
     FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
     WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)') found)"""
-# A bare name means what it means in SQL, from where most names come, though another table's node may have it.
+# A bare name means what it means in SQL, from where most names come, though another table's node may have it. Where it
+# means nothing there, it is the node's.
 FIND_TABLE = f"""
 WITH {TABLES_THERE} SELECT oid::text, schema, node FROM tables
-WHERE name = $2 AND $3 IN ('', schema) OR schema || '.' || name = $2 ORDER BY place LIMIT 1
+WHERE name = $2 AND $3 IN ('', schema) OR schema || '.' || name = $2 ORDER BY pg_table_is_visible(oid) DESC, node = $2 DESC, place LIMIT 1
 """
 
 
