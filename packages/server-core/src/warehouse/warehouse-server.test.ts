@@ -319,7 +319,7 @@ test('a table of the ontology brings its domain, its columns and their edges, wh
 })
 
 test('tables of one name in two schemas are two nodes, each with its own columns', async () => {
-  await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (order_no text)')
+  await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (order_no text, day date)')
   await call('write_table_node', { table_name: 'orders', schema: 'archive', domain: 'old' })
   const join = { left_table: 'archive.orders', left_column: 'order_no', right_table: 'orders' }
   await call('write_join_edge', { ...join, right_column: 'id' })
@@ -334,9 +334,13 @@ test('tables of one name in two schemas are two nodes, each with its own columns
     { owner: 'archive.orders', name: 'order_no' },
     { owner: 'orders', name: 'status' },
   ])
-  await shop.db.exec('ALTER TABLE archive.orders RENAME order_no TO number')
+  await call('write_join_edge', { ...join, left_column: 'order_no, day', right_column: 'id, ordered_at' })
+  await shop.db.exec(
+    'ALTER TABLE archive.orders RENAME order_no TO number; ALTER TABLE archive.orders DROP day',
+  )
   await call('write_table_node', { table_name: 'orders', schema: 'archive' })
   expect(await select(columns)).toEqual([{ owner: 'orders', name: 'status' }])
+  expect(await call('get_domain_overview', { domain: 'old' })).toMatchObject({ joins: [] })
   // One that comes later takes over neither the node nor its joins, though a query finds it by the bare name.
   await shop.db.exec('CREATE TABLE archive.parcels (order_no text)')
   await call('write_table_node', { table_name: 'parcels', schema: 'archive', domain: 'old' })

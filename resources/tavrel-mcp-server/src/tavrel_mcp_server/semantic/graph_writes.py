@@ -84,6 +84,11 @@ def put_columns(run: GraphQuery, owner: str, columns: list[dict[str, Any]]) -> N
     # A table that isn't there has none, and may come back.
     if columns and (gone := sorted(known - names)):
         run("UNWIND $names AS name MATCH (c:Column) WHERE c.table_name = $owner AND c.name = name DETACH DELETE c", owner=owner, names=gone)
+        run(
+            "UNWIND $names AS name MATCH (a:Table)-[e:JOINS]->(b:Table) WHERE a.name = $owner AND name IN split(e.left_column, ', ')"
+            " OR b.name = $owner AND name IN split(e.right_column, ', ') DELETE e",
+            owner=owner, names=gone,
+        )
     missing = [column["name"] for column in columns if column["name"] not in known]
     if missing:
         run("UNWIND $names AS name CREATE (:Column {table_name: $owner, name: name})", owner=owner, names=missing)
