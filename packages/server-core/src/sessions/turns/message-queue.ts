@@ -132,7 +132,7 @@ export function takeNextMessage(
  * The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. False when the
  * conversation has no such message.
  */
-function takeUp(
+export function takeUp(
   context: SessionContext,
   managed: ManagedSession,
   entry: QueuedMessageEntry,

@@ -7,6 +7,7 @@ import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
+import { takeUp } from './message-queue'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
 
@@ -76,10 +77,10 @@ export async function cancelProcessing(
   // What the engine was given can't be taken back.
   managed.dadud?.settleMidTurnMessages?.()
   // After a crash, a message may wait for an answer that stands in the engine's transcript already: it stays said.
-  const queue: ReturnedMessage[] = managed.messageQueue.filter(
-    ({ messageId }) => !managed.recordedMessageIds.has(messageId),
-  )
+  const isSaid = ({ messageId }: QueuedMessageEntry) => managed.recordedMessageIds.has(messageId)
+  const queue: ReturnedMessage[] = managed.messageQueue.filter((entry) => !isSaid(entry))
   if (isRepeated && managed.messageQueue.length === 0) return
+  for (const entry of managed.messageQueue.filter(isSaid)) takeUp(context, managed, entry, 'accepted')
   // An approval has the same id each time, and its plan waits for an answer again.
   for (const { options, messageId = '' } of queue) {
     if (options?.planId) managed.takenMessageIds.delete(messageId)

@@ -424,6 +424,19 @@ test.each([undefined, 'bo'])(
   },
 )
 
+test('a stop leaves said what the engine has recorded, and lets it wait no longer', async () => {
+  const { manager } = server
+  const managed = await open()
+  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void manager.sendMessage(managed.id, 'Talk')
+  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await manager.deliverMessage(managed.id, 'Asked before a crash')
+  managed.recordedMessageIds.add(managed.messageQueue[0]!.messageId)
+  await manager.cancelProcessing(managed.id)
+  await isOver()
+  expect(managed.messages.find(({ content }) => content === 'Asked before a crash')?.isQueued).toBe(false)
+})
+
 test('what waits goes back to whoever wrote it, also when only a colleague is there', async () => {
   const { manager } = server
   const managed = await open()
