@@ -21,9 +21,9 @@ const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 /** Goes by the content, since files often carry the ending of another Office format. */
 export async function officeToMarkdown(bytes: Buffer): Promise<string> {
   if (startsWith(bytes, ZIP)) {
-    const pictures: string[] = []
-    const text = await readPackage(bytes, pictures)
-    return text && pictures.length > 0 ? `[Without the pictures of this document]\n\n${text}` : text
+    const { parts, hasPictures } = unpack(bytes)
+    const text = await readPackage(parts)
+    return text && hasPictures ? `[Without the pictures of this document]\n\n${text}` : text
   }
   if (startsWith(bytes, COMPOUND_FILE)) return readCompoundFile(bytes)
   // Many programs export a web page or lines with tabs under the name of a workbook, and Office opens them.
@@ -31,9 +31,7 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
   throw new Error('This is no Office document')
 }
 
-/** Names the pictures that it leaves out. */
-function readPackage(bytes: Buffer, pictures: string[]): Promise<string> | string {
-  const parts = unpack(bytes, pictures)
+function readPackage(parts: Record<string, Uint8Array>): Promise<string> | string {
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
   if (text) parts[text] = strToU8(completeText(parts))
@@ -56,13 +54,14 @@ function completeText(parts: Record<string, Uint8Array>): string {
   return writePageEdges(writeEquations(numbered), read(/^word\/(header|footer)\d*\.xml$/))
 }
 
-/** Gives no part more room than the document says that it takes. */
-function unpack(bytes: Buffer, pictures: string[]): Record<string, Uint8Array> {
+/** All but the pictures. Gives no part more room than the document says that it takes. */
+function unpack(bytes: Buffer): { parts: Record<string, Uint8Array>; hasPictures: boolean } {
   const unpackedBytes = { workbook: 0, other: 0 }
-  return unzipSync(bytes, {
+  let hasPictures = false
+  const parts = unzipSync(bytes, {
     filter({ name, originalSize }) {
       if (/(^|\/)media\/./.test(name)) {
-        pictures.push(name)
+        hasPictures = true
         return false
       }
       const kind = name.startsWith('xl/') ? 'workbook' : 'other'
@@ -71,6 +70,7 @@ function unpack(bytes: Buffer, pictures: string[]): Record<string, Uint8Array> {
       return true
     },
   })
+  return { parts, hasPictures }
 }
 
 /** The formats before 2007, and all that are protected by a password. */
