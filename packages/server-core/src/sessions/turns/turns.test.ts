@@ -38,6 +38,12 @@ const isOver = () =>
     expect(last?.type).toBe('complete')
   })
 const tell = (event: string) => server.events.filter(({ type }) => type === event)
+/** Long enough to be stopped; its first words have come. */
+async function startLongAnswer(sessionId: string) {
+  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void server.manager.sendMessage(sessionId, 'Talk')
+  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+}
 /** Role and text of each message. */
 const textsOf = ({ messages }: Awaited<ReturnType<typeof open>>) =>
   messages.map(({ role, content }) => `${role}: ${content}`)
@@ -352,9 +358,7 @@ test('a failed turn that is tried again goes on from what was done in it', async
 test('after a stop the agent hears of it once, and the user has read the answer and has the waiting texts back', async () => {
   const { manager } = server
   const managed = await open()
-  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
-  void manager.sendMessage(managed.id, 'Talk')
-  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await startLongAnswer(managed.id)
   managed.hasUnread = true
   manager.setActiveViewingSession(managed.id, server.workspace.id)
   await manager.sendMessage(managed.id, 'Later')
@@ -408,9 +412,7 @@ test.each([undefined, 'bo'])(
       if (type === 'interrupted') told.push([target, queuedMessages])
       eventSink!(push, target, ...args)
     }
-    answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
-    void manager.sendMessage(managed.id, 'Talk')
-    await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+    await startLongAnswer(managed.id)
     for (const [text, writer] of Object.entries({ Later: 'ana', 'And this': 'bo', Last: 'gone' }))
       await manager.deliverMessage(managed.id, text, undefined, undefined, undefined, writer)
     await manager.cancelProcessing(managed.id, false, stopper)
@@ -427,9 +429,7 @@ test.each([undefined, 'bo'])(
 test('a stop leaves said what the engine has recorded, and lets it wait no longer', async () => {
   const { manager } = server
   const managed = await open()
-  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
-  void manager.sendMessage(managed.id, 'Talk')
-  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await startLongAnswer(managed.id)
   await manager.deliverMessage(managed.id, 'Asked before a crash')
   managed.recordedMessageIds.add(managed.messageQueue[0]!.messageId)
   await manager.cancelProcessing(managed.id)
@@ -446,9 +446,7 @@ test('what waits goes back to whoever wrote it, also when only a colleague is th
       writer === 'bo' ? 'window-of-bo' : undefined,
     getWriter: (clientId: string) => (clientId === 'window-of-bo' ? 'bo' : 'ana'),
   })
-  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
-  void manager.sendMessage(managed.id, 'Talk')
-  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await startLongAnswer(managed.id)
   await manager.deliverMessage(managed.id, 'Later', undefined, undefined, undefined, 'window-of-ana')
   await manager.cancelProcessing(managed.id, false, 'window-of-bo')
   await isOver()
