@@ -1,8 +1,10 @@
+import { errorText } from '@lumet/core/error-text'
 import { openJsonRpcPeer, type JsonRpcHandler } from '@lumet/shared/utils/json-rpc-peer'
 import { createAcpServer } from './acp-server'
 import { createClientRequests } from './client-requests'
 import { endEngine } from './end-engine'
 import { closeIdleServers } from './mcp-clients'
+import { rememberHome } from './settings/settings-file'
 import { watchForStalls } from './stall-watch/watch-for-stalls'
 
 export interface AcpOptions {
@@ -17,6 +19,12 @@ export function runAcp({ isDesktop, modelId }: AcpOptions): void {
   console.log = console.info = console.debug = console.error
   // Whoever read it may have gone: there is still something to end.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+
+  try {
+    rememberHome()
+  } catch (error) {
+    console.error('The home folder could not be noted:', errorText(error))
+  }
 
   const handlers: Record<string, JsonRpcHandler> = {}
   const peer = openJsonRpcPeer({

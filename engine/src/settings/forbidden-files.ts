@@ -5,7 +5,7 @@ import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import { findInPresentHome, foldPath, listPlaces, parseRule, toPathMatcher } from './permission-rules'
+import { foldPath, listPlaces, parseRule, toPathMatcher } from './permission-rules'
 
 /** What a call names beside its own target, any of which may be a file. */
 export interface NamedFiles {
@@ -70,7 +70,6 @@ export function findWayToForbiddenFile(
     deny
       .map(parseRule)
       .flatMap(({ name, pattern = '*' }) => (names.includes(name) && pattern !== '*' ? pattern : []))
-      .flatMap((pattern) => [pattern, ...findInPresentHome(pattern)])
   const unread = listPatterns(['Read', 'read_file'])
   const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
   if (unread.length + unchanged.length === 0) return undefined

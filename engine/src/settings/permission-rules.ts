@@ -16,6 +16,7 @@ import {
   asRecord,
   getSettingsPath,
   isContentTrusted,
+  listKnownHomes,
   readSettings,
   requireReadableSettings,
   updateSettings,
@@ -91,14 +92,33 @@ export async function untilRulesAnswer(cwd: string): Promise<void> {
 }
 
 /**
+ * What was forbidden in a home folder from which this one was copied, or that is gone, as on the computer before this one,
+ * is meant in the present one, too. Who forbade all of it meant somebody else's.
+ */
+function findInPresentHome(rule: string, knownHomes: readonly string[]): string[] {
+  const { name, pattern = '' } = parseRule(rule)
+  const path = pattern.replace(/^\/+/, '/').normalize()
+  const [gone = ''] = /^(?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+/i.exec(path) ?? []
+  const former = gone && (isSilent(gone) || !existsSync(gone)) ? [gone] : []
+  return [...new Set([...knownHomes, ...former])]
+    .filter((home) => home !== homedir() && foldPath(path.slice(0, home.length)) === foldPath(home))
+    .map((home) => path.slice(home.length))
+    .filter((rest) => /^[\\/]+(?![*\\/]*$)/.test(rest))
+    .map((rest) => `${name}(${join(homedir(), ...rest.split(/[\\/]+/))})`)
+}
+
+/**
  * What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. Rules on a drive that hangs rest,
  * since nothing there can be reached, and a look at it would keep all sessions waiting.
  */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
   requireReadableSettings(cwd)
   const { allow, ask, deny } = readMeantRules(cwd)
+  const homes = listKnownHomes()
   const listReachable = (rules: string[]) => rules.filter((rule) => !isSilent(findPlace(rule, cwd)))
-  return { allow: listReachable(allow), ask: listReachable(ask), deny: listReachable(deny) }
+  const listStrict = (rules: string[]) =>
+    listReachable(rules.flatMap((rule) => [rule, ...findInPresentHome(rule, homes)]))
+  return { allow: listReachable(allow), ask: listStrict(ask), deny: listStrict(deny) }
 }
 
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
@@ -167,16 +187,6 @@ export const listPlaces = (path: string): string[] => [path, followLinks(path)]
 /** Many systems find the same file by capitals, too; and names from a Mac have other characters that look the same. */
 export const foldPath = (path: string): string => path.normalize().toLowerCase()
 
-/**
- * What was forbidden in a home folder that is gone, as on the computer before this one, is meant in the present one. Who
- * forbade all of it meant somebody else's.
- */
-export function findInPresentHome(pattern: string): string[] {
-  const [, formerHome = '', rest = ''] =
-    /^((?:\/home|\/Users|[a-z]:[\\/]Users)[\\/][^\\/*]+)[\\/]+(?![*\\/]*$)(.+)$/is.exec(pattern) ?? []
-  return rest && !existsSync(formerHome) ? [join(homedir(), ...rest.split(/[\\/]+/))] : []
-}
-
 /** What is allowed has to be so by all of a path's places. Whoever forbids a folder means all that is in it. */
 export function toPathMatcher(
   pattern: string,
@@ -187,9 +197,7 @@ export function toPathMatcher(
   // The folder in front of the first wildcard may be a link, too.
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
   const meant = [pattern, path, join(followLinks(folder), rest)]
-  const patterns = isPermissive
-    ? meant
-    : [...meant, ...findInPresentHome(pattern)].flatMap((place) => [place, join(place, '*')])
+  const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
   const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one))
   const isMatched = (place: string) => {

@@ -8,14 +8,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { findRule, readRulesInForce, setPermissionRules } from './permission-rules'
-import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
+import { readMergedSettings, readSettings, rememberHome, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
 let cwd: string
@@ -230,7 +230,6 @@ test.each([
   ['/work/notes.md', 'deny'],
   ['/other/docs/a.md', undefined],
   [join(homedir(), 'keys/a'), 'deny'],
-  [join(homedir(), 'private/a'), 'deny'],
   [join(homedir(), 'a'), undefined],
   ['/etc/hosts', 'deny'],
   ['/work/Secrets/a/b', 'deny'],
@@ -240,12 +239,28 @@ test.each([
   ['/work/src/ba.key', undefined],
 ])('permission rules judge the file %j as %s', (target, expected) => {
   const rules = ['docs/*', './notes.md', '~/keys/*', '/etc/*', 'secrets/', 'privé/*', 'src/**/a.key']
-  // The last ones were written where the home folder was before, and about somebody else's.
-  const deny = [...rules, '/Users/former-user/private/**', '/home/other-user/**'].map(
-    (rule) => `Edit(${rule})`,
-  )
+  const deny = rules.map((rule) => `Edit(${rule})`)
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
+})
+
+test('what was forbidden in a former home holds in the present one, also while both are there', () => {
+  const former = mkdtempSync(join(tmpdir(), 'Home-'))
+  const deny = [
+    `Read(/${former}/secrets/**)`,
+    'Read(/Users/former-user/private/**)',
+    'Read(/home/other-user/**)',
+  ]
+  writeJson(userFile, { permissions: { deny }, security: { knownHomes: [former] } })
+  rememberHome()
+  expect(readSettings('user', cwd).security).toEqual({ knownHomes: [former, homedir()] })
+  const judge = (target: string) =>
+    findRule(readRulesInForce(cwd), { names: ['Read'], target, isCommand: false, cwd })
+  for (const home of [former, homedir()]) expect(judge(join(home, 'secrets/a'))).toBe('deny')
+  expect(judge(join(homedir(), 'private/a'))).toBe('deny')
+  // Whoever forbade a whole home meant somebody else's.
+  expect(judge(join(homedir(), 'a'))).toBeUndefined()
+  rmSync(former, { recursive: true })
 })
 
 test('what the user forbids holds however it is written, and no further', () => {
