@@ -70,7 +70,7 @@ export interface ManagedSession extends SessionFields {
   needsItsModel?: boolean
   permissionMode?: PermissionMode
   previousPermissionMode?: PermissionMode
-  /** The plan for which the session has left Plan mode, if it was in it. */
+  /** A plan that waits for a compaction. The session has left Plan mode for it already, if it was in it. */
   acceptedPlanId?: string
   systemPromptPreset?: string
   extraSystemPrompt?: string

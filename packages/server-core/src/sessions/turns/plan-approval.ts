@@ -51,7 +51,9 @@ export async function setPendingPlanExecution(
     writer,
   )
   approvedPlans.note(plan.approvalId)
+  managed.acceptedPlanId = undefined
   leavePlanMode(context, managed, planId)
+  managed.acceptedPlanId = planId
   log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
 }
 
@@ -95,6 +97,7 @@ export async function replacePendingPlan(
 ): Promise<void> {
   const plan = await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
   const { awaitingCompaction, draftInputSnapshot: text, approvalId, writer } = plan ?? {}
+  if (awaitingCompaction) managed.acceptedPlanId = undefined
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
   const window = findWindowOf(context, managed, { writer }, clientId)
   if (window) pushToClient(context, managed, window, { type: 'draft_returned', text })
@@ -115,9 +118,10 @@ export function leavePlanMode(
   managed: ManagedSession,
   planId: string | undefined,
 ): void {
-  if (!planId || managed.acceptedPlanId === planId) return
-  managed.acceptedPlanId = planId
-  if (managed.permissionMode !== 'safe') return
+  if (!planId) return
+  const isAcceptedBefore = managed.acceptedPlanId === planId
+  managed.acceptedPlanId = undefined
+  if (isAcceptedBefore || managed.permissionMode !== 'safe') return
   managed.isFreedByPlan ||= !managed.ownPermissionMode
   // The agents of other chats, which may be at work, got no leave to change anything.
   setOwnPermissionMode(context, managed, 'allow-all')

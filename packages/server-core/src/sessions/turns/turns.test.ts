@@ -619,6 +619,24 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   expect(asked().at(-1)).toContain('/plan.md')
 })
 
+test('a mode that is picked for a compaction ends when its plan is accepted again', async () => {
+  const { manager } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
+  const compactFirst = () => manager.setPendingPlanExecution(managed.id, '/plan.md')
+  const goOn = () =>
+    manager.deliverMessage(managed.id, 'Go', undefined, undefined, { planId: 'plan' }, 'window')
+  for (const accept of [compactFirst, compactFirst, goOn]) {
+    await manager.setGlobalPermissionMode('safe')
+    await accept()
+    expect(managed.permissionMode).toBe('allow-all')
+  }
+  await manager.setGlobalPermissionMode('ask')
+  await isOver()
+})
+
 test('another message takes the place of a plan whose compaction failed, and gives back what was typed beside it', async () => {
   const { manager, model } = server
   const managed = await open()
