@@ -23,6 +23,7 @@ import {
   type Settings,
   type SettingsScope,
 } from './settings-file'
+import { findWorkspaceFolder } from './workspace-folder'
 
 const RULE_TYPES = ['allow', 'ask', 'deny'] as const
 
@@ -73,10 +74,28 @@ function listMeanings(rule: string): string[] {
   return [...meanings].map((one) => `${name}(${one})`)
 }
 
+/** What the app shows as forbidden in the workspace is so in all its chats, also where they work in another folder. */
+function readRulesOfWorkspace(cwd: string): OrvanPermissionRules {
+  const folder = findWorkspaceFolder(cwd)
+  if (folder === cwd) return rulesOf({})
+  const { ask, deny } = rulesOf(readSettings('workspace', folder))
+  const withPlace = (rule: string) => {
+    const { name, pattern } = parseRule(rule)
+    return pattern ? [rule, `${name}(${expandPath(pattern, folder)})`] : [rule]
+  }
+  const list = (rules: string[]) => rules.flatMap(listMeanings).flatMap(withPlace)
+  return { allow: [], ask: list(ask), deny: list(deny) }
+}
+
 /** What the agent must hold to. Of what is allowed, only what stands there counts. */
 function readMeantRules(cwd: string): OrvanPermissionRules {
   const { allow, ask, deny } = mergeRules(cwd)
-  return { allow, ask: ask.flatMap(listMeanings), deny: deny.flatMap(listMeanings) }
+  const shared = readRulesOfWorkspace(cwd)
+  return {
+    allow,
+    ask: [...ask.flatMap(listMeanings), ...shared.ask],
+    deny: [...deny.flatMap(listMeanings), ...shared.deny],
+  }
 }
 
 /** What a rule names in front of the first wildcard, as if that were a path. */
@@ -85,6 +104,7 @@ const findPlace = (rule: string, cwd: string) =>
 
 /** To be awaited before rules are held against paths: one may name a network drive that hangs. */
 export async function untilRulesAnswer(cwd: string): Promise<void> {
+  await Promise.allSettled([untilAnswering(findWorkspaceFolder(cwd))])
   const places = Object.values(readMeantRules(cwd)).flatMap((rules: string[]) =>
     rules.map((rule) => findPlace(rule, cwd)),
   )
@@ -112,7 +132,7 @@ function findInPresentHome(rule: string, knownHomes: readonly string[]): string[
  * since nothing there can be reached, and a look at it would keep all sessions waiting.
  */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
-  requireReadableSettings(cwd)
+  for (const folder of [cwd, findWorkspaceFolder(cwd)]) requireReadableSettings(folder)
   const { allow, ask, deny } = readMeantRules(cwd)
   const homes = listKnownHomes()
   const listReachable = (rules: string[]) => rules.filter((rule) => !isSilent(findPlace(rule, cwd)))

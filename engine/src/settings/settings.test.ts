@@ -9,11 +9,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
+import { createSettingsHandlers } from '../settings-server'
 import { findRule, readRulesInForce, setPermissionRules } from './permission-rules'
 import { readMergedSettings, readSettings, rememberHome, requireReadableSettings } from './settings-file'
 
@@ -242,6 +243,25 @@ test.each([
   const deny = rules.map((rule) => `Edit(${rule})`)
   const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
+})
+
+test('what is forbidden in a workspace holds also in its chats that work elsewhere', () => {
+  const workspace = mkdtempSync(join(homedir(), 'workspace-'))
+  vi.stubEnv('LUMET_WORKSPACE_PATH', workspace)
+  const judge = (name: string, target: string) =>
+    findRule(readRulesInForce(cwd), { names: [name], target, isCommand: name === 'Bash', cwd })
+  const check = (folder: string) => {
+    setPermissionRules('workspace', folder, 'deny', ['Bash(rm *)', 'Read(secrets/**)'])
+    expect(judge('Bash', 'rm a')).toBe('deny')
+    expect(judge('Read', join(folder, 'secrets/a'))).toBe('deny')
+    expect(judge('Read', join(folder, 'a'))).toBeUndefined()
+  }
+  check(workspace)
+  // The app keeps them where the workspace's chats begin.
+  const start = mkdtempSync(join(homedir(), 'start-'))
+  writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: `~/${basename(start)}` } })
+  check(start)
+  vi.unstubAllEnvs()
 })
 
 test('what was forbidden in a former home holds in the present one, also while both are there', () => {
