@@ -1,3 +1,4 @@
+import type { OrvanPermissionSettings } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { JsonRpcHandler, JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { installSkill } from './install-skill'
 import { callServerTool, toMcpServer } from './mcp-clients'
@@ -22,11 +23,22 @@ import { deleteSkill, setSkillEnabled } from './skills'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 
 /** A rule for a tool that there isn't would only seem to protect. Servers may still come, so that any of theirs will do. */
-function requireTool(rule: string): void {
+function namesTool(rule: string): boolean {
   const { name } = parseRule(rule)
-  const isKnown = BUILT_IN_TOOLS.some((tool) => tool.name === name || tool.ruleNames.includes(name))
-  if (!isKnown && !/^mcp__./.test(name))
-    throw refuse(`No tool is named in "${rule}". A rule looks like Bash(git status).`)
+  return (
+    /^mcp__./.test(name) || BUILT_IN_TOOLS.some((tool) => tool.name === name || tool.ruleNames.includes(name))
+  )
+}
+
+/** With the rules that were written by hand for no tool. */
+function showPermissionSettings(cwd: string): OrvanPermissionSettings {
+  const settings = readPermissionSettings(cwd)
+  return {
+    ...settings,
+    idle: Object.values(settings.merged).flatMap((rules: string[]) =>
+      rules.filter((rule) => !namesTool(rule)),
+    ),
+  }
 }
 
 const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
@@ -105,15 +117,17 @@ export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
       return readMemorySettings(folderOf(params))
     },
     'orvan/settings/getPath': (params) => ({ path: getSettingsPath('user', folderOf(params)) }),
-    'orvan/permissions/getSettings': showing(readPermissionSettings),
+    'orvan/permissions/getSettings': showing(showPermissionSettings),
     'orvan/permissions/setRules': (params) => {
       const { ruleType, rules } = params
       if (!isRuleType(ruleType) || !Array.isArray(rules)) throw refuse('Unknown permission rules')
       const [scope, cwd, wanted] = [scopeOf(params), folderOf(params), rules.map(String)]
       const known = readPermissionSettings(cwd)[scope].rules[ruleType]
-      wanted.filter((rule) => !known.includes(rule)).forEach(requireTool)
+      const idle = wanted.find((rule) => !known.includes(rule) && !namesTool(rule))
+      if (idle !== undefined)
+        throw refuse(`No tool is named in "${idle}". A rule looks like Bash(git status).`)
       setPermissionRules(scope, cwd, ruleType, wanted)
-      return readPermissionSettings(folderOf(params))
+      return showPermissionSettings(folderOf(params))
     },
     'orvan/providers/list': (params) => listProviders(folderOf(params)),
     'orvan/providers/connect': (params) => connectProvider(folderOf(params), params),

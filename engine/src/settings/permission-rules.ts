@@ -66,7 +66,10 @@ function listMeanings(rule: string): string[] {
     const choices = braces ? braces.slice(1, -1).split(/[,，]/) : []
     meant += one.length + choices.length * (one.length - braces.length)
     if (meant > MOST_MEANT) return [name]
-    for (const choice of choices) meanings.add(one.replace(braces, () => choice.trim()))
+    // Without the last of `{a,b,}/*`, that would be all there is.
+    const isStart = one.startsWith(`${braces}/`)
+    for (const choice of choices)
+      if (choice.trim() || !isStart) meanings.add(one.replace(braces, () => choice.trim()))
     meanings.add(one.replace(/^(["'`“„‘])(.*)["'`”“’]$/s, '$2'))
   }
   // `{a,b,}` is not the whole folder.
@@ -174,17 +177,19 @@ export interface RuleSubject {
 
 type Matcher = (text: string) => boolean
 
-/** `[0-4]` is one of these signs, unless it can only be the name of a folder, such as `[user-id]`. */
-function toChoice(literal: string, signs: string): string {
+/**
+ * `[0-4]` is one of these signs and `[!0-4]` any other, unless it can only be the name of a folder, such as `[user-id]`.
+ */
+function toChoice(literal: string, not: string | undefined, signs: string): string {
   const isInOrder = [...signs.matchAll(/(.)-(.)/g)].every(([, first, last]) => first! <= last!)
-  return isInOrder ? `(?:${literal}|[${signs}])` : literal
+  return isInOrder ? `(?:${literal}|[${not ? '^/\\\\' : ''}${signs}])` : literal
 }
 
 /** As in a shell, `?` is any one sign. */
 const toSource = (text: string) =>
   escapePattern(text)
     .replaceAll('\\?', '.')
-    .replace(/\\\[([\w-]+)\\\]/g, toChoice)
+    .replace(/\\\[(!|\\\^)?([\w-]+)\\\]/g, toChoice)
 
 /** `wildcard` is what an asterisk stands for. Unless that is anything at all, other signs stand for themselves. */
 function toMatcher(pattern: string, wildcard = '.*'): Matcher {
@@ -216,7 +221,9 @@ export function toPathMatcher(
   const path = expandPath(pattern, cwd)
   // The folder in front of the first wildcard may be a link, too.
   const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
-  const meant = [pattern, path, join(followLinks(folder), rest)]
+  const here = [path, join(followLinks(folder), rest)]
+  // `[!a]*` would be any path that begins with another drive's letter.
+  const meant = /^\[[!^]/.test(pattern) ? here : [pattern, ...here]
   const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
   const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one))

@@ -70,6 +70,15 @@ test('a single rule that its user wrote without a list holds beside those of the
   expect(readRulesInForce(cwd).deny).toEqual(['Edit', 'Read'])
 })
 
+test('rules that name no tool are shown as such, and not taken', () => {
+  const { 'orvan/permissions/getSettings': show, 'orvan/permissions/setRules': set } =
+    createSettingsHandlers()
+  writeJson(userFile, { permissions: { deny: ['Raed(keys/*)', 'Read(keys/*)', 'mcp__crm__*'] } })
+  expect(show!({ cwd })).toMatchObject({ idle: ['Raed(keys/*)'] })
+  const change = { cwd, scope: 'user', ruleType: 'deny' }
+  expect(() => set!({ ...change, rules: ['read(keys/*)'] })).toThrow('No tool is named in "read(keys/*)"')
+})
+
 test('changes keep what the engine does not know, and settings made here count at once', () => {
   writeJson(userFile, { other: { kept: 1 }, env: { KEY: 'secret' } })
   setCoreValue('user', cwd, 'general.gitCoAuthor.commit', false)
@@ -293,12 +302,13 @@ test('what the user forbids holds however it is written, and no further', () => 
     ['Read({.env,"~/keys/*"})', '../keys/a'],
     ['Read({src,docs/{old，new}}/*)', 'docs/new/a'],
     ['Read(*.p?m)', 'a.pem'],
+    ['Read([!ab]*.csv)', 'c.csv'],
     ['Read(app/[0-4]*/[user-id]', 'app/10/[user-id]'],
     [`Read(${'{a,b}'.repeat(30)})`, 'c'],
   ])
     expect([rule, judge(rule!, join(cwd, target!))]).toEqual([rule, 'deny'])
   const many = `Read({${Array.from({ length: 200 }, (_, i) => `customer-${i}.csv`).join(',')}})`
-  for (const rule of ['Read({a,b,})', 'Read("")', 'Read([ab])', many])
+  for (const rule of ['Read({a,b,})', 'Read({a,b,}/*)', 'Read([!c]*)', 'Read("")', 'Read([ab])', many])
     expect([rule, judge(rule, join(cwd, 'c'))]).toEqual([rule, undefined])
   expect(judge('Bash({rm,unlink} *)', 'ls; rm a', true)).toBe('deny')
   expect(judge('Bash("rm *"', 'ls; rm a', true)).toBe('deny')

@@ -30,6 +30,11 @@ export function PermissionsSettingsPage() {
     <SettingsPageFrame page="permissions">
       <AboutPermissions />
       {!settings && <SettingsLoading error={loadError} onRetry={reload} />}
+      {settings?.idle?.map((rule) => (
+        <WarningStrip key={rule} icon={ShieldAlert}>
+          {t('settings.permissions.idleRule', { rule })}
+        </WarningStrip>
+      ))}
       {settings && (
         <SettingsSection
           title={t('settings.permissions.ruleEditor')}

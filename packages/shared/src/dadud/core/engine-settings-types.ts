@@ -105,6 +105,8 @@ export interface OrvanPermissionSettings {
   user: { path: string; rules: OrvanPermissionRules }
   workspace: { path: string; rules: OrvanPermissionRules }
   merged: OrvanPermissionRules
+  /** Those that name no tool, and so do nothing. */
+  idle?: string[]
 }
 
 export interface OrvanProviderAdvancedConfig {
