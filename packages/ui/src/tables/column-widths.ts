@@ -5,9 +5,10 @@ import { formatCell } from './table-values'
 const SAMPLE_ROWS = 100
 const MIN_WIDTH = 60
 const MAX_WIDTH = 360
-/** Around a text; beside a label stands an arrow, too. */
+/** Around a text; beside a label stands an arrow, too, and a badge has edges of its own. */
 const SPACE = 26
 const ARROW = 18
+const BADGE_EDGES = 12
 
 /** The font's size in a table, and that of the page by which it is given. */
 const [TEXT_SIZE, PAGE_SIZE] = [13, 15]
@@ -48,7 +49,8 @@ export function measureColumns(columns: TableColumn[], rows: TableRow[], languag
   write(400)
   return columns.map((column, index) => {
     const texts = sample.map((row) => measure(formatCell(row[column.key], column, language)))
-    const width = Math.max(labels[index]!, MIN_WIDTH - SPACE, ...texts) + SPACE
+    const edges = column.type === 'badge' ? BADGE_EDGES : 0
+    const width = Math.max(labels[index]!, MIN_WIDTH - SPACE, Math.max(...texts) + edges) + SPACE
     return `${(Math.min(width, MAX_WIDTH) / PAGE_SIZE).toFixed(2)}rem`
   })
 }
