@@ -29,8 +29,9 @@ export default function ChartBlock({ code }: { code: string }) {
   // The name stands in the frame, not twice.
   const { title, ...option } = check.option
   const first: unknown = Array.isArray(title) ? title[0] : title
-  const text = (first as { text?: unknown } | undefined)?.text
-  const name = typeof text === 'string' && text ? text : t('markdown.chart')
+  const { text, subtext } = (first ?? {}) as { text?: unknown; subtext?: unknown }
+  const name =
+    [text, subtext].filter((part) => part && typeof part === 'string').join(' · ') || t('markdown.chart')
   const missing = [
     check.unread > 0 && t('markdown.notDrawn', { count: check.unread }),
     check.negative > 0 && t('markdown.negativeNotDrawn', { count: check.negative }),

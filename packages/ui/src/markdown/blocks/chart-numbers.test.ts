@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writeAxis, writeNumber } from './chart-numbers'
+import { writeAxis, writeLabels, writeNumber } from './chart-numbers'
 
 test.each([
   [1234.5, 'en', '1,234.5'],
@@ -16,4 +16,14 @@ test('an axis keeps its own words around its numbers, and its names', () => {
   expect(formatter(5000)).toBe('5.000 €')
   const names = { data: ['2024'] }
   expect(writeAxis(names, 'de')).toBe(names)
+})
+
+test.each([
+  [{ type: 'bar', label: { show: true } }, '1.234,5'],
+  [{ type: 'pie', label: { formatter: '{b}: {c} € ({d}%)' } }, 'Köln: 1.234,5 € (12,5%)'],
+])('the labels of %j are written as the page is', (series, text) => {
+  const { label } = writeLabels({ ...series, data: [1234.5] }, 'de') as {
+    label: { formatter: (point: object) => string }
+  }
+  expect(label.formatter({ name: 'Köln', value: 1234.5, percent: 12.5 })).toBe(text)
 })

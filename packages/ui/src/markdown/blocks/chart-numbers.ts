@@ -42,3 +42,26 @@ export function writeValues({ series }: Part, language: string): Part {
         .join(', '),
   }
 }
+
+const SHOWN_BY_ITSELF: Record<string, string> = { bar: '{c}', line: '{c}' }
+
+/** The numbers that stand beside bars, points and slices. What has several values at a point keeps the chart's words. */
+export function writeLabels(series: unknown, language: string): unknown {
+  if (Array.isArray(series)) return series.map((each) => writeLabels(each, language))
+  if (!isRecord(series) || !HAVE_ONE_VALUE.has(series.type) || !isRecord(series.label)) return series
+  const form = series.label.formatter ?? SHOWN_BY_ITSELF[series.type as string]
+  const hasOneValue =
+    Array.isArray(series.data) &&
+    series.data.every((point) => !Array.isArray(isRecord(point) ? point.value : point))
+  if (typeof form !== 'string' || form.includes('{@') || !hasOneValue) return series
+  const formatter = ({ seriesName, name, value, percent }: Part) => {
+    const parts: Part = {
+      a: seriesName,
+      b: name,
+      c: writeNumber(value, language),
+      d: writeNumber(percent, language),
+    }
+    return form.replace(/\{([abcd])0?\}/g, (_, part: string) => String(parts[part]))
+  }
+  return { ...series, label: { ...series.label, formatter } }
+}

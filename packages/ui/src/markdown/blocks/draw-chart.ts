@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
-import { writeAxis, writeValues } from './chart-numbers'
+import { writeAxis, writeLabels, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime, nameDays } from './chart-times'
 import { scaleHeat } from './heat-scale'
@@ -41,7 +41,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   const font = getComputedStyle(document.body).fontFamily
   const axis = {
     axisLine: { lineStyle: { color: border } },
-    axisLabel: { color: mutedText },
+    axisLabel: { color: mutedText, hideOverlap: true },
     nameTextStyle: { color: mutedText },
     splitLine: { lineStyle: { color: border, opacity: 0.5 } },
   }
@@ -53,7 +53,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     animationDuration: 300,
     ...option,
     series: makeRoomForNames(
-      alignStacks({ ...option, series: showLonePoints(alongTime(option)) }, language),
+      writeLabels(alignStacks({ ...option, series: showLonePoints(alongTime(option)) }, language), language),
       beside,
       width,
     ),
@@ -138,10 +138,11 @@ const SIDE_WIDTH = 80
 const LEAST_NAME_WIDTH = 36
 const LETTER_WIDTH = 7
 const WRAPPED = { overflow: 'break', lineHeight: 15 }
+const SLANTED = { rotate: 35, width: 130, overflow: 'truncate' }
 
 /**
  * Left to itself, the chart leaves out every second name long before they meet. Where they stand side by side, long ones
- * take several lines.
+ * take several lines, or lie aslant. Of numbers and dates, one knows those between.
  */
 function withAllNames(axis: unknown, width?: number): unknown {
   if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, width))
@@ -149,8 +150,12 @@ function withAllNames(axis: unknown, width?: number): unknown {
   const room = width === undefined ? 0 : (width - SIDE_WIDTH) / axis.data.length - 8
   const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(axis.data) * LETTER_WIDTH)
   const isLong = axis.data.some((name) => textWidth(name) > room)
-  const lines = fits && isLong ? { width: room, ...WRAPPED } : {}
-  return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...lines }) }
+  const areWords = axis.data.some((name) => /\p{L}/u.test(String(name)))
+  const long = fits ? { width: room, ...WRAPPED } : width !== undefined && areWords ? SLANTED : {}
+  return {
+    ...axis,
+    axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...(isLong && long) }),
+  }
 }
 
 /** In letters. A month such as 2026-01 is one word, and Chinese can break anywhere. */
