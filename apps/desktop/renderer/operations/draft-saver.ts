@@ -37,6 +37,8 @@ export class DraftSaver {
 
   isSaved = (sessionId: string): boolean => !this.unsaved.has(sessionId)
 
+  listUnsaved = (): Set<string> => new Set(this.unsaved)
+
   schedulePersistDraft(sessionId: string): void {
     this.unsaved.add(sessionId)
     clearTimeout(this.timers.get(sessionId))

@@ -767,16 +767,19 @@ test('what is typed on the way to another server waits until the window is back'
 
 test('a draft that another window has sent is gone here too, and what stands only here stays', async () => {
   const stored: Record<string, SessionDraft> = {}
-  for (const id of ['sent', 'longer', 'other', 'typed']) stored[id] = { text: `Of ${id}` }
+  for (const id of ['sent', 'longer', 'other', 'typed', 'emptied']) stored[id] = { text: `Of ${id}` }
   const server = {
     ...api,
     getAllDrafts: async () => ({ ...stored }),
-    getSessionMessages: async (id: string) =>
-      session(id, { messages: [user('m', { content: 'Of sent, and on' })] }),
+    getSessionMessages: async (id: string) => {
+      // On a slow line, what was read is older by then than what the server has.
+      await drafts.flush()
+      return session(id, { messages: [user('m', { content: 'Of sent, and on' })] })
+    },
     readUserAttachment: async () => null,
     deleteSession: async () => {},
   }
-  const drafts = new SessionDrafts(server)
+  const drafts: SessionDrafts = new SessionDrafts(server)
   await drafts.load()
   delete stored.sent
   delete stored.typed
@@ -786,9 +789,10 @@ test('a draft that another window has sent is gone here too, and what stands onl
     begun: { text: 'Begun' },
   })
   drafts.setText('typed', 'Typed')
+  drafts.setText('emptied', '')
   await drafts.catchUp()
-  const texts = ['sent', 'longer', 'other', 'begun', 'typed'].map(drafts.getText)
-  expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed'])
+  const texts = ['sent', 'longer', 'other', 'begun', 'typed', 'emptied'].map(drafts.getText)
+  expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed', ''])
 })
 
 test('drafts are there after a reload, also of a session that gets another id meanwhile', async () => {

@@ -192,10 +192,12 @@ export class SessionDrafts {
   async catchUp(): Promise<void> {
     const before = new Map(this.drafts)
     const { loads } = this
+    // What is read of them is old, though they may be saved before it is looked at.
+    const unsaved = this.saver.listUnsaved()
     const stored = await this.api.getAllDrafts({ withContents: false })
     for (const sessionId of new Set([...before.keys(), ...Object.keys(stored)])) {
       const [known, draft] = [before.get(sessionId), stored[sessionId]]
-      if (isUnsentChat(sessionId) || isSameDraft(known, draft)) continue
+      if (isUnsentChat(sessionId) || unsaved.has(sessionId) || isSameDraft(known, draft)) continue
       // What stands only here is not lost.
       if (!goesOn(known, draft) && !(await wasSent(this.api, sessionId, known))) continue
       const isOwn = !this.saver.isSaved(sessionId) || this.leaving.has(sessionId)
