@@ -4,6 +4,7 @@ import * as z from 'zod'
 import { hideLogins } from './git-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
+import { withProjectVersions } from './version-managers'
 
 const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
@@ -11,7 +12,7 @@ const MAX_TIMEOUT_MS = 600_000
 export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
   const env = {
-    ...withReadableNames(process.env),
+    ...withReadableNames(withProjectVersions(process.env)),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
