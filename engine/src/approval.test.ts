@@ -89,10 +89,16 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'grep -r a mail' }],
   // Nor does a long line keep all chats waiting.
   ['refuse', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
+  ['refuse', runShellCommandTool, { command: 'grep -r a Notes' }],
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
   ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
-  ['allow', runShellCommandTool, { command: 'git grep key docs; git commit -m grep' }],
+  ['refuse', runShellCommandTool, { command: 'git grep key HEAD~2' }],
+  [
+    'allow',
+    runShellCommandTool,
+    { command: 'git grep key docs; git commit -m grep; git grep key HEAD docs' },
+  ],
   ['ask', runShellCommandTool, { command: 'git show HEAD:private/a' }],
   ['refuse', runShellCommandTool, { command: 'poetry run sh -c "grep -rn key ."' }],
   ['refuse', runShellCommandTool, { command: 'ssh web sh -c "rg key"; sh -c "rg key"' }],
@@ -110,11 +116,11 @@ test.each<[string, Tool, ToolArguments]>([
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
-  for (const folder of ['private', 'mail/old', 'docs', 'other/key'])
+  for (const folder of ['private', 'mail/old', 'docs', 'other/key', 'Notes/Privé'.normalize('NFD')])
     mkdirSync(join(homedir(), folder), { recursive: true })
   for (const folder of ['private', 'mail/old']) writeFileSync(join(homedir(), folder, 'a'), '')
   // One was written where the home folder was before.
-  const unread = ['~/private/*', 'other/**/key', '/Users/former-user/mail/old/*'].map(
+  const unread = ['~/private/*', 'other/**/key', 'notes/privé/*', '/Users/former-user/mail/old/*'].map(
     (path) => `Read(${path})`,
   )
   writeFileSync(file, JSON.stringify({ permissions: { deny: [...unread, 'Edit(docs/*)'] } }))

@@ -40,7 +40,7 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
 /** Whether a search comes upon a forbidden file that is there. */
 function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: NamedFiles): boolean {
   if (!searched?.size) return false
-  const expand = createExpansion(() => true)
+  const expand = createExpansion(() => true, foldPath)
   const forbidden = patterns
     // "src/**/a" is also "src/a".
     .flatMap((pattern) => [pattern, pattern.replace(/\*\*[\\/]/g, '')])

@@ -58,7 +58,10 @@ const MOST_MEANT = 100_000
 function listMeanings(rule: string): string[] {
   const { name, pattern } = parseRule(rule)
   if (pattern === undefined) return [rule]
-  const meanings = new Set([pattern])
+  const meanings = new Set([pattern.trim()])
+  // Only the host counts, with any port.
+  const host = /^(?:domain:|https?:\/\/)?([^/]+)/.exec(pattern.trim())?.[1]
+  if (host && /^(WebFetch|web_fetch)$/.test(name)) meanings.add(host).add(`${host}:?*`)
   let meant = 0
   // This also goes through what it adds.
   for (const one of meanings) {
@@ -224,7 +227,9 @@ export function toPathMatcher(
   const here = [path, join(followLinks(folder), rest)]
   // `[!a]*` would be any path that begins with another drive's letter.
   const meant = /^\[[!^]/.test(pattern) ? here : [pattern, ...here]
-  const patterns = isPermissive ? meant : meant.flatMap((place) => [place, join(place, '*')])
+  const patterns = isPermissive
+    ? meant
+    : [...meant, followLinks(path)].flatMap((place) => [place, join(place, '*')])
   const fold = (text: string) => (isPermissive ? text : foldPath(text))
   const matchers = [...new Set(patterns.map(fold))].map((one) => toMatcher(one))
   const isMatched = (place: string) => {
@@ -266,7 +271,7 @@ function match(
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined
   const started = getStarted()
-  const matches = toMatcher(command)
+  const matches = toMatcher(command.replace(/\s+/g, ' '))
   const isMatched = (text: string) => matches(text.replace(/\s+/g, ' '))
   if (matches(target) || [...started.certain].some(isMatched)) return 'certain'
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined

@@ -293,14 +293,17 @@ test('what was forbidden in a former home holds in the present one, also while b
 })
 
 test('what the user forbids holds however it is written, and no further', () => {
-  const judge = (rule: string, target: string, isCommand = false) => {
+  const judge = (rule: string, target: string, name = 'Read') => {
     setPermissionRules('user', cwd, 'deny', [rule])
-    return findRule(readRulesInForce(cwd), { names: [isCommand ? 'Bash' : 'Read'], target, isCommand, cwd })
+    return findRule(readRulesInForce(cwd), { names: [name], target, isCommand: name === 'Bash', cwd })
   }
+  symlinkSync(cwd, join(cwd, 'linked'))
   for (const [rule, target] of [
     ['Read("notes/*")', 'notes/a'],
     ['Read({.env,"~/keys/*"})', '../keys/a'],
     ['Read({src,docs/{old，new}}/*)', 'docs/new/a'],
+    ['Read( notes/* )', 'notes/a'],
+    ['Read(linked)', 'a'],
     ['Read(*.p?m)', 'a.pem'],
     ['Read([!ab]*.csv)', 'c.csv'],
     ['Read(app/[0-4]*/[user-id]', 'app/10/[user-id]'],
@@ -310,6 +313,8 @@ test('what the user forbids holds however it is written, and no further', () => 
   const many = `Read({${Array.from({ length: 200 }, (_, i) => `customer-${i}.csv`).join(',')}})`
   for (const rule of ['Read({a,b,})', 'Read({a,b,}/*)', 'Read([!c]*)', 'Read("")', 'Read([ab])', many])
     expect([rule, judge(rule, join(cwd, 'c'))]).toEqual([rule, undefined])
-  expect(judge('Bash({rm,unlink} *)', 'ls; rm a', true)).toBe('deny')
-  expect(judge('Bash("rm *"', 'ls; rm a', true)).toBe('deny')
+  expect(judge('WebFetch(domain:example.com)', 'example.com:8443', 'WebFetch')).toBe('deny')
+  expect(judge('WebFetch(https://example.com/*)', 'example.com', 'WebFetch')).toBe('deny')
+  expect(judge('Bash({rm,unlink} *)', 'ls; rm a', 'Bash')).toBe('deny')
+  expect(judge('Bash("rm *"', 'ls; rm a', 'Bash')).toBe('deny')
 })

@@ -58,6 +58,9 @@ const IS_CHOOSY = /^(--include|--i?glob|--type|--files$|-[gt])/
 
 const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--un|--no-in)/
 
+/** A state that git keeps, in which it searches as it does in the folder. */
+const REVISION = /^(HEAD|@|main|master|[\da-f]{7,40}|(origin|refs|tags)\/.*)([~^@].*)?$/
+
 export interface Search {
   folders: string[]
   seesHidden: boolean
@@ -70,7 +73,7 @@ export function findSearch(line: readonly string[], hasInput: boolean): Search |
   if (!reader || words.some((word) => IS_CHOOSY.test(word))) return undefined
   // The numbers belong to options.
   const named = words.filter((word) => !/^(-|\d+$)/.test(word))
-  const [, ...behindPattern] = named
+  const behindPattern = named.slice(1).filter((word) => !isGit(line) || !REVISION.test(word))
   const isHere = behindPattern.length === 0 && (!hasInput || isGit(line))
   const seesHidden = !/(^|[\\/])rg$/.test(program) || words.some((word) => SEES_HIDDEN.test(word))
   return { folders: !reader.plainOptions ? named : isHere ? ['.'] : behindPattern, seesHidden }

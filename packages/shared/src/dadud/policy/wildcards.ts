@@ -1,4 +1,4 @@
-import { readdirSync, realpathSync, type Dirent } from 'node:fs'
+import { existsSync, readdirSync, realpathSync, type Dirent } from 'node:fs'
 
 /** Nobody needs more in order to read, and each is looked at. */
 export const MOST_FILES = 5000
@@ -24,10 +24,12 @@ export function findRealPath(path: string): string {
 
 /**
  * Gives what a path with wildcards stands for and could be a guarded file or lead to one, and some more; nothing where
- * there is too much. `mayHold` says of a folder whether such files may lie in it or further down.
+ * there is too much. `mayHold` says of a folder whether such files may lie in it or further down. Names are the same when
+ * `fold` makes them so.
  */
 export function createExpansion(
   mayHold: (folder: string) => boolean,
+  fold?: (name: string) => string,
 ): (path: string) => string[] | undefined {
   const known = new Map<string, string[]>()
   const listNames = (path: string) => {
@@ -40,12 +42,18 @@ export function createExpansion(
   return (path) => {
     let found = ['']
     for (const segment of path.split('/').slice(1)) {
-      const [start = ''] = segment.split(WILDCARD, 1)
-      const end = /[^*?\]]*$/.exec(segment)![0]
-      const isMatch = (name: string) =>
-        name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
+      const wanted = fold?.(segment) ?? segment
+      const [start = ''] = wanted.split(WILDCARD, 1)
+      const end = /[^*?\]]*$/.exec(wanted)![0]
+      const isPlain = !WILDCARD.test(segment)
+      const isMatch = (entry: string) => {
+        const name = fold?.(entry) ?? entry
+        if (isPlain) return name === wanted
+        return name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
+      }
       found = found.flatMap((folder) => {
-        if (!WILDCARD.test(segment)) return [`${folder}/${segment}`]
+        const exact = `${folder}/${segment}`
+        if (isPlain && (!fold || existsSync(exact))) return [exact]
         const names = known.get(folder) ?? listNames(`${folder}/`)
         known.set(folder, names)
         return names.filter(isMatch).map((name) => `${folder}/${name}`)
