@@ -3,8 +3,8 @@
 from ..call_context import CallContext
 from ..database.busy_tables import BUSY
 from ..database.named_tables import NAMED, spellings
+from ..database.own_schemas import OWN_SCHEMAS
 from ..database.reading import read_json
-from ..database.sql_tools import OWN_SCHEMAS
 from ..tool_registry import INTEGER, TEXT, tool
 from .activity_tools import tell_replica
 from .single_node import ANSWER
