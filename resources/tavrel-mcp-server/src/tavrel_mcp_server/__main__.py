@@ -11,7 +11,7 @@ from .database import sql_tools  # noqa: F401
 from .database.part_files import remove_left_parts
 from .knowledge import knowledge_tools  # noqa: F401
 from .monitoring import monitoring_tools  # noqa: F401
-from .semantic import graph_read_tools, graph_write_tools, model_edit_tool, model_sync_tool, profile_tools  # noqa: F401
+from .semantic import graph_read_tools, graph_statement_tool, graph_write_tools, model_edit_tool, model_sync_tool, profile_tools  # noqa: F401
 from .stdio_server import StdioServer
 
 
