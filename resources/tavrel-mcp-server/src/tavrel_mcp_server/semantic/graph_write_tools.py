@@ -43,30 +43,27 @@ def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
 
 
 def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:
-    ends = table(run, values["left_table"]), table(run, values["right_table"])
-    columns = {name: values.get(name) or "" for name in ("left_column", "right_column")}
-    pairs = column_pairs(columns["left_column"], columns["right_column"])
-    columns = {name: ", ".join(names) for name, names in zip(columns, zip(*pairs))}
+    tables = {"a": find_table(run, values["left_table"])["node"], "b": find_table(run, values["right_table"])["node"]}
+    pairs = column_pairs(values.get("left_column") or "", values.get("right_column") or "")
+    columns = {name: ", ".join(names) for name, names in zip(("left_column", "right_column"), zip(*pairs))}
+    join = {**tables, **columns, "join_type": values.get("join_type") or "LEFT"}
     if len(pairs) > 1:
         # Earlier builds made an edge of each pair of columns; a join by one of them alone gives too many rows.
         run(
             "MATCH (a:Table)-[e:JOINS]->(b:Table) WHERE a.name = $a AND b.name = $b"
             " AND [e.left_column, e.right_column] IN $pairs DELETE e",
-            a=ends[0][1]["name"], b=ends[1][1]["name"], pairs=pairs,
+            **tables, pairs=pairs,
         )
-    known = run(
+    written = run(
         "MATCH (a:Table)-[e:JOINS]->(b:Table) WHERE a.name = $a AND b.name = $b"
         " AND e.left_column = $left_column AND e.right_column = $right_column SET e.join_type = $join_type RETURN id(e)",
-        "id", a=ends[0][1]["name"], b=ends[1][1]["name"], join_type=values.get("join_type") or "LEFT", **columns,
-    )
-    if known:
-        return
-    made = run(
+        "id", **join,
+    ) or run(
         "MATCH (a:Table), (b:Table) WHERE a.name = $a AND b.name = $b CREATE (a)-[e:JOINS"
         " {left_column: $left_column, right_column: $right_column, join_type: $join_type}]->(b) RETURN id(e)",
-        "id", a=ends[0][1]["name"], b=ends[1][1]["name"], join_type=values.get("join_type") or "LEFT", **columns,
+        "id", **join,
     )
-    if not made:
+    if not written:
         raise ToolError(f"{values['left_table']} or {values['right_table']} is no table of the ontology yet.")
 
 
