@@ -19,6 +19,7 @@ import { getWorkspaceAutomationSummary } from './automations/automation-summary'
 import { executePromptAutomation } from './automations/prompt-automations'
 import { beginStop, cleanup } from './clean-up'
 import { noteLabelsOfUser, notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
+import * as annotations from './edits/annotation-edits'
 import * as edits from './edits/message-edits'
 import { applyExternalSessionMetadata } from './edits/outside-metadata'
 import * as readState from './edits/read-state'
@@ -170,9 +171,9 @@ export class SessionManager {
 
   updateMessageContent = this.forward(edits.updateMessageContent)
   retryMessage = this.forward(edits.retryMessage)
-  addMessageAnnotation = this.forward(edits.addMessageAnnotation)
-  updateMessageAnnotation = this.forward(edits.updateMessageAnnotation)
-  removeMessageAnnotation = this.forward(edits.removeMessageAnnotation)
+  addMessageAnnotation = this.forward(annotations.addMessageAnnotation)
+  updateMessageAnnotation = this.forward(annotations.updateMessageAnnotation)
+  removeMessageAnnotation = this.forward(annotations.removeMessageAnnotation)
 
   shareToViewer = this.forward(sharing.shareToViewer)
   updateShare = this.forward(sharing.updateShare)

@@ -3,7 +3,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { addAnnotation, removeAnnotation, updateAnnotation, type AnnotationResult } from './annotations'
-import { addMessageAnnotation, removeMessageAnnotation } from './message-edits'
+import { addMessageAnnotation, removeMessageAnnotation } from './annotation-edits'
 
 function annotation(id: string, fields: Partial<AnnotationV1> = {}): AnnotationV1 {
   return {

@@ -1,6 +1,4 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
-import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { Message, MessageTextElement } from '@lumet/shared/sessions/message-types'
 import { applyEvent } from '../event-push'
 import { findLastAnswer } from '../last-answer'
@@ -14,15 +12,6 @@ import { claimTurn, isCurrentTurn } from '../turns/processing-state'
 import { rehydrateStoredAttachments } from '../turns/stored-attachments'
 import { runTurn } from '../turns/turn-runner'
 import { checkMessageEdit, editUserMessage } from '../turns/user-messages'
-import {
-  addAnnotation,
-  removeAnnotation,
-  takeBackChange,
-  updateAnnotation,
-  type AnnotationPatch,
-  type AnnotationResult,
-} from './annotations'
-import { saveAndTell } from './session-metadata'
 
 /** Says the latest message in other words, and has its turn run again. What fails before that changes nothing. */
 export async function updateMessageContent(
@@ -148,60 +137,4 @@ function replaceMessage(
   if (!isCompactCommand(edited.message.content)) void replacePendingPlan(context, managed)
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
   return edited.message
-}
-
-export function addMessageAnnotation(
-  context: SessionContext,
-  sessionId: string,
-  messageId: string,
-  annotation: AnnotationV1,
-): Promise<void> {
-  return annotate(context, sessionId, 'add', ({ messages, id }) =>
-    addAnnotation(messages, id, messageId, annotation),
-  )
-}
-
-export function updateMessageAnnotation(
-  context: SessionContext,
-  sessionId: string,
-  messageId: string,
-  annotationId: string,
-  patch: AnnotationPatch,
-): Promise<void> {
-  return annotate(context, sessionId, 'update', ({ messages, id }) =>
-    updateAnnotation(messages, id, messageId, annotationId, patch),
-  )
-}
-
-export function removeMessageAnnotation(
-  context: SessionContext,
-  sessionId: string,
-  messageId: string,
-  annotationId: string,
-): Promise<void> {
-  return annotate(context, sessionId, 'remove', ({ messages, id }) =>
-    removeAnnotation(messages, id, messageId, annotationId),
-  )
-}
-
-async function annotate(
-  context: SessionContext,
-  sessionId: string,
-  verb: string,
-  change: (managed: ManagedSession) => AnnotationResult,
-): Promise<void> {
-  const managed = context.sessions.get(sessionId)
-  if (!managed) throw new Error(`Cannot ${verb} annotation: session ${sessionId} not found`)
-  // A window may show the chat since before the server let go of its messages.
-  await context.operations.ensureMessagesLoaded(managed)
-  const result = change(managed)
-  if ('refusal' in result) throw new Error(result.refusal)
-  const listAnnotations = () => managed.messages.find(({ id }) => id === result.messageId)?.annotations ?? []
-  const before = listAnnotations()
-  const undo = (): void => {
-    const annotations = takeBackChange(listAnnotations(), before, result.annotations)
-    managed.messages = foldEvent(managed.messages, { ...result, annotations })
-  }
-  managed.messages = foldEvent(managed.messages, result)
-  await saveAndTell(context, managed, undo, result)
 }
