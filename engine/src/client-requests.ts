@@ -18,6 +18,8 @@ interface PermissionQuestion {
   always: string
   preview: PreviewItem[]
   isForUser?: boolean
+  /** What was allowed before holds as long as this stays the same. */
+  limits?: string
   signal: AbortSignal
 }
 
@@ -46,7 +48,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       void peer.notify('session/update', { sessionId, update })
     },
 
-    async askPermission({ session, id, tool, args, always, preview, isForUser, signal }) {
+    async askPermission({ session, id, tool, args, always, preview, isForUser, limits, signal }) {
       const answer = peer.request<Record<string, unknown>>('session/request_permission', {
         sessionId: session.id,
         toolCall: {
@@ -59,6 +61,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
             toolName: tool.trueName ?? tool.name,
             place: tool.place?.(args, session),
             ...(isForUser && { isForUser }),
+            limits,
           },
         },
         options: [

@@ -164,6 +164,8 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
     'run_shell_command',
     'write_file',
   ])
+  // By this, the app sees when the user forbids something else than when they answered.
+  expect(engine.questions[1]!.toolCall._meta).toMatchObject({ limits: expect.any(String) })
   // The app judges a call by what the tool will take of it.
   expect(engine.questions[1]!.toolCall.rawInput).toEqual({ path: 'b.txt', content: 'no' })
   expect(textOf(engine.updates)).toBe('I write it.Done.')

@@ -8,7 +8,7 @@ import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
-import { untilRulesAnswer } from './settings/permission-rules'
+import { fingerprintLimits, untilRulesAnswer } from './settings/permission-rules'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import {
@@ -39,6 +39,8 @@ interface Call {
   args: ToolArguments
   /** Only the user may answer, not the rules of the app. */
   isForUser?: boolean
+  /** What the user forbids; nothing while that can't be read. */
+  limits?: string
   isConfirmed?: boolean
 }
 
@@ -99,6 +101,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   const approval = await judge()
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
+  call.limits = approval.problem ? undefined : fingerprintLimits(session.cwd)
   const preview = [
     ...(approval.problem ? textPreview(approval.problem) : []),
     ...((await tool.preview?.(args, session)) ?? []),

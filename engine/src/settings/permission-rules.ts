@@ -1,4 +1,5 @@
 import { escapePattern } from '@lumet/core/escape-pattern'
+import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -145,6 +146,14 @@ export function readRulesInForce(cwd: string): OrvanPermissionRules {
   const listStrict = (rules: string[]) =>
     listReachable(rules.flatMap((rule) => [rule, ...findInPresentHome(rule, homes)]))
   return { allow: listReachable(allow), ask: listStrict(ask), deny: listStrict(deny) }
+}
+
+/** Another text whenever the user forbids something else. */
+export function fingerprintLimits(cwd: string): string {
+  const { ask, deny } = readRulesInForce(cwd)
+  return createHash('sha256')
+    .update(JSON.stringify([ask, deny]))
+    .digest('base64url')
 }
 
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {

@@ -161,15 +161,16 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     }
   }
 
-  judgeToolCall({ toolName, input }: ToolCall): Promise<ToolVerdict> {
+  judgeToolCall({ toolName, input, limits }: ToolCall): Promise<ToolVerdict> {
     return this.toolGate.runPreToolUseChecks({
       toolName,
+      limits,
       input: toPolicyInput(toolName, input, this.toolFolder),
     })
   }
 
-  rememberToolCall({ toolName, input }: ToolCall): void {
-    this.toolGate.permissions.remember(toolName, input)
+  rememberToolCall(call: ToolCall): void {
+    this.toolGate.remember(call)
   }
 
   /** Also for a model that calls a tool of a source which the session doesn't use yet. */

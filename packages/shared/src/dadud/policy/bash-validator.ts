@@ -9,6 +9,7 @@ import {
   type Word,
   type WordPart,
 } from 'unbash'
+import { expandPath } from '../../utils/paths'
 import { findDangerousArgument, getDangerousAwkReason, isAwk } from './dangerous-arguments'
 import { findShownSecrets, showsProcesses } from './process-secrets'
 import {
@@ -49,20 +50,61 @@ function walkList({ commands }: Script | CompoundList, walk: Walk): void {
         'Background execution (&) runs commands asynchronously which could hide malicious activity'
       refuse({ type: 'background_execution', explanation })
     }
+    const { folders } = walk
     walkNode(command, walk)
+    // Where `cd` failed, the next line runs all the same.
+    walk.folders = joinFolders(folders, walk.folders)
   }
+}
+
+/** Nobody needs more; each step may double them. */
+const MOST_FOLDERS = 100
+
+function joinFolders(...lists: (readonly string[])[]): readonly string[] {
+  const folders = [...new Set(lists.flat())]
+  if (folders.length > MOST_FOLDERS)
+    refuse({ type: 'parse_error', error: 'It goes through too many folders' })
+  return folders
+}
+
+/** For a shell within the line: the rest neither follows its `cd`, nor reads what it is given. */
+function walkInside(walk: Walk, isFed: boolean, go: () => void): void {
+  const { folders, isFed: wasFed } = walk
+  walk.isFed ||= isFed
+  go()
+  Object.assign(walk, { folders, isFed: wasFed })
 }
 
 function walkNode(node: PipelineNode | AndOr, walk: Walk): void {
   switch (node.type) {
-    case 'AndOr':
-    case 'Pipeline':
-      for (const command of node.commands) walkNode(command, walk)
+    case 'AndOr': {
+      let visited = walk.folders
+      for (const [i, command] of node.commands.entries()) {
+        // Only behind `&&` is it certain that `cd` did what it should.
+        if (node.operators.slice(0, i).includes('||')) walk.folders = visited
+        walkNode(command, walk)
+        visited = joinFolders(visited, walk.folders)
+      }
+      walk.folders = visited
       return
+    }
+    case 'Pipeline': {
+      const [only, ...others] = node.commands
+      if (only && others.length === 0) {
+        const { folders } = walk
+        walkNode(only, walk)
+        // `! cd a && b` runs b where `cd` failed.
+        walk.folders = joinFolders(folders, walk.folders)
+        return
+      }
+      for (const [i, command] of node.commands.entries())
+        walkInside(walk, i > 0, () => walkNode(command, walk))
+      return
+    }
     case 'Subshell':
-      return walkList(node.body, walk)
+      return walkInside(walk, false, () => walkList(node.body, walk))
     case 'Redirected':
-      walkNode(node.command, walk)
+      walkInside(walk, node.redirects.some(givesInput), () => walkNode(node.command, walk))
       for (const redirect of node.redirects) checkRedirect(redirect, walk)
       return
     case 'Command':
@@ -75,23 +117,66 @@ function walkNode(node: PipelineNode | AndOr, walk: Walk): void {
   }
 }
 
+const givesInput = (redirect: Redirection) =>
+  redirect.type !== 'Redirect' ||
+  (redirect.operator.startsWith('<') && redirect.target?.value !== '/dev/null')
+
+/** They change at most how a program writes what it tells. */
+const HOW_IT_TELLS = /^(NO_COLOR|FORCE_COLOR|CLICOLOR|COLUMNS|PYTHONUNBUFFERED)=\w*$/
+
+/** `timeout 60 make` is `make`, which ends some time in any case. */
+const isLimited = ([program, time, command]: readonly Word[]) =>
+  program?.value === 'timeout' && /^\d+[smh]?$/.test(time?.value ?? '') && command !== undefined
+
 function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
-  const words: Word[] = name ? [name] : []
+  const { consent } = walk
+  let words: Word[] = name ? [name] : []
   if (name) checkWord(name)
+  const settings: string[] = []
+  let { isFed } = walk
   for (const item of [...prefix, ...suffix]) {
     if (item.type === 'Assignment') {
-      const explanation = `Environment variable assignment "${item.text}" modifies command behavior (e.g., PATH hijacking, LD_PRELOAD injection)`
-      refuse({ type: 'env_assignment', explanation })
-    }
-    if (item.type !== 'Word') {
+      const { text, value, index } = item
+      // Behind a command such as `export`, it stays.
+      const isForCommand = name && !index && value.type === 'Word' && item.pos < name.pos
+      if (!consent || !isForCommand) return refuseAssignment(text)
+      checkWord(value)
+      if (!HOW_IT_TELLS.test(text)) settings.push(text)
+    } else if (item.type === 'Word') {
+      checkWord(item, TAKES_STATUS.test(name?.value ?? ''))
+      words.push(item)
+    } else {
       checkRedirect(item, walk)
-      continue
+      isFed ||= givesInput(item)
     }
-    checkWord(item)
-    words.push(item)
   }
+  if (consent && isLimited(words)) words = words.slice(2)
   // Without their quotes: "-delete" is -delete.
   const values = words.map(({ value }) => value)
+  const text = [...settings, ...words.map((word) => word.text)].join(' ')
+  if (!consent?.covers({ words: values, text, folders: walk.folders, isFed })) {
+    if (settings.length > 0) refuseAssignment(settings[0]!)
+    checkArguments(words, values)
+  }
+  walk.commands.push(values)
+  if (consent && /^(cd|chdir|pushd|popd)$/.test(values[0] ?? '')) enterFolder(words, walk)
+}
+
+function refuseAssignment(text: string): never {
+  const explanation = `Environment variable assignment "${text}" modifies command behavior (e.g., PATH hijacking, LD_PRELOAD injection)`
+  return refuse({ type: 'env_assignment', explanation })
+}
+
+function enterFolder([program, target, ...others]: readonly Word[], walk: Walk): void {
+  const { text, value } = target ?? { text: '~', value: '~' }
+  // A quoted `~` is a folder of that name.
+  const isPlain = program?.value === 'cd' && others.length === 0 && !/^-|[*?[]/.test(value)
+  if (!isPlain || (text !== value && /^~|\$/.test(value)))
+    refuse({ type: 'parse_error', error: 'Only the shell knows to which folder it goes' })
+  walk.folders = walk.folders.map((folder) => expandPath(value, folder))
+}
+
+function checkArguments(words: readonly Word[], values: readonly string[]): void {
   const command = values.join(' ')
   const program = values[0]?.toLowerCase() ?? ''
   // Awk would run the name of a file that stands where its program should.
@@ -108,7 +193,6 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
     // A program whose name holds a blank would pass for another one with arguments.
     (/\s/.test(program) ? 'The name of the program contains a blank' : undefined)
   if (explanation) refuse({ type: 'unsafe_command', command, explanation })
-  walk.commands.push(values)
 }
 
 function isGlob({ type }: WordPart): boolean {
@@ -121,8 +205,12 @@ function mayStandForOption({ value, parts = [] }: Word): boolean {
   return parts.some((part, i) => isGlob(part) && (i === 0 || beginsWithDash))
 }
 
-function checkWord({ text, parts = [] }: Word): void {
-  for (const part of parts) checkPart(part, text)
+/** Whether a command failed is a number, which these only tell or compare. */
+const TAKES_STATUS = /^(echo|test)$/
+const STATUS = /^\$(\?|\{\?\}|\{PIPESTATUS\[[\d@*]\]\})$/
+
+function checkWord({ text, parts = [] }: Word, takesStatus = false): void {
+  for (const part of parts) checkPart(part, text, takesStatus)
   const unquoted =
     parts.length > 0 ? parts.flatMap((part) => (part.type === 'Literal' ? part.text : [])) : [text]
   if (unquoted.some((piece) => piece.includes('{')) && /,|\.\./.test(text)) refuseBraces(text)
@@ -133,7 +221,7 @@ function refuseBraces(word: string): never {
   return refuse({ type: 'brace_expansion', explanation })
 }
 
-function checkPart(part: WordPart, word: string): void {
+function checkPart(part: WordPart, word: string, takesStatus: boolean): void {
   switch (part.type) {
     case 'CommandExpansion': {
       const explanation = `Command substitution $(...) executes embedded commands (found in: ${word})`
@@ -147,6 +235,7 @@ function checkPart(part: WordPart, word: string): void {
     case 'ArithmeticExpansion':
     case 'SimpleExpansion':
     case 'ParameterExpansion': {
+      if (takesStatus && STATUS.test(part.text)) return
       const explanation = `Variable expansion \${...} makes command behavior dependent on environment state (found in: ${word})`
       return refuse({ type: 'parameter_expansion', explanation })
     }
@@ -156,7 +245,7 @@ function checkPart(part: WordPart, word: string): void {
     case 'LocaleString':
     case 'Glob':
     case 'ExtendedGlob':
-      for (const inner of part.parts ?? []) checkPart(inner, word)
+      for (const inner of part.parts ?? []) checkPart(inner, word, takesStatus)
       return
     default:
   }

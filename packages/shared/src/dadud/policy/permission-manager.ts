@@ -1,6 +1,12 @@
+import { existsSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { matchPatterns } from '../../utils/match-patterns'
+import { followLinks } from '../../utils/path-containment'
+import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
 import { validateBashCommand } from './bash-validator'
 import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
+import type { SeenCommand, ShellCommands } from './shell-validation'
 
 /**
  * Of these, "always" covers every call, since with any options they only read, print, check or make what is empty. None
@@ -23,6 +29,9 @@ const PROJECT_CHECKS = new Set(
   mypy,pyright,ruff check,ruff format,sqlfluff lint,sqlfluff fix,sqlfluff format,sqlfmt,phpstan,gofmt,
   golangci-lint run,pre-commit run`.split(/,\s*/),
 )
+
+/** They start the project's own copy of such a check. */
+const LAUNCHER = /^(npx|bunx|yarn|pnpm( exec)?|(uv|poetry|pipenv) run|bundle exec|python3? -m)$/
 
 /** These say where a check writes, as `eslint -o` does, or what it throws away first, as `pytest --basetemp` does. */
 const NAMES_OUTPUT = /^-o|^--(basetemp|out(put)?(-?(file|dir))?)(=|$)/i
@@ -63,14 +72,20 @@ const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--he
 const ANY = [/(?:)/]
 
 /** The part of a command that "always allow" covers; nothing where only the engine remembers it, as a whole line. */
-function getCoverage([program = '', ...words]: readonly string[]): string | undefined {
+function getCoverage(command: readonly string[]): string | undefined {
+  const [program = '', ...words] = command
   const [subcommand = ''] = words
   const base = program.toLowerCase()
   if (COVERED_PROGRAMS.has(base)) return base
-  const check = [base, `${base} ${subcommand}`].find((name) => PROJECT_CHECKS.has(name))
+  const start = [2, 1].find((count) => LAUNCHER.test(command.slice(0, count).join(' '))) ?? 0
+  const [tool = '', ...others] = command.slice(start)
+  const check = [tool.toLowerCase(), `${tool.toLowerCase()} ${others[0]}`].find((name) =>
+    PROJECT_CHECKS.has(name),
+  )
   if (check) {
-    const options = words.filter((word) => word.startsWith('-') && !HOW_IT_TELLS.test(word))
-    return options.some((option) => NAMES_OUTPUT.test(option)) ? undefined : [check, ...options].join(' ')
+    const options = others.filter((word) => word.startsWith('-') && !HOW_IT_TELLS.test(word))
+    if (options.some((option) => NAMES_OUTPUT.test(option))) return undefined
+    return [...command.slice(0, start), check, ...options].join(' ')
   }
   const name = base.replace(/^.*\//, '')
   // `./git` is another program in another folder.
@@ -93,48 +108,135 @@ function getDownloadHosts([program = '', ...words]: readonly string[]): string[]
   return hosts.length > 0 && !hosts.includes('') ? hosts : undefined
 }
 
+/**
+ * They change the shell itself, and so what the rest of a line does. As a part of other lines, none of them is what the
+ * user agreed to.
+ */
+const CHANGES_SHELL = new Set(
+  `. alias bind break builtin cd command compgen complete compopt continue coproc declare dirs disown enable eval exec
+  export fc getopts hash history let local mapfile popd printf pushd read readarray readonly return set shift shopt source
+  trap typeset ulimit umask unalias unset`.split(/\s+/),
+)
+
+/** What a project calls so is a check of its own, also in the folders of its packages. */
+const NAMED_CHECK = /^((npm|pnpm|yarn|bun) (run )?|make |just |task )(test|lint|check|type-?check)$/
+
+/** The folders above that belong to the same project: what was installed or cloned into it is another one. */
+function listProjectFolders(folder: string): string[] {
+  const parent = dirname(folder)
+  const isTop = parent === folder || basename(parent) === 'node_modules' || existsSync(join(folder, '.git'))
+  return [folder, ...(isTop ? [] : listProjectFolders(parent))]
+}
+
+export interface AskedLine extends ShellCommands {
+  /** What the user has agreed to word by word, in the very folder. */
+  agreed: ReadonlySet<string[]>
+  /** What the line runs beyond what they allowed. */
+  unknown: string[][]
+}
+
 /** What the user has allowed for the rest of a session. */
 export class PermissionManager {
   private readonly alwaysAllowedCommands = new Set<string>()
   private readonly alwaysAllowedDomains = new Set<string>()
   private readonly alwaysAllowedTools = new Set<string>()
+  /** Whole commands, each with its folders. */
+  private readonly agreedCommands = new Map<string, Set<string>>()
+  private limits?: string
 
   /** What a program does depends on the project, so that a command is allowed in the folder where the user saw it. */
   constructor(private readonly getFolder: () => string) {}
 
-  /** The user chose "always allow" for this call. */
-  remember(toolName: string, input: Record<string, unknown>): void {
+  /** The user chose "always allow" for this call. Beside what only reads, they meant the one command that does more. */
+  remember(toolName: string, input: Record<string, unknown>, readOnly: readonly RegExp[]): void {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
-    if (toolName !== 'Bash' || typeof input.command !== 'string') return
-    const { reason, commands } = validateBashCommand(input.command, { patterns: ANY })
-    const [words] = commands
-    // Nobody looks at the second command of a line.
-    if (reason || !words || commands.length > 1) return
+    const { command: line, directory } = input
+    if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
+    let asked: SeenCommand | undefined
+    const covers = (command: SeenCommand) => {
+      // Nobody looks at the second command of a line, and the first may be a condition for it.
+      if (asked || /^(cd|echo)$/.test(command.words[0]!)) return false
+      asked = command
+      return true
+    }
+    const { reason, commands } = this.read(line, directory, covers)
+    if (reason || !asked) return
+    const { words, text, folders, isFed } = asked
+    // Behind such a sign, it may never have run.
+    if (line.slice(0, line.indexOf(text)).includes('||')) return
+    const others = commands.filter((each) => each !== words && !this.isCommandAllowed(each, folders))
+    const isOnlyRead = matchPatterns(
+      readOnly,
+      others.map((each) => each.join(' ')),
+    )
+    if (!isOnlyRead.every(Boolean)) return
+    if (!isFed && folders.length === 1)
+      this.agreedCommands.set(text, new Set(this.agreedCommands.get(text)).add(followLinks(folders[0]!)))
+    const isHere = folders.every((folder) => isPathInsideOrEqual(this.getFolder(), folder))
+    if (!isHere || validateBashCommand(text, { patterns: ANY }).reason) return
     for (const host of getDownloadHosts(words) ?? []) this.alwaysAllowedDomains.add(host)
     const coverage = getCoverage(words)
-    if (coverage) this.alwaysAllowedCommands.add(this.inFolder(coverage))
+    if (!coverage) return
+    for (const place of this.placeCoverage(coverage, folders)) this.alwaysAllowedCommands.add(place)
+  }
+
+  /** Whoever forbids something else may mean what they allowed before. */
+  holdTo(limits: string | undefined): void {
+    if (limits === undefined || limits === this.limits) return
+    if (this.limits !== undefined) {
+      const { alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands } = this
+      for (const allowed of [alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands])
+        allowed.clear()
+    }
+    this.limits = limits
   }
 
   isToolAllowed(toolName: string): boolean {
     return this.alwaysAllowedTools.has(toolName)
   }
 
-  /** What the line runs beyond what the user allowed; nothing where it does more than to run commands. */
-  findUnknownCommands(line: string): string[][] | undefined {
+  /** Nothing where the line does more than to run commands. */
+  readLine(line: string, directory: unknown): AskedLine | undefined {
     // Only bash is read here; elsewhere the engine remembers whole commands.
     if (process.platform === 'win32') return undefined
-    const { reason, commands } = validateBashCommand(line, { patterns: ANY })
-    if (reason || commands.length === 0) return undefined
-    return commands.filter((words) => !this.isCommandAllowed(words))
+    const agreed = new Set<string[]>()
+    const places = new Map<string[], readonly string[]>()
+    const covers = (command: SeenCommand) => {
+      places.set(command.words, command.folders)
+      return this.hasAgreed(command) && agreed.add(command.words).size > 0
+    }
+    const { reason, ...found } = this.read(line, directory, covers)
+    if (reason || found.commands.length === 0) return undefined
+    const unknown = found.commands.filter(
+      (words) => !agreed.has(words) && !this.isCommandAllowed(words, places.get(words)!),
+    )
+    return { ...found, agreed, unknown }
   }
 
-  private isCommandAllowed(words: readonly string[]): boolean {
+  private read(line: string, directory: unknown, covers: (command: SeenCommand) => boolean) {
+    const folder = expandPath(typeof directory === 'string' ? directory : '.', this.getFolder())
+    return validateBashCommand(line, { patterns: ANY, consent: { folder, covers } })
+  }
+
+  private hasAgreed({ words: [program = ''], text, folders, isFed }: SeenCommand): boolean {
+    const agreed = this.agreedCommands.get(text)
+    if (!agreed || isFed || CHANGES_SHELL.has(program) || /[*?[]/.test(program)) return false
+    return folders.map(followLinks).every((folder) => {
+      const places = NAMED_CHECK.test(text) ? listProjectFolders(folder) : [folder]
+      return places.some((place) => agreed.has(place))
+    })
+  }
+
+  private isCommandAllowed(words: readonly string[], folders: readonly string[]): boolean {
     const coverage = getCoverage(words)
-    if (coverage) return this.alwaysAllowedCommands.has(this.inFolder(coverage))
+    if (coverage)
+      return this.placeCoverage(coverage, folders).every((place) => this.alwaysAllowedCommands.has(place))
     return getDownloadHosts(words)?.every((host) => this.alwaysAllowedDomains.has(host)) ?? false
   }
 
-  private inFolder(coverage: string): string {
-    return `${this.getFolder()}\0${coverage}`
+  /** Which database dbt changes is also a matter of the folder in which it runs. */
+  private placeCoverage(coverage: string, folders: readonly string[]): string[] {
+    const places = /(^|\/)dbt /.test(coverage) ? folders : [this.getFolder()]
+    return places.map((place) => `${place}\0${coverage}`)
   }
 }

@@ -29,19 +29,20 @@ export async function isLineAllowed(
   permissions: PermissionManager,
   config: MergedPermissionsConfig,
 ): Promise<boolean> {
-  const { rejection, ...found } = await judgeShellCommand(command, config)
-  const { commands } = found
+  const { rejection, ...judged } = await judgeShellCommand(command, config)
+  const asked = permissions.readLine(command, directory)
+  const { commands, inputs } = asked ?? judged
   const folders = findFolders(commands, directory, place)
-  if (!folders || readsProcesses(commands, folders) || readsKeys(found, folders)) return false
-  const unknown = permissions.findUnknownCommands(command)
-  if (!unknown) return !rejection && mayRunGit(commands, folders, place)
+  if (!folders || readsProcesses(commands, folders) || readsKeys({ commands, inputs }, folders)) return false
+  if (!asked) return !rejection && mayRunGit(commands, folders, place)
   // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
   const usesOwnFolders = usesSessionFolders(commands, folders, place)
   const isInFolder = staysInFolder(folders, place)
   const isInRepository = !commands.some(isGit) || (await staysInRepository(folders, place))
   const isHere = (words: string[]) =>
-    isGit(words) ? isInRepository : isInFolder && !leavesFolder(words, directory, place)
-  unknown.push(...commands.filter((words) => usesOwnFolders || !isHere(words)))
+    asked.agreed.has(words) ||
+    (isGit(words) ? isInRepository : isInFolder && !leavesFolder(words, directory, place))
+  const unknown = [...asked.unknown, ...commands.filter((words) => usesOwnFolders || !isHere(words))]
   if (unknown.length === 0) return true
   const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
   const texts = unknown.map((words) => words.join(' '))

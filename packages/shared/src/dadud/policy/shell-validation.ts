@@ -31,10 +31,28 @@ export interface ShellValidationResult extends ShellCommands {
   reason?: BashValidationReason
 }
 
+/** One command of a line, as somebody sees it who is asked about it. */
+export interface SeenCommand {
+  words: string[]
+  /** As it stands in the line, with its quotes and variables, and without its redirections. */
+  text: string
+  /** Each in which it may run. */
+  folders: readonly string[]
+  /** Whether the line also says what the command reads, such as lines for a shell. */
+  isFed: boolean
+}
+
 export interface BashRules {
   patterns: readonly RegExp[]
   /** Whether the line may write the file of this absolute path. */
   mayWrite?: (path: string) => boolean
+  /** Given where the user decides. */
+  consent?: {
+    /** Where the line begins. */
+    folder: string
+    /** Whether they have agreed to this very command, whatever its arguments do. */
+    covers: (command: SeenCommand) => boolean
+  }
 }
 
 export const NOT_LISTED = 'Command is not in the read-only allowlist'
@@ -51,17 +69,21 @@ export function refuse(reason: BashValidationReason): never {
 }
 
 /** Takes each command whose arguments are harmless. */
-export interface Walk extends ShellCommands, Pick<BashRules, 'mayWrite'> {}
+export interface Walk extends ShellCommands, Pick<BashRules, 'mayWrite' | 'consent'> {
+  /** Each in which the next command may run; known where the user decides. */
+  folders: readonly string[]
+  isFed: boolean
+}
 
 /** Every command that a walk through the parsed line comes upon has to match a pattern. */
 export function validateCommands(
-  { patterns, mayWrite }: BashRules,
+  { patterns, mayWrite, consent }: BashRules,
   walk: (walk: Walk) => void,
 ): ShellValidationResult {
   const found: ShellCommands = { commands: [], inputs: [] }
   let reason: BashValidationReason | undefined
   try {
-    walk({ ...found, mayWrite })
+    walk({ ...found, mayWrite, consent, folders: consent ? [consent.folder] : [], isFed: false })
   } catch (error) {
     reason = error instanceof Refusal ? error.reason : { type: 'parse_error', error: errorText(error) }
   }

@@ -212,7 +212,7 @@ test('"always allow" covers the same program, alone or beside others that only r
     'mix test',
     'task lint',
   ])
-    gate.permissions.remember('Bash', { command })
+    gate.remember({ toolName: 'Bash', input: { command } })
   const allowed = [
     'shellcheck b',
     'pytest -xvs b',
@@ -235,7 +235,6 @@ test('"always allow" covers the same program, alone or beside others that only r
     'eslint -o a.ts a.ts',
     'sqlfluff fix a.sql',
     'shellcheck a > b',
-    'shellcheck; rm a',
     'shellcheck $(rm a)',
     'git push',
     'git config core.pager rm',
@@ -247,7 +246,6 @@ test('"always allow" covers the same program, alone or beside others that only r
     'npm run other',
     "sqlite3 a.db '.shell rm a'",
     'tee b.txt',
-    'rm a',
     'bash b.sh',
     'python3.12 b.py',
     'uv run b.py',
@@ -295,6 +293,78 @@ test('"always allow" covers the same program, alone or beside others that only r
   expect(await judge('ask', 'Bash', { command: 'shellcheck b' })).toBe('prompt')
 })
 
+test('"always allow" for a command holds in every line that else only reads', async () => {
+  for (const folder of ['packages/x', 'packages/other/.git', 'node_modules/y'])
+    mkdirSync(join(project, folder), { recursive: true })
+  symlinkSync(root, join(project, 'away'))
+  for (const command of [
+    'npm test 2>&1 | tail -5',
+    './check',
+    'cd packages/x && ./run | tail',
+    'cd packages/x && dbt run',
+    'A=1 node a.js',
+    'npx vitest run a.test.ts',
+    "rm '*'",
+    'bash',
+    'export A=1',
+    'make all && make install',
+    'grep -q a b && ./deploy',
+    'echo a || ./deploy',
+  ])
+    gate.remember({ toolName: 'Bash', input: { command } })
+  const allowed = [
+    'npm test',
+    `cd ${project} && NO_COLOR=1 npm test 2>&1 | grep -i fail; echo "$? \${PIPESTATUS[0]}"`,
+    'cd packages/x && time timeout 60 npm test > /dev/null',
+    './check && npm test',
+    '(cd packages/x && ./run); ./check',
+    'A=1 node a.js | cat',
+    'npx vitest run b.test.ts | tail',
+  ]
+  const others = [
+    // Another project's, or another program by that name.
+    'cd .. && npm test',
+    'cd away && npm test',
+    'cd packages/other && npm test',
+    'cd node_modules/y && npm test',
+    'cd packages/x && ./check',
+    'cd packages/x; ./run',
+    'cd packages/x || ./run',
+    '! cd packages/x && ./run',
+    'cd packages/x | ./run',
+    './run',
+    'dbt run',
+    // Another setting of the shell.
+    'PATH=/tmp npm test',
+    'NO_COLOR=$(rm a) npm test',
+    'A=2 node a.js',
+    'node a.js',
+    'export A=1; npm test',
+    'timeout 5 export A=1; npm test',
+    // Something to read, somewhere to write, or more that runs.
+    'echo rm a | bash',
+    'echo rm a | (bash)',
+    'bash < a',
+    'npm test > a',
+    'npm test | tee a',
+    'npm test & ./check',
+    'npm test\nrm a',
+    'rm *',
+    'timeout 5 find . -delete',
+    'make install',
+    './deploy',
+    'cat $?',
+  ]
+  for (const [outcome, commands] of Object.entries({ allow: allowed, prompt: others }))
+    for (const command of commands)
+      expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, outcome])
+  const input = { command: 'npm test' }
+  const ask = (limits: string) => gate.runPreToolUseChecks({ toolName: 'Bash', input, limits })
+  expect(await ask('a')).toEqual({ type: 'allow' })
+  // The user has forbidden something else meanwhile.
+  expect(await ask('b')).toEqual({ type: 'prompt' })
+})
+
 test.each([
   ['allow-all', true, undefined, false],
   ['safe', false, 'not in the read-only allowlist', false],
@@ -314,7 +384,7 @@ test.each([
 })
 
 test('"always allow" for one export covers no file outside of the working folder', async () => {
-  gate.permissions.remember(EXPORT_TOOL, {})
+  gate.remember({ toolName: EXPORT_TOOL, input: {} })
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'a.csv') })).toBe('allow')
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
 })

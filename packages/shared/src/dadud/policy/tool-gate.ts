@@ -27,6 +27,8 @@ export interface ToolCall {
   /** As the app names tools: `Bash`, `Write`, `mcp__<server>__<tool>`. */
   toolName: string
   input: ToolInput
+  /** Stands for what the user's rules forbid. */
+  limits?: string
 }
 
 /** What becomes of a call: a reason is for the agent, a request for the user, and a modified input for the tool. */
@@ -62,7 +64,8 @@ export class ToolGate {
 
   /** For a call that the engine asks about. */
   async runPreToolUseChecks(call: ToolCall): Promise<ToolVerdict> {
-    const { toolName, input } = call
+    const { toolName, input, limits } = call
+    this.permissions.holdTo(limits)
     const check = await this.evaluateToolCall(toolName, input)
     const reason = this.explainRefusal(check, call)
     if (reason !== undefined) return { type: 'block', reason }
@@ -153,6 +156,12 @@ export class ToolGate {
       this.owner.debug(`Permission mode ${mode}: blocking ${toolName} — ${check.reason}`)
     }
     return check
+  }
+
+  /** The user chose "always allow" for this call. */
+  remember({ toolName, input }: ToolCall): void {
+    const readOnly = this.getConfig().readOnlyBashPatterns.map(({ regex }) => regex)
+    this.permissions.remember(toolName, input, readOnly)
   }
 
   /** Why a shell command does more than to read; nothing where it does not, or where the user is asked anyway. */

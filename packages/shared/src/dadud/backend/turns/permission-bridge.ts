@@ -60,7 +60,7 @@ function toToolCall(params: JsonRpcParams): ToolCall {
   const { title, kind, rawInput, _meta } = asRecord(params.toolCall)
   const name = asText(asRecord(_meta).toolName) ?? asText(title)
   const toolName = normalizeToolName(name, asText(kind)).replace(`mcp__${POOL_SERVER_NAME}__`, 'mcp__')
-  return { toolName, input: asRecord(rawInput) }
+  return { toolName, input: asRecord(rawInput), limits: asText(asRecord(_meta).limits) }
 }
 
 export function toPermissionRequest(requestId: string, params: JsonRpcParams): PermissionRequest {
