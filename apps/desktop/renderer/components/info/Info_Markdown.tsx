@@ -1,3 +1,4 @@
+import { cn } from '@lumet/ui/lib/cn'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { DocumentFormattedMarkdownOverlay } from '@lumet/ui/overlays/DocumentFormattedMarkdownOverlay'
 import { useState } from 'react'
@@ -16,7 +17,8 @@ export function Info_Markdown({ children, maxHeight, mode = 'minimal', fullscree
   const [isOpen, setOpen] = useState(false)
   return (
     <div className="group/fullscreen relative">
-      <div className="overflow-y-auto px-4 py-3 text-sm" style={{ maxHeight }}>
+      {/* A block of code has a button of its own in its corner. */}
+      <div className={cn('overflow-y-auto px-4 py-3 text-sm', fullscreen && 'pr-10')} style={{ maxHeight }}>
         <Markdown mode={mode}>{children}</Markdown>
       </div>
       {fullscreen && (
