@@ -184,7 +184,7 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
     (page, id) =>
       handleSendMessage(page.root, id, `tell ${page.random.pick(listChats(page))} ${order(page)}`),
   ],
-  stop: [3, (page, id) => stopSession(id, page.root.api)],
+  stop: [3, (page, id) => stopSession(page.root.store, id, page.root.api)],
   repeat: [3, repeat],
   branch: [1, branch],
   copy: [0.5, copy],

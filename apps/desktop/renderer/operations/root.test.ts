@@ -410,8 +410,10 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   root.drafts.setText('s', 'Next')
 
   const cancelProcessing = vi.fn(async () => {}).mockRejectedValueOnce(lost)
-  await stopSession('s', { ...root.api, cancelProcessing })
+  await stopSession(root.store, 's', { ...root.api, cancelProcessing })
   expect(cancelProcessing).toHaveBeenCalledTimes(2)
+  const seen = held('s')!.messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)!.id
+  expect(cancelProcessing).toHaveBeenLastCalledWith('s', false, expect.any(Number), seen)
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const
@@ -522,7 +524,7 @@ test('a message whose picture is still on its way when the user stops the sessio
   Object.assign(root.api, { storeAttachment: () => new Promise(() => {}) })
   const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
   const sent = handleSendMessage(root, 's', 'With picture', [file as FileAttachment])
-  await stopSession('s', { ...root.api, cancelProcessing: async () => {} })
+  await stopSession(root.store, 's', { ...root.api, cancelProcessing: async () => {} })
   await sent
   expect(api.sendMessage).not.toHaveBeenCalled()
   expect(held('s')).toMatchObject({ isProcessing: false, messages: [] })

@@ -117,6 +117,8 @@ export interface ManagedSession extends SessionFields {
   processingGeneration: number
   /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
   isTurnStarting?: boolean
+  /** The message that began it, once that has its place in the conversation. */
+  turnMessageId?: string
   /** Its message was sent before, so that its sender saw the model that was chosen then. */
   hasTurnWaited?: boolean
   /** When that was. */

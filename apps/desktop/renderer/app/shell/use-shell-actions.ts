@@ -168,7 +168,7 @@ function useStopProcessing(): void {
       return
     }
     dispatchFocusInputEvent({ sessionId })
-    void stopSession(sessionId)
+    void stopSession(store, sessionId)
   }
   useAction('chat.stopProcessing', stop, { enabled: () => isProcessing() && !hasOpenOverlay() })
   useEffect(() => store.sub(focusedSessionIdAtom, dismissOverlay), [store, dismissOverlay])

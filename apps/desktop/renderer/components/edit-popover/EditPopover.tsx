@@ -1,5 +1,6 @@
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
 import { cn } from '@lumet/ui/lib/cn'
+import { useStore } from 'jotai'
 import { GripHorizontal } from 'lucide-react'
 import { useRef, useState, type ReactElement } from 'react'
 import { createPortal } from 'react-dom'
@@ -52,6 +53,7 @@ const START_ROOM = 'max(320px, var(--radix-popover-content-available-height))'
 /** New at each opening: the last edit is forgotten, and the box is in its place again. */
 function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...config }: EditBoxProps) {
   const box = useRef<HTMLDivElement>(null)
+  const store = useStore()
   const [sessionId, setSessionId] = useState<string>()
   const [offset, setOffset] = useState({ x: 0, y: 0 })
   const [size, setSize] = useState({ width, height: START_HEIGHT })
@@ -104,7 +106,7 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
         onEscapeKeyDown={(event) => {
           if (!isProcessing) return
           event.preventDefault()
-          if (handleEscapePress()) void stopSession(sessionId!)
+          if (handleEscapePress()) void stopSession(store, sessionId!)
         }}
         onInteractOutside={(event) => {
           if (isProcessing) event.preventDefault()

@@ -1,5 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
+import { useStore } from 'jotai'
 import { Square } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -26,6 +27,7 @@ export function RequestActions({ sessionId, className, children, ...props }: Req
 
 function StopTurnButton({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation()
+  const store = useStore()
   const isProcessing = useSessionField(sessionId, 'isProcessing') === true
   if (!isProcessing) return null
   return (
@@ -34,7 +36,7 @@ function StopTurnButton({ sessionId }: { sessionId: string }) {
       size="icon-sm"
       variant="ghost"
       title={t('chat.stopResponse')}
-      onClick={() => void stopSession(sessionId)}
+      onClick={() => void stopSession(store, sessionId)}
     >
       <Square className="size-3 fill-current" />
     </Button>

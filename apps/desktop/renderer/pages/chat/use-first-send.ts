@@ -91,7 +91,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       // The page may go at any moment, and the next one makes the session anew.
       shell.onSendMessage(id, text, attachments, skillSlugs, badges, kept)
       // There was no session to stop yet. The message is in the new one's composer again.
-      if (isStopped) void stopSession(id)
+      if (isStopped) void stopSession(store, id)
       // In another workspace the window goes on with what is typed there.
       if (store.get(windowWorkspaceIdAtom) === workspaceId) handOver(id, options)
     } catch (error) {

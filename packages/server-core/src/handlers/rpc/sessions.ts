@@ -123,8 +123,14 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       isAnswered = true
       return { started: true }
     },
-    cancelProcessing: (ctx, sessionId, silent, waited) =>
-      sessions.cancelProcessing(sessionId, silent ?? undefined, ctx.clientId, waited ?? undefined),
+    cancelProcessing: (ctx, sessionId, silent, waited, seenMessageId) =>
+      sessions.cancelProcessing(
+        sessionId,
+        silent ?? undefined,
+        ctx.clientId,
+        waited ?? undefined,
+        seenMessageId ?? undefined,
+      ),
     killShell: (_ctx, sessionId, shellId) => sessions.killShell(sessionId, shellId),
     getTaskOutput: async (_ctx, taskId) => {
       try {

@@ -14,6 +14,7 @@ export function claimTurn(context: SessionContext, managed: ManagedSession): num
   setProcessing(context, managed, true)
   managed.stopRequested = false
   managed.tellAgentOfMessage = undefined
+  managed.turnMessageId = undefined
   managed.streamingText = ''
   managed.processingGeneration += 1
   return managed.processingGeneration

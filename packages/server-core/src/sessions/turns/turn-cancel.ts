@@ -50,15 +50,21 @@ function giveBack(
   }
 }
 
-/** Somebody else has begun the running turn since the stop was asked for. */
+/** Somebody else has begun the running turn, and whoever asked for the stop had not seen it yet. */
 function isForEarlierTurn(
   { originClients }: SessionContext,
-  { id, writtenAt = 0 }: ManagedSession,
+  { id, messages, turnMessageId, writtenAt = 0 }: ManagedSession,
   clientId: string | undefined,
   waited: number,
+  seenMessageId: string | undefined,
 ): boolean {
-  // Clocks may differ, and one that has not waited always counts.
-  return waited > 0 && originClients.get(id) !== clientId && writtenAt > Date.now() - waited
+  if (originClients.get(id) === clientId) return false
+  const seen = messages.findIndex((message) => message.id === seenMessageId)
+  // A hidden message goes on with the work of the turn before.
+  const begun = messages.findIndex((message) => message.id === turnMessageId && !message.isHidden)
+  if (seen >= 0 && begun >= 0) return begun > seen
+  // An older window. Clocks may differ, and a stop that has not waited always counts.
+  return waited > 0 && writtenAt > Date.now() - waited
 }
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
@@ -68,9 +74,11 @@ export async function cancelProcessing(
   silent = false,
   clientId?: string,
   waited = 0,
+  seenMessageId?: string,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
-  if (!managed?.isProcessing || isForEarlierTurn(context, managed, clientId, waited)) return
+  if (!managed?.isProcessing) return
+  if (isForEarlierTurn(context, managed, clientId, waited, seenMessageId)) return
   context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
   const isRepeated = managed.stopRequested === true
   managed.tellOfStop?.()

@@ -259,6 +259,7 @@ async function playTurn(
     managed.unheardMessageId = entry.messageId
   }
   noteTurnStart(managed)
+  managed.turnMessageId = entry.messageId
   managed.hasTurnWaited = hasWaited
   managed.timeZone = entry.options?.timeZone ?? managed.timeZone
   managed.writtenAt = entry.options?.writtenAt

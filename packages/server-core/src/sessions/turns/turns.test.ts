@@ -378,7 +378,7 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
 })
 
-test('a stop that waited for the line ends no turn that somebody else has begun since', async () => {
+test('a stop that was long on its way ends no turn that somebody else has begun since', async () => {
   const { manager } = server
   const managed = await open()
   const stops = [
@@ -386,14 +386,19 @@ test('a stop that waited for the line ends no turn that somebody else has begun 
     { stopper: 'ana', waited: 5000, isHeard: true },
     // The clock of a messenger may be ahead.
     { stopper: 'bo', waited: 0, isHeard: true, writtenAt: Date.now() + 60_000 },
+    // Counted from the end of the user's messages.
+    { stopper: 'bo', waited: 0, seen: -2, isHeard: false },
+    { stopper: 'ana', waited: 0, seen: -2, isHeard: true },
+    { stopper: 'bo', waited: 5000, seen: -1, isHeard: true },
   ]
-  for (const { stopper, waited, isHeard, writtenAt } of stops) {
+  for (const { stopper, waited, seen, isHeard, writtenAt } of stops) {
     server.events.length = 0
     answers.push({ text: ['So ', 'it is.'], pieceDelay: 400 })
     const options = writtenAt ? { writtenAt } : undefined
     void manager.sendMessage(managed.id, 'Talk', undefined, undefined, options, 'ana')
     await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
-    await manager.cancelProcessing(managed.id, false, stopper, waited)
+    const seenId = seen && managed.messages.filter(({ role }) => role === 'user').at(seen)!.id
+    await manager.cancelProcessing(managed.id, false, stopper, waited, seenId || undefined)
     await isOver()
     expect(tell('interrupted').length > 0).toBe(isHeard)
   }

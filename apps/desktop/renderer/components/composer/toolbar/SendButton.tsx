@@ -1,4 +1,5 @@
 import { cn } from '@lumet/ui/lib/cn'
+import { useStore } from 'jotai'
 import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
@@ -30,8 +31,9 @@ export function SendButton({ disabled }: { disabled: boolean }) {
 export function StopButton() {
   const { t } = useTranslation()
   const { sessionId } = useChat()
+  const store = useStore()
   const stop = () => {
-    void stopSession(sessionId)
+    void stopSession(store, sessionId)
     // The button goes, and would take the focus along.
     dispatchFocusInputEvent({ sessionId })
   }
