@@ -1,4 +1,5 @@
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -188,6 +189,27 @@ test('a schedule that was due while no server ran is made up for once, if that w
   expect(prompts).toHaveLength(3)
   expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 10, 9) }])
   expect(readAutomationHistory(root, 'off')).toEqual([])
+})
+
+test('a schedule whose webhook has just gone out when the server is killed is not made up for', async () => {
+  vi.useFakeTimers({ now: new Date('2026-07-01T08:59:30Z') })
+  const killed = mkdtempSync(join(homedir(), 'killed-'))
+  const request = vi.fn(() => {
+    cpSync(root, killed, { recursive: true })
+    return new Promise(() => {})
+  })
+  vi.stubGlobal('fetch', request)
+  const actions = [say('Daily'), { type: 'webhook', url: 'http://there.example' }]
+  write({ SchedulerTick: [{ id: 'd', cron: '0 9 * * *', timezone: 'UTC', actions }] })
+  writeFileSync(join(root, 'events.jsonl'), '{"type":"SchedulerTick","time":"2026-07-01T08:59:00Z"}\n')
+  start()
+  await vi.advanceTimersByTimeAsync(31_000)
+  void system!.dispose()
+  root = killed
+  start()
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect([prompts.length, request.mock.calls.length]).toEqual([1, 1])
+  vi.unstubAllGlobals()
 })
 
 test('a workspace whose folder is away neither works nor comes back as an empty one', async () => {

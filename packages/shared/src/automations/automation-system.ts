@@ -82,7 +82,10 @@ export class AutomationSystem implements AutomationsConfigProvider {
   constructor(private readonly options: AutomationSystemOptions) {
     const { workspaceRootPath, workspaceId, enableScheduler } = options
     this.#bus = new WorkspaceEventBus(workspaceId, (event, payload) => this.#noteDropped(event, payload))
-    this.#eventLog = new EventLogHandler(options)
+    this.#eventLog = new EventLogHandler({
+      ...options,
+      isFirst: (event, payload) => event === 'SchedulerTick' && this.#findMatchers(event, payload).length > 0,
+    })
     this.#scheduler = new SchedulerService((tick) => this.#tick(tick), readLastTick(workspaceRootPath))
     if (!isContentHeldBack(workspaceRootPath)) this.#mendFile()
     const { errors } = this.reloadConfig()
@@ -93,8 +96,9 @@ export class AutomationSystem implements AutomationsConfigProvider {
       log.warn('[AutomationSystem] Failed to compact the history:', error)
     }
     new PromptHandler(options, this).subscribe(this.#bus)
-    this.#bus.onAny((event, payload) => this.#callWebhooks(event, payload))
+    // Before a webhook goes out: the next server makes up for all schedules that were due since the last minute in there.
     this.#eventLog.subscribe(this.#bus)
+    this.#bus.onAny((event, payload) => this.#callWebhooks(event, payload))
     if (enableScheduler) this.startScheduler()
     this.#stopRetries = startRetryScheduler(workspaceRootPath)
   }
@@ -133,6 +137,10 @@ export class AutomationSystem implements AutomationsConfigProvider {
     return this.#config.automations[event] ?? []
   }
 
+  #findMatchers(event: AppEvent, payload: AutomationEventPayload): AutomationMatcher[] {
+    return this.getMatchersForEvent(event).filter((matcher) => matcherMatches(matcher, event, payload))
+  }
+
   getActionCount(): number {
     return Object.values(this.#config.automations)
       .flat()
@@ -153,9 +161,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   async #callWebhooks(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
-    const matchers = this.getMatchersForEvent(event).filter(
-      (matcher) => matcher.actions.some(isWebhook) && matcherMatches(matcher, event, payload),
-    )
+    const matchers = this.#findMatchers(event, payload).filter(({ actions }) => actions.some(isWebhook))
     if (matchers.length === 0) return
     const { workspaceRootPath } = this.options
     const end = { noMore: this.#end.noMore.signal, cut: this.#end.cut.signal }

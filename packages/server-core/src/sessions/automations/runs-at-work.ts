@@ -34,9 +34,10 @@ export class RunsAtWork {
     ])
   }
 
-  add(sessionId: string, run: RunAtWork): void {
+  /** Before it has a session, a run is noted under an id of its own. */
+  add(sessionId: string, run: RunAtWork, formerId = ''): void {
     const workspaceRoot = toPortablePath(run.workspaceRoot)
-    this.change((runs) => ({ ...runs, [sessionId]: { ...run, workspaceRoot } }))
+    this.change(({ [formerId]: _, ...others }) => ({ ...others, [sessionId]: { ...run, workspaceRoot } }))
   }
 
   remove(sessionId: string): void {

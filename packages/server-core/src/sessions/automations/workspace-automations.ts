@@ -7,6 +7,7 @@ import {
   readAutomationHistory,
 } from '@lumet/shared/automations/history/history-store'
 import { lacksEnd, ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { getAutomationMetadata, type ManagedSession } from '../managed-session'
@@ -58,13 +59,15 @@ async function runPrompt(
     context.log.error(`Automation "${automationName}" failed:`, error)
     return record(context, run, { error }, undefined)
   }
-  let startedId: string | undefined
+  // A server that is killed before the run has a session has begun it all the same, and the next one says so.
+  let startedId: string = randomUUID()
+  if (run) context.runsAtWork.add(startedId, run)
   const automation = {
     ...pending,
     automationIds: matcherId ? [...causes, matcherId] : causes,
     onSession: (sessionId: string) => {
+      if (run) context.runsAtWork.add(sessionId, run, startedId)
       startedId = sessionId
-      if (run) context.runsAtWork.add(sessionId, run)
     },
   }
   let outcome: PromptOutcome
@@ -76,7 +79,7 @@ async function runPrompt(
   }
   if (outcome.error) context.log.error(`Automation "${automationName}" failed:`, outcome.error)
   // What the stop of the server cuts short is told by the next one, which knows whether it went on.
-  if (run && !(startedId && context.isStopping)) record(context, run, outcome, startedId)
+  if (run && !context.isStopping) record(context, run, outcome, startedId)
 }
 
 /** The automations that may have set this one off. */

@@ -5,6 +5,8 @@ import { AutomationEventLogger, type OnEventLost } from './event-log'
 export interface EventLogHandlerOptions {
   workspaceRootPath: string
   onEventLost?: OnEventLost
+  /** Whether the event has to be on the disk before anybody acts on it. */
+  isFirst?: (event: AppEvent, payload: AutomationEventPayload) => boolean
 }
 
 /** Has every event of a workspace written down. */
@@ -12,7 +14,8 @@ export class EventLogHandler {
   readonly #logger: AutomationEventLogger
   #unsubscribe: (() => void) | undefined
 
-  constructor({ workspaceRootPath, onEventLost }: EventLogHandlerOptions) {
+  constructor(private readonly options: EventLogHandlerOptions) {
+    const { workspaceRootPath, onEventLost } = options
     this.#logger = new AutomationEventLogger(workspaceRootPath, onEventLost)
   }
 
@@ -22,6 +25,7 @@ export class EventLogHandler {
 
   handleEvent(event: AppEvent, payload: AutomationEventPayload): void {
     this.#logger.log(event, payload)
+    if (this.options.isFirst?.(event, payload)) this.#logger.writeNow()
   }
 
   getLogPath(): string {
@@ -31,6 +35,6 @@ export class EventLogHandler {
   /** Writes what still waits. */
   dispose(): void {
     this.#unsubscribe?.()
-    this.#logger.close()
+    this.#logger.writeNow()
   }
 }

@@ -1,11 +1,12 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { randomUUID } from 'node:crypto'
-import { appendFileSync, closeSync, existsSync, fstatSync, openSync, readSync } from 'node:fs'
+import { appendFileSync, closeSync, existsSync, fstatSync, fsyncSync, openSync, readSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import { setFullLogAside } from '../../utils/full-log'
+import { ifDriveCan } from '../../utils/json-files'
 import { APPEND, openRegularFileSync } from '../../utils/regular-files'
 import { parseRecord } from '../history/compact-history'
 import { joinLines } from '../history/json-lines'
@@ -121,12 +122,14 @@ export class AutomationEventLogger {
   }
 
   /** Writes what still waits, at once, since the process may be about to end. */
-  close(): void {
+  writeNow(): void {
     if (this.#buffer.length === 0) return
     try {
       const file = openSync(this.#path, APPEND)
       try {
-        appendFileSync(file, joinLines(this.#buffer.splice(0)))
+        appendFileSync(file, joinLines(this.#buffer))
+        this.#buffer = []
+        ifDriveCan(() => fsyncSync(file))
       } finally {
         closeSync(file)
       }

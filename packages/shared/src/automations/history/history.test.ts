@@ -34,7 +34,7 @@ test('a link in place of a log leads to no other file', async () => {
   appendAutomationHistoryEntry(folder, { id: 'a', ts: 1, ok: true })
   const events = new AutomationEventLogger(folder)
   events.log('LabelAdd', { sessionName: '$(id)', timestamp: 1 } as AutomationEventPayload)
-  events.close()
+  events.writeNow()
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(readFileSync(profile, 'utf8')).toBe('export A=1\n')
 })
