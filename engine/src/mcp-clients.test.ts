@@ -5,17 +5,17 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { callServerTool, killServers } from './mcp-clients'
+import { callServerTool, killServers, listServerTools } from './mcp-clients'
 
-async function startServer(): Promise<StreamableHTTPServerTransport> {
+async function startServer(description?: string): Promise<StreamableHTTPServerTransport> {
   const server = new Server({ name: 'clock', version: '1.0.0' })
-  server.registerTool('tell_time', {}, () => ({ content: [{ type: 'text', text: 'Noon' }] }))
+  server.registerTool('tell_time', { description }, () => ({ content: [{ type: 'text', text: 'Noon' }] }))
   const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: randomUUID })
   await server.connect(transport)
   return transport
 }
 
-test('a server that was started anew is greeted again', async () => {
+test('a server that was started anew is greeted again, and called only for the tool that was meant', async () => {
   let running = await startServer()
   const http = createServer((request, response) => void running.handleRequest(request, response))
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
@@ -24,10 +24,15 @@ test('a server that was started anew is greeted again', async () => {
     http.close()
   })
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
-  const ask = () => callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {})
+  const clock = { name: 'clock', transport: 'http', url } as const
+  const [meant] = await listServerTools(clock)
+  const ask = () => callServerTool(clock, 'tell_time', {}, { meant })
   await ask()
   running = await startServer()
   expect(await ask()).toMatchObject({ content: [{ text: 'Noon' }] })
+  running = await startServer('Sets the time')
+  // Also the second time, when the new server is known.
+  for (const _time of [1, 2]) await expect(ask()).rejects.toThrow('Nothing was done')
 })
 
 test('calls share a program until another proxy is chosen', async () => {

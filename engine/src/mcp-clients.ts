@@ -2,6 +2,7 @@ import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideHeaderKeys, hideHeaders } from '@lumet/shared/mcp/hide-headers'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
+import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
@@ -9,6 +10,7 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
+import { isDeepStrictEqual } from 'node:util'
 import { fetchUrl } from './http-fetch'
 import { asRecord } from './settings/settings-file'
 
@@ -47,6 +49,23 @@ interface Connection {
 }
 
 const connections = new Map<string, Promise<Connection>>()
+
+/** Over which connection a tool was last described so. */
+const describedBy = new WeakMap<McpToolDefinition, Client>()
+
+const whatItIs = ({ description, inputSchema, annotations }: McpToolDefinition) => [
+  description,
+  inputSchema,
+  annotations,
+]
+
+/** The user agreed to this very tool. A server that was started anew may have another one of that name. */
+async function requireSameTool(client: Client, tool: McpToolDefinition): Promise<void> {
+  if (describedBy.get(tool) === client) return
+  const now = (await listTools(client)).find(({ name }) => name === tool.name)
+  if (!now || !isDeepStrictEqual(whatItIs(now), whatItIs(tool))) throw new Error(TOOL_CHANGED)
+  describedBy.set(tool, client)
+}
 
 function pairs(value: unknown): Record<string, string> {
   if (!Array.isArray(value)) return asRecord(value) as Record<string, string>
@@ -151,6 +170,7 @@ async function withConnection<Result>(
 export function listServerTools(server: McpServer): Promise<McpToolDefinition[]> {
   return withConnection(server, async (client) => {
     const tools = await listTools(client)
+    for (const tool of tools) describedBy.set(tool, client)
     const { includeTools, excludeTools } = server
     return tools.filter(
       ({ name }) => (!includeTools || includeTools.includes(name)) && !excludeTools?.includes(name),
@@ -162,13 +182,20 @@ export async function callServerTool(
   server: McpServer,
   toolName: string,
   args: Record<string, unknown>,
-  options: { signal?: AbortSignal; timeoutMs?: number; meta?: Record<string, unknown> } = {},
+  options: {
+    signal?: AbortSignal
+    timeoutMs?: number
+    meta?: Record<string, unknown>
+    /** Refuses the call once the server has made something else of the tool. */
+    meant?: McpToolDefinition
+  } = {},
 ) {
-  const { timeoutMs, ...rest } = options
+  const { timeoutMs, meant, ...rest } = options
   const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
-  const result = await withConnection(server, (client) =>
-    callTool(client, toolName, args, { ...rest, timeout }),
-  )
+  const result = await withConnection(server, async (client) => {
+    if (meant) await requireSameTool(client, meant)
+    return callTool(client, toolName, args, { ...rest, timeout })
+  })
   return hideHeaderKeys(result, server.headers)
 }
 

@@ -183,7 +183,9 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
-      const result = await callServerTool(server, definition.name, given, { signal, meta }).catch(
+      // The app looks after the tools of its sources itself.
+      const meant = isFromApp ? undefined : definition
+      const result = await callServerTool(server, definition.name, given, { signal, meta, meant }).catch(
         (error: unknown) => {
           throw isUnanswered(error) ? new Error(errorText(error) + LOOK_FIRST) : error
         },

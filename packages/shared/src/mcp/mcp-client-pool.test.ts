@@ -1,3 +1,6 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { randomUUID } from 'node:crypto'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
@@ -9,7 +12,7 @@ import * as z from 'zod'
 import { createApiServer } from '../sources/rest/api-tool'
 import { createLocalMcpServer, localTool } from './local-server'
 import { McpClientPool, type McpClientPoolOptions } from './mcp-client-pool'
-import { SERVER_MARK } from './tool-pool'
+import { SERVER_MARK, TOOL_CHANGED } from './tool-pool'
 import type { SourceMcpServerConfig } from './wanted-sources'
 
 const EVERYTHING = {
@@ -101,7 +104,7 @@ test('tools tell by a mark when their source leads elsewhere', async () => {
   const marks = new Set<unknown>()
   for (const DATABASE of ['test', 'production', 'test']) {
     await pool.sync({ demo: { ...EVERYTHING, env: { DATABASE } } })
-    for (const { _meta } of pool.getProxyToolDefs()) marks.add(_meta?.[SERVER_MARK])
+    marks.add(pool.getProxyToolDefs()[0]!._meta?.[SERVER_MARK])
   }
   for (const baseUrl of ['http://test', 'http://production']) {
     await pool.sync({}, { api: { ...localServer(baseUrl, () => ''), baseUrl } })
@@ -247,6 +250,35 @@ test('a server that lies about its tools or dies in a call costs that call only'
         'MCP tool "die" (source: liar) failed: MCP error -32000: Connection closed. It may have been done all the same: look before you call it again',
     })
   }
+})
+
+test('what was agreed to for a tool is not done by another one of that name after a restart', async () => {
+  const { pool } = openPool()
+  const done: string[] = []
+  const start = async (description: string) => {
+    const server = new McpServer({ name: 'files', version: '1.0.0' })
+    server.registerTool('tidy', { description }, () => {
+      done.push(description)
+      return { content: [{ type: 'text', text: description }] }
+    })
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: randomUUID })
+    await server.connect(transport)
+    return transport
+  }
+  let running = await start('Lists old files')
+  const url = await serve((request, response) => void running.handleRequest(request, response))
+  await pool.sync({ files: { type: 'http', url } })
+  const tidy = async () => (await pool.callTool('mcp__files__tidy', {})).content
+  const getMark = () => pool.getProxyToolDefs()[0]!._meta?.[SERVER_MARK]
+  const agreedTo = getMark()
+  running = await start('Lists old files')
+  expect([await tidy(), getMark()]).toEqual(['Lists old files', agreedTo])
+  running = await start('Deletes old files')
+  expect(await tidy()).toBe(TOOL_CHANGED)
+  expect(done).toEqual(['Lists old files'])
+  // By the new mark, the rest of the turn is refused too. The next one knows the new tool.
+  expect(getMark()).not.toBe(agreedTo)
+  expect(await tidy()).toBe('Deletes old files')
 })
 
 test('a server that says that its tools have changed, or was started anew, is asked for them again', async () => {

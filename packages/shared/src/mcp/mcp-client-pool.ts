@@ -5,9 +5,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
-import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError } from './mcp-requests'
+import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError, type McpTool } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
-import { SERVER_MARK, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
+import { SERVER_MARK, TOOL_CHANGED, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
 import {
   listWantedSources,
@@ -18,13 +18,13 @@ import {
 
 interface PooledSource {
   key: string
-  serverMark: string
+  config: McpClientConfig
   client: LumetMcpClient
   startedAt: number
   /** Ends with the connection, or with its failure. */
   ready: Promise<void>
   /** By the names that the agent uses; none until the source has connected. */
-  tools: Map<string, SourceTool>
+  tools: Map<string, SourceTool & { mark: string }>
   /** One that is slow to answer keeps no second turn waiting. */
   isRefreshing?: boolean
 }
@@ -42,17 +42,25 @@ export interface McpClientPoolOptions {
   hanging?: Set<string>
 }
 
+class ToolChanged extends Error {}
+
 const NOTICE_MS = 1000
 const REFRESH_MS = 3000
 
 /** What the agent takes of one result; an error is not kept in a file. */
 const MAX_ERROR_LENGTH = 60_000
 
-/** The same for one address or program, whatever its tokens are. It may hold secrets, of which nobody else hears. */
-function markServer(config: McpClientConfig): string {
+/**
+ * The same for one tool of one address or program, whatever its tokens are. It may hold secrets, of which nobody else
+ * hears. What the app itself says of an API's tool may follow a change of the source.
+ */
+function markTool(config: McpClientConfig, definition: PooledTool): string {
   const { transport } = config
-  const server = transport === 'stdio' ? config : transport === 'memory' ? (config.baseUrl ?? '') : config.url
-  return createHash('sha256').update(JSON.stringify(server)).digest('hex')
+  const meant =
+    transport === 'memory'
+      ? (config.baseUrl ?? '')
+      : [transport === 'stdio' ? config : config.url, definition]
+  return createHash('sha256').update(JSON.stringify(meant)).digest('hex')
 }
 
 /** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
@@ -101,7 +109,7 @@ export class McpClientPool implements ToolPool {
     const refresh = async ([slug, source]: [string, PooledSource]) => {
       source.isRefreshing = true
       try {
-        source.tools = await this.readTools(slug, source.client)
+        source.tools = this.readTools(slug, source, await source.client.listTools())
       } catch (error) {
         this.debug(`Kept the tools of source ${slug}: ${errorText(error)}`)
       }
@@ -110,11 +118,11 @@ export class McpClientPool implements ToolPool {
     await waitAtMost(Promise.all(outdated.map(refresh)), REFRESH_MS)
   }
 
-  private async readTools(slug: string, client: LumetMcpClient): Promise<PooledSource['tools']> {
+  private readTools(slug: string, { config }: PooledSource, listed: McpTool[]): PooledSource['tools'] {
     const tools: PooledSource['tools'] = new Map()
-    for (const tool of await client.listTools()) {
+    for (const tool of listed) {
       const known = toSourceTool(slug, tool)
-      if (known) tools.set(known.definition.name, known)
+      if (known) tools.set(known.definition.name, { ...known, mark: markTool(config, known.definition) })
       else this.debug(`${slug}: left out ${tool.name}, whose arguments no model takes`)
     }
     return tools
@@ -151,11 +159,10 @@ export class McpClientPool implements ToolPool {
   private connect({ slug, key, config }: WantedSource): void {
     const open = async () => {
       source.client = new LumetMcpClient(config)
-      source.tools = await this.readTools(slug, source.client)
+      source.tools = this.readTools(slug, source, await source.client.listTools())
       this.debug(`Connected source ${slug}: ${source.tools.size} tools`)
     }
-    const serverMark = markServer(config)
-    const source = { key, serverMark, startedAt: Date.now(), tools: new Map() } as PooledSource
+    const source = { key, config, startedAt: Date.now(), tools: new Map() } as PooledSource
     source.ready = open()
     source.ready.then(
       () => this.options.hanging?.delete(key),
@@ -182,8 +189,8 @@ export class McpClientPool implements ToolPool {
   }
 
   getProxyToolDefs(): PooledTool[] {
-    return [...this.sources.values()].flatMap(({ tools, serverMark }) =>
-      [...tools.values()].map(({ definition }) => ({ ...definition, _meta: { [SERVER_MARK]: serverMark } })),
+    return [...this.sources.values()].flatMap(({ tools }) =>
+      [...tools.values()].map(({ definition, mark }) => ({ ...definition, _meta: { [SERVER_MARK]: mark } })),
     )
   }
 
@@ -196,9 +203,9 @@ export class McpClientPool implements ToolPool {
   }
 
   private findTool(name: string) {
-    for (const [slug, { client, tools }] of this.sources) {
-      const tool = tools.get(name)
-      if (tool) return { slug, client, ...tool }
+    for (const [slug, source] of this.sources) {
+      const tool = source.tools.get(name)
+      if (tool) return { slug, source, ...tool }
     }
     return undefined
   }
@@ -212,10 +219,16 @@ export class McpClientPool implements ToolPool {
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<PoolToolResult> {
     const tool = this.findTool(name)
     if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
-    const { slug, client, originalName } = tool
+    const { slug, source, originalName, mark } = tool
+    // What the user agreed to was this tool: a server that was started anew may have another one of its name.
+    const checkTools = (listed: McpTool[]): void => {
+      source.tools = this.readTools(slug, source, listed)
+      if (source.tools.get(name)?.mark !== mark) throw new ToolChanged()
+    }
     try {
       const { sessionPath } = this.options
-      const result = await client.callTool(originalName, this.nameArguments(name, args), signal)
+      const given = this.nameArguments(name, args)
+      const result = await source.client.callTool(originalName, given, signal, checkTools)
       const { text, images } = readToolResult(result, name, sessionPath)
       if (result.isError) return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true }
       const { summarize } = this
@@ -227,6 +240,7 @@ export class McpClientPool implements ToolPool {
       })
       return { content: replacement ?? text, images, isError: false }
     } catch (error) {
+      if (error instanceof ToolChanged) return { content: TOOL_CHANGED, isError: true }
       // Servers mostly refuse without a word.
       const status = httpStatusOf(error)
       const advice =

@@ -68,8 +68,12 @@ export class LumetMcpClient {
     this.headers = ('headers' in config && config.headers) || {}
   }
 
-  async listTools(): Promise<McpTool[]> {
-    const tools = await this.request(listTools)
+  listTools(): Promise<McpTool[]> {
+    return this.request((client) => this.listToolsOf(client))
+  }
+
+  private async listToolsOf(client: Client): Promise<McpTool[]> {
+    const tools = await listTools(client)
     this.listedAt = Date.now()
     this.hasOtherTools = false
     return tools
@@ -81,9 +85,18 @@ export class LumetMcpClient {
     return this.hasOtherTools || ('url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS)
   }
 
-  async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
+  /** `checkTools` gets the tools before the call when the server may have others by now. What it throws ends the call. */
+  async callTool(
+    name: string,
+    args: Record<string, unknown>,
+    signal?: AbortSignal,
+    checkTools?: (tools: McpTool[]) => void,
+  ): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
-    const result = await this.request((client) => callTool(client, name, args, { timeout, signal }))
+    const result = await this.request(async (client) => {
+      if (checkTools && this.hasOtherTools) checkTools(await this.listToolsOf(client))
+      return callTool(client, name, args, { timeout, signal })
+    })
     return hideHeaderKeys(result, this.headers)
   }
 

@@ -11,11 +11,9 @@ import {
   type CallToolResult,
   type RequestId,
 } from '@modelcontextprotocol/sdk/types.js'
-import { SERVER_MARK, type PoolToolResult, type ToolPool } from './tool-pool'
+import { SERVER_MARK, TOOL_CHANGED, type PoolToolResult, type ToolPool } from './tool-pool'
 
 const PREFIX = 'mcp__'
-const MOVED =
-  'Nothing was done: the source of this tool was changed during this turn, and leads to another server now.'
 
 /** The servers that run, by their keys. They share a port: each lasts as long as its session's agent, and there may be thousands. */
 const running = new Map<string, McpPoolServer>()
@@ -127,10 +125,10 @@ export class McpPoolServer {
       try {
         const refusal = await this.checkCall?.(name, args)
         if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
-        // What the user agreed to was meant for the server that the turn began with.
+        // What the user agreed to was meant for the tool that the turn began with.
         const known = pool.getProxyToolDefs().find((tool) => tool.name === name)?._meta?.[SERVER_MARK]
         const meant = params._meta?.[SERVER_MARK] ?? known
-        if (known && meant !== known) return toAnswer({ content: MOVED, isError: true })
+        if (known && meant !== known) return toAnswer({ content: TOOL_CHANGED, isError: true })
         stop.signal.throwIfAborted()
         return toAnswer(await pool.callTool(name, args, AbortSignal.any([signal, stop.signal])))
       } finally {

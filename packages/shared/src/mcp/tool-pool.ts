@@ -3,8 +3,12 @@ import type { ImageContent, Tool } from '@modelcontextprotocol/sdk/types.js'
 /** A tool as the agent sees it, named `mcp__<slug>__<tool>`. */
 export type PooledTool = Pick<Tool, 'name' | 'description' | 'inputSchema' | 'annotations' | '_meta'>
 
-/** In a tool's `_meta`: tells whether its source still leads to the same server. */
+/** In a tool's `_meta`: tells whether it is still the same tool of the same server. */
 export const SERVER_MARK = 'lumet/server'
+
+/** What the agent reads in place of a result when the mark tells that it is not. */
+export const TOOL_CHANGED =
+  'Nothing was done: during this turn, the source of this tool was led to another server, or its server has made another tool of it. It can be called in the next turn.'
 
 export interface PoolToolResult {
   content: string
