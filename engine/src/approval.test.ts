@@ -113,6 +113,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
   ['allow', ownTool('call_llm'), { prompt: 'private' }],
+  ['ask', ownTool('browser_tool'), { command: `navigate file://${homedir()}/private/a; snapshot` }],
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })

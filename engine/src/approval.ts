@@ -10,7 +10,7 @@ import { listStartedCommands } from '@lumet/shared/dadud/policy/started-commands
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
-import { listTexts, readsKeys } from './reads-keys'
+import { listTexts, readsKeys, toPath } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findWayToForbiddenFile, type NamedFiles } from './settings/forbidden-files'
 import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
@@ -91,11 +91,16 @@ function judgeByRules(
   }
 }
 
+/** Addresses of files also stand among other words, as in the browser's commands. */
+const FILE_ADDRESS = /\bfile:[^\s"'`<>;]+/gi
+
 /** A server's tool may take any text for a file; without a slash, too many are words. */
 function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => NamedFiles) | undefined {
   if (isFromServer(tool)) {
     return () => {
-      const words = listTexts(args).filter((text) => /[\\/]/.test(text))
+      const texts = listTexts(args).filter((text) => /[\\/]/.test(text))
+      const addresses = texts.flatMap((text) => text.match(FILE_ADDRESS) ?? [])
+      const words = [...texts, ...addresses.map((address) => toPath(address, cwd))]
       return { words, changed: tool.isReadOnly ? [] : words, folder: cwd }
     }
   }

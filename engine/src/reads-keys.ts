@@ -11,7 +11,7 @@ export function listTexts(value: unknown): string[] {
   return value !== null && typeof value === 'object' ? Object.values(value).flatMap(listTexts) : []
 }
 
-function toPath(text: string, cwd: string): string {
+export function toPath(text: string, cwd: string): string {
   try {
     return fileURLToPath(text)
   } catch {
