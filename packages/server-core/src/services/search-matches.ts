@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { readTextPattern } from '@lumet/core/read-text-pattern'
+import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getMessageId, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 
 const SNIPPET_LENGTH = 150
@@ -38,16 +39,19 @@ export function readMessage(line: string): { id: string | undefined; text: strin
   return { id: shared, text: readText(record) }
 }
 
-/** What a reader sees of a stored message or of an engine's record: neither thoughts nor tool calls. */
+/** What a reader sees of a stored message or of an engine's record: neither thoughts nor what the model alone is told. */
 function readText(record: Record<string, unknown>): string {
-  if (record.isIntermediate === true) return ''
+  if (record.isIntermediate === true || record.isHidden === true) return ''
   if (typeof record.content === 'string') return record.content
   const parts = isRecord(record.message) ? record.message.parts : record.content
   if (!Array.isArray(parts)) return ''
-  return parts
+  const whole = parts
     .filter((part) => isRecord(part) && typeof part.text === 'string' && part.thought !== true)
     .map((part) => (part as { text: string }).text)
     .join('\n')
+  if (record.type !== 'user') return whole
+  const { text, isHidden } = readRecordedPrompt(whole)
+  return isHidden ? '' : text
 }
 
 /** The text around the match, on one line. */

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { resolveBackendHostTooling } from '@lumet/shared/dadud/backend/process/engine-runtime'
 import { expect, test, vi } from 'vitest'
 import { extractSnippet } from './search-matches'
@@ -42,6 +43,7 @@ writeSession(
   'silent',
   say('a revenue thought', { isIntermediate: true }),
   say('revenue', { type: 'tool' }),
+  say('revenue', { isHidden: true }),
   say('revenue', { attachment: 'data:image/png;base64,AAAA' }),
 )
 const part = (text: string, more: object = {}) => ({ message: { parts: [{ text, ...more }] } })
@@ -49,6 +51,9 @@ const named = { sessionId: 'engine-1', uuid: 'u' }
 writeLines(getTranscriptPath('engine-1'), [
   { type: 'user', ...part('What was the revenue?'), ...named, messageId: 'msg-1' },
   { type: 'assistant', ...part('Let me think of revenue', { thought: true }) },
+  // The first one of a branch comes with what was said before.
+  { type: 'user', ...part('<branch_seed_context>\nrevenue\n</branch_seed_context>\n\nAnd then?') },
+  { type: 'user', ...part(markHiddenPrompt('Draw the revenue again')) },
 ])
 // It had a file attached, which only the app knows of.
 writeSession('kept', say('What was the revenue?', { id: 'msg-1', attachments: [] }))
