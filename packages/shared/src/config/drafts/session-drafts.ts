@@ -1,12 +1,10 @@
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
 import { loadStoredJson, readStoredJson, replaceStoredJson } from '../../utils/stored-json'
-import { DraftAttachmentRefSchema, type DraftAttachmentRef, type SessionDraft } from './draft-types'
 import { getConfigDir } from '../user-folder'
+import { DraftAttachmentRefSchema, type DraftAttachmentRef, type SessionDraft } from './draft-types'
+import { bringContentBack, putContentAside, removeContentsBut } from './pasted-contents'
 
 const DraftsFileSchema = z.object({ drafts: z.record(z.string(), z.unknown()).optional() })
 const isDraftsFile = (value: unknown): value is z.infer<typeof DraftsFileSchema> =>
@@ -157,42 +155,10 @@ function getDraftsPath(): string {
   return join(getConfigDir(), 'drafts.json')
 }
 
-/** What was pasted stands in a file of its own: among the drafts it would be written again with each change of a text. */
-function getContentsFolder(): string {
-  return join(getConfigDir(), 'draft-files')
-}
-
-function putContentAside(attachment: DraftAttachmentRef): DraftAttachmentRef {
-  if (!attachment.content) return attachment
-  const whole = JSON.stringify(attachment)
-  const path = join(getContentsFolder(), `${createHash('sha256').update(whole).digest('hex')}.json`)
-  if (!existsSync(path)) {
-    mkdirSync(getContentsFolder(), { recursive: true })
-    atomicWriteFileSync(path, whole)
-  }
-  return { path, name: attachment.name }
-}
-
-/** Also of a home folder that lay elsewhere when it was put aside. */
-const CONTENT_PATH = /[/\\]draft-files[/\\]([0-9a-f]{64}\.json)$/
-
-function bringContentBack(attachment: DraftAttachmentRef): DraftAttachmentRef[] {
-  const name = CONTENT_PATH.exec(attachment.path)?.[1]
-  if (attachment.content || !name) return [attachment]
-  try {
-    return [DraftAttachmentRefSchema.parse(readJsonFileSync(join(getContentsFolder(), name)))]
-  } catch {
-    return []
-  }
-}
-
 /** For the start: later, a page may still name what no draft does. */
 export function removeUnusedDraftFiles(): void {
-  const folder = getContentsFolder()
-  if (!existsSync(folder)) return
   // Of damaged drafts, somebody may still rescue something.
-  const drafts = JSON.stringify(readStoredJson(getDraftsPath(), isDraftsFile) ?? {})
-  for (const name of readdirSync(folder)) if (!drafts.includes(name)) rmSync(join(folder, name))
+  removeContentsBut(() => JSON.stringify(readStoredJson(getDraftsPath(), isDraftsFile) ?? {}))
 }
 
 /** By session id, those of each person. */
