@@ -82,7 +82,6 @@ export class WsRpcClient implements RpcClient {
   private readonly line = new LineWatch()
   /** Identity to ask for in the next handshake. */
   private pendingReconnect: { clientId: string; lastSeq: number } | undefined
-  private currentHandshakeWasReconnect = false
   private manualReconnectRequested = false
   private ackTimer: ReturnType<typeof setInterval> | undefined
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
@@ -215,7 +214,6 @@ export class WsRpcClient implements RpcClient {
     this.stopTimers()
     clearTimeout(this.reconnectTimer)
     this.manualReconnectRequested = false
-    this.currentHandshakeWasReconnect = false
     this.pendingReconnect = undefined
     const error = new Error('Client destroyed')
     this.endWait(error)
@@ -301,7 +299,6 @@ export class WsRpcClient implements RpcClient {
   private sendHandshake(): void {
     const { webContentsId, writer, token, clientCapabilities } = this.options
     const resumed = this.pendingReconnect
-    this.currentHandshakeWasReconnect = resumed !== undefined
     const handshake: MessageEnvelope = {
       id: crypto.randomUUID(),
       type: 'handshake',
@@ -398,8 +395,7 @@ export class WsRpcClient implements RpcClient {
   }
 
   private onAcknowledged(ack: MessageEnvelope): void {
-    const wasReconnect = this.currentHandshakeWasReconnect
-    this.currentHandshakeWasReconnect = false
+    const wasReconnect = this.pendingReconnect !== undefined
     this.pendingReconnect = undefined
     this.clientId = ack.clientId
     this.serverVersion = ack.serverVersion
