@@ -16,6 +16,7 @@ import {
   type MessageEnvelope,
 } from '@lumet/shared/protocol/envelope'
 import { CodedError, type CapabilityHandler, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
+import { callEach } from './call-each'
 import {
   SOCKET_OPEN,
   TEXT_CODEC,
@@ -29,6 +30,7 @@ import {
   ConnectionError,
 } from './connection-error'
 import { LineWatch } from './line-watch'
+import { ToldConnectionState } from './told-connection-state'
 import { UnansweredCalls, type SentCall } from './unanswered-calls'
 
 export interface WsRpcClientOptions {
@@ -71,7 +73,6 @@ export class WsRpcClient implements RpcClient {
   private readonly unanswered = new UnansweredCalls()
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
-  private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
   private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
   private clientId: string | undefined
   private serverVersion: string | undefined
@@ -93,7 +94,7 @@ export class WsRpcClient implements RpcClient {
   private connectError: ConnectionError | undefined
   /** Calls that wait for the attempt in flight; undefined when there is none. */
   private waiting: ((error?: Error) => void)[] | undefined
-  private connectionState: TransportConnectionState
+  private readonly state: ToldConnectionState
   private readonly codec: MessageCodec
   private workspaceId: string | undefined
 
@@ -103,7 +104,7 @@ export class WsRpcClient implements RpcClient {
   ) {
     this.workspaceId = options.workspaceId
     this.codec = options.codec ?? TEXT_CODEC
-    this.connectionState = { mode: this.mode, status: 'idle', url, attempt: 0, updatedAt: Date.now() }
+    this.state = new ToldConnectionState(this.mode, url)
   }
 
   get isConnected(): boolean {
@@ -120,7 +121,7 @@ export class WsRpcClient implements RpcClient {
     this.waiting ??= []
     clearTimeout(this.reconnectTimer)
     this.reconnectTimer = undefined
-    this.setConnectionState({
+    this.state.change({
       status: this.reconnectAttempt > 0 || this.pendingReconnect ? 'reconnecting' : 'connecting',
       attempt: this.reconnectAttempt,
       nextRetryInMs: undefined,
@@ -170,13 +171,11 @@ export class WsRpcClient implements RpcClient {
   }
 
   getConnectionState(): TransportConnectionState {
-    return structuredClone(this.connectionState)
+    return this.state.get()
   }
 
   onConnectionStateChanged(callback: (state: TransportConnectionState) => void): () => void {
-    this.connectionStateListeners.add(callback)
-    callback(this.getConnectionState())
-    return () => void this.connectionStateListeners.delete(callback)
+    return this.state.follow(callback)
   }
 
   /** Tells the listeners that the connection is back, and whether what they show may be stale. */
@@ -199,7 +198,7 @@ export class WsRpcClient implements RpcClient {
         this.manualReconnectRequested = false
       }
     }
-    this.setConnectionState({
+    this.state.change({
       status: 'reconnecting',
       attempt: this.reconnectAttempt,
       nextRetryInMs: undefined,
@@ -220,7 +219,7 @@ export class WsRpcClient implements RpcClient {
     this.failPending(error)
     this.anyEventListeners.clear()
     this.dropSocket()
-    this.setConnectionState({
+    this.state.change({
       status: 'disconnected',
       lastError: { kind: 'unknown', message: error.message, code: 'CLIENT_DESTROYED' },
       nextRetryInMs: undefined,
@@ -342,7 +341,7 @@ export class WsRpcClient implements RpcClient {
   }
 
   private publishFailure(error: ConnectionError): void {
-    this.setConnectionState({ status: 'failed', lastError: error.toState(), attempt: this.reconnectAttempt })
+    this.state.change({ status: 'failed', lastError: error.toState(), attempt: this.reconnectAttempt })
   }
 
   private trySend(message: string | Uint8Array): boolean {
@@ -410,7 +409,7 @@ export class WsRpcClient implements RpcClient {
       this.acknowledgeEvents()
       if (this.mode === 'remote') this.checkLine()
     }, SEQUENCE_ACK_INTERVAL_MS)
-    this.setConnectionState({
+    this.state.change({
       status: 'connected',
       attempt: 0,
       ...(ack.serverTime && { serverAheadMs: ack.serverTime - Date.now() }),
@@ -456,7 +455,7 @@ export class WsRpcClient implements RpcClient {
     if (!channel) return
     if (channel === SERVER_INFO.onServerShuttingDown.channel) {
       this.serverEnded = true
-      this.setConnectionState({
+      this.state.change({
         status: 'disconnected',
         lastError: { kind: 'server', message: 'Server is shutting down', code: 'SERVER_SHUTDOWN' },
       })
@@ -510,11 +509,11 @@ export class WsRpcClient implements RpcClient {
     }
     if (wasConnected) {
       this.failPending(new CodedError(CONNECTION_LOST, 'Connection lost'))
-      this.setConnectionState({ status: 'disconnected', lastClose, attempt: this.reconnectAttempt })
+      this.state.change({ status: 'disconnected', lastClose, attempt: this.reconnectAttempt })
     } else {
       const error = this.connectError ?? new ConnectionError('unknown', 'Connection lost before handshake')
       this.endWait(error)
-      this.setConnectionState({
+      this.state.change({
         status: 'failed',
         lastError: error.toState(),
         lastClose,
@@ -534,7 +533,7 @@ export class WsRpcClient implements RpcClient {
       : Math.min(1000 * 2 ** this.reconnectAttempt, maxReconnectDelay)
     this.reconnectAttempt++
     this.reconnectTimer = setTimeout(() => this.connect(), delay)
-    this.setConnectionState({ status: 'reconnecting', attempt: this.reconnectAttempt, nextRetryInMs: delay })
+    this.state.change({ status: 'reconnecting', attempt: this.reconnectAttempt, nextRetryInMs: delay })
   }
 
   private failPending(error: Error): void {
@@ -553,15 +552,6 @@ export class WsRpcClient implements RpcClient {
     clearTimeout(this.backoffResetTimer)
     clearInterval(this.ackTimer)
   }
-
-  private setConnectionState(change: Partial<TransportConnectionState>): void {
-    const merged = { ...this.connectionState, ...change, updatedAt: Date.now() }
-    for (const key of ['nextRetryInMs', 'lastError', 'lastClose'] as const) {
-      if (merged[key] === undefined) delete merged[key]
-    }
-    this.connectionState = merged
-    callEach(this.connectionStateListeners, this.getConnectionState())
-  }
 }
 
 function exceedsLimit(message: string | Uint8Array): boolean {
@@ -573,15 +563,4 @@ function exceedsLimit(message: string | Uint8Array): boolean {
 
 function notConnected(channel: string): Error {
   return new CodedError(CONNECTION_LOST, `Not connected (channel: ${channel})`)
-}
-
-/** One listener that throws must not keep the event from the others. */
-function callEach<A extends unknown[]>(callbacks: Iterable<(...args: A) => void>, ...args: A): void {
-  for (const callback of [...callbacks]) {
-    try {
-      callback(...args)
-    } catch (error) {
-      console.error('[WsRpc] A listener failed:', error)
-    }
-  }
 }
