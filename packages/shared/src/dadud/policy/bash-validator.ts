@@ -78,13 +78,16 @@ function walkInside(walk: Walk, isFed: boolean, go: () => void): void {
 function walkNode(node: PipelineNode | AndOr, walk: Walk): void {
   switch (node.type) {
     case 'AndOr': {
+      const { isCertain } = walk
       let visited = walk.folders
       for (const [i, command] of node.commands.entries()) {
         // Only behind `&&` is it certain that `cd` did what it should.
         if (node.operators.slice(0, i).includes('||')) walk.folders = visited
         walkNode(command, walk)
         visited = joinFolders(visited, walk.folders)
+        walk.isCertain &&= node.operators[i] === '&&' && hardlyFails(command)
       }
+      walk.isCertain = isCertain
       walk.folders = visited
       return
     }
@@ -117,6 +120,10 @@ function walkNode(node: PipelineNode | AndOr, walk: Walk): void {
   }
 }
 
+/** Whoever puts these first makes no condition of them. */
+const hardlyFails = (node: PipelineNode) =>
+  node.type === 'Command' && /^(cd|echo)$/.test(node.name?.value ?? '')
+
 const givesInput = (redirect: Redirection) =>
   redirect.type !== 'Redirect' ||
   (redirect.operator.startsWith('<') && redirect.target?.value !== '/dev/null')
@@ -127,6 +134,10 @@ const HOW_IT_TELLS = /^(NO_COLOR|FORCE_COLOR|CLICOLOR|COLUMNS|PYTHONUNBUFFERED)=
 /** `timeout 60 make` is `make`, which ends some time in any case. */
 const isLimited = ([program, time, command]: readonly Word[]) =>
   program?.value === 'timeout' && /^\d+[smh]?$/.test(time?.value ?? '') && command !== undefined
+
+/** `[ -f a ]` is `test -f a`. */
+const nameTest = (words: string[]) =>
+  words[0] === '[' && words.at(-1) === ']' ? ['test', ...words.slice(1, -1)] : words
 
 function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
   const { consent } = walk
@@ -152,9 +163,10 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
   }
   if (consent && isLimited(words)) words = words.slice(2)
   // Without their quotes: "-delete" is -delete.
-  const values = words.map(({ value }) => value)
+  const values = nameTest(words.map(({ value }) => value))
   const text = [...settings, ...words.map((word) => word.text)].join(' ')
-  if (!consent?.covers({ words: values, text, folders: walk.folders, isFed })) {
+  const { folders, isCertain } = walk
+  if (!consent?.covers({ words: values, text, folders, isFed, isCertain })) {
     if (settings.length > 0) refuseAssignment(settings[0]!)
     checkArguments(words, values)
   }
@@ -205,8 +217,8 @@ function mayStandForOption({ value, parts = [] }: Word): boolean {
   return parts.some((part, i) => isGlob(part) && (i === 0 || beginsWithDash))
 }
 
-/** Whether a command failed is a number, which these only tell or compare. */
-const TAKES_STATUS = /^(echo|test)$/
+/** Whether a command failed is a number, which these only tell, compare or pass on. */
+const TAKES_STATUS = /^(echo|test|\[|exit)$/
 const STATUS = /^\$(\?|\{\?\}|\{PIPESTATUS\[[\d@*]\]\})$/
 
 function checkWord({ text, parts = [] }: Word, takesStatus = false): void {

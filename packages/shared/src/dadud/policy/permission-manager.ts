@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { matchPatterns } from '../../utils/match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import { followLinks } from '../../utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
 import { validateBashCommand } from './bash-validator'
@@ -118,6 +118,8 @@ const CHANGES_SHELL = new Set(
   trap typeset ulimit umask unalias unset`.split(/\s+/),
 )
 
+const ENDS_LINE = /^exit( (\d+|\$\?))?$/
+
 /** What a project calls so is a check of its own, also in the folders of its packages. */
 const NAMED_CHECK = /^((npm|pnpm|yarn|bun) (run )?|make |just |task )(test|lint|check|type-?check)$/
 
@@ -153,26 +155,27 @@ export class PermissionManager {
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
     let asked: SeenCommand | undefined
+    const free = new Set<string[]>()
     const covers = (command: SeenCommand) => {
-      // Nobody looks at the second command of a line, and the first may be a condition for it.
-      if (asked || /^(cd|echo)$/.test(command.words[0]!)) return false
+      const { words, folders } = command
+      const isAgreed = this.hasAgreed(command)
+      if (isAgreed || this.isCommandAllowed(words, folders) || matchesAny(readOnly, words.join(' '))) {
+        free.add(words)
+        return isAgreed
+      }
+      if (asked) return false
       asked = command
       return true
     }
     const { reason, commands } = this.read(line, directory, covers)
-    if (reason || !asked) return
+    // Of several, nobody looks at the second; and what follows a condition was not agreed to without it.
+    if (reason || !asked?.isCertain) return
     const { words, text, folders, isFed } = asked
-    // Behind such a sign, it may never have run.
-    if (line.slice(0, line.indexOf(text)).includes('||')) return
-    const others = commands.filter((each) => each !== words && !this.isCommandAllowed(each, folders))
-    const isOnlyRead = matchPatterns(
-      readOnly,
-      others.map((each) => each.join(' ')),
-    )
-    if (!isOnlyRead.every(Boolean)) return
-    if (!isFed && folders.length === 1)
-      this.agreedCommands.set(text, new Set(this.agreedCommands.get(text)).add(followLinks(folders[0]!)))
-    const isHere = folders.every((folder) => isPathInsideOrEqual(this.getFolder(), folder))
+    const [folder, ...otherFolders] = folders
+    const isOnlyOne = commands.every((each) => each === words || free.has(each))
+    if (!folder || otherFolders.length > 0 || !isOnlyOne) return
+    if (!isFed) this.agreedCommands.set(text, new Set(this.agreedCommands.get(text)).add(followLinks(folder)))
+    const isHere = isPathInsideOrEqual(this.getFolder(), folder)
     if (!isHere || validateBashCommand(text, { patterns: ANY }).reason) return
     for (const host of getDownloadHosts(words) ?? []) this.alwaysAllowedDomains.add(host)
     const coverage = getCoverage(words)
@@ -208,7 +211,10 @@ export class PermissionManager {
     const { reason, ...found } = this.read(line, directory, covers)
     if (reason || found.commands.length === 0) return undefined
     const unknown = found.commands.filter(
-      (words) => !agreed.has(words) && !this.isCommandAllowed(words, places.get(words)!),
+      (words) =>
+        !agreed.has(words) &&
+        !this.isCommandAllowed(words, places.get(words)!) &&
+        !ENDS_LINE.test(words.join(' ')),
     )
     return { ...found, agreed, unknown }
   }

@@ -40,6 +40,8 @@ export interface SeenCommand {
   folders: readonly string[]
   /** Whether the line also says what the command reads, such as lines for a shell. */
   isFed: boolean
+  /** Whether it runs whatever becomes of the other commands. */
+  isCertain: boolean
 }
 
 export interface BashRules {
@@ -73,6 +75,7 @@ export interface Walk extends ShellCommands, Pick<BashRules, 'mayWrite' | 'conse
   /** Each in which the next command may run; known where the user decides. */
   folders: readonly string[]
   isFed: boolean
+  isCertain: boolean
 }
 
 /** Every command that a walk through the parsed line comes upon has to match a pattern. */
@@ -83,7 +86,8 @@ export function validateCommands(
   const found: ShellCommands = { commands: [], inputs: [] }
   let reason: BashValidationReason | undefined
   try {
-    walk({ ...found, mayWrite, consent, folders: consent ? [consent.folder] : [], isFed: false })
+    const folders = consent ? [consent.folder] : []
+    walk({ ...found, mayWrite, consent, folders, isFed: false, isCertain: true })
   } catch (error) {
     reason = error instanceof Refusal ? error.reason : { type: 'parse_error', error: errorText(error) }
   }

@@ -310,13 +310,17 @@ test('"always allow" for a command holds in every line that else only reads', as
     'make all && make install',
     'grep -q a b && ./deploy',
     'echo a || ./deploy',
+    '! ./check && ./deploy',
+    'test -f a || exit 1; ./deploy',
+    'cat a; ./check; ./late | tail',
   ])
     gate.remember({ toolName: 'Bash', input: { command } })
   const allowed = [
     'npm test',
     `cd ${project} && NO_COLOR=1 npm test 2>&1 | grep -i fail; echo "$? \${PIPESTATUS[0]}"`,
     'cd packages/x && time timeout 60 npm test > /dev/null',
-    './check && npm test',
+    './check && npm test || exit 1',
+    './late',
     '(cd packages/x && ./run); ./check',
     'A=1 node a.js | cat',
     'npx vitest run b.test.ts | tail',
