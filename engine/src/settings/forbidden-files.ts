@@ -19,10 +19,28 @@ export interface NamedFiles {
   folder: string
 }
 
-const toPath = (name: string, folder: string) => expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~'), folder)
+const toPath = (name: string, folder: string) =>
+  expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~').replace(/^\$(PWD\b|\{PWD\}|\(pwd\))/, '.'), folder)
 
-/** Behind a colon, git names a file as it was. */
-const listFiles = (word: string) => [word, word.replace(/^[^:\s]*:/, '')].flatMap(listNamed)
+/** Nobody needs more in one word. */
+const MOST_CHOICES = 100
+
+/** A shell makes several words of `{a,b}/c`. */
+function listChoices(word: string): string[] {
+  const found = new Set([word])
+  for (const one of found) {
+    const [braces = ''] = /\{[^{}]*,[^{}]*\}/.exec(one) ?? []
+    if (!braces || found.size > MOST_CHOICES) continue
+    for (const choice of braces.slice(1, -1).split(',')) found.add(one.replace(braces, () => choice))
+  }
+  return [...found]
+}
+
+/** Behind a colon, git names a file as it was, and behind `@`, curl one to send. */
+const listFiles = (word: string) =>
+  listChoices(word)
+    .flatMap((name) => [name, name.replace(/^[^:\s]*:/, ''), name.replace(/^[^@\s]*@/, '')])
+    .flatMap(listNamed)
 
 /** Gives what a path with wildcards stands for; plain files only where the rules may mean some. */
 function createExpansionFor(patterns: string[], cwd: string): (path: string) => string[] | undefined {
