@@ -18,6 +18,7 @@ export interface MessageEditorProps {
   sendMessageKey?: 'enter' | 'cmd-enter'
   /** In place of the plain field. Takes the focus, with the caret at the end. */
   Field?: ComponentType<MessageFieldProps>
+  onChange?: (text: string) => void
   onSave: (text: string) => void
   onCancel: () => void
 }
@@ -28,6 +29,7 @@ export function MessageEditor({
   original,
   sendMessageKey = 'enter',
   Field = PlainField,
+  onChange,
   onSave,
   onCancel,
 }: MessageEditorProps) {
@@ -56,7 +58,15 @@ export function MessageEditor({
       data-search-exclude="true"
       className="ml-auto flex w-full max-w-[80%] scroll-my-10 flex-col items-end gap-2"
     >
-      <Field aria-label={t('chat.editMessage')} value={changed} onChange={setChanged} onKeyDown={press} />
+      <Field
+        aria-label={t('chat.editMessage')}
+        value={changed}
+        onChange={(next) => {
+          setChanged(next)
+          onChange?.(next)
+        }}
+        onKeyDown={press}
+      />
       <div className="flex gap-2">
         <Button type="button" variant="ghost" size="sm" onClick={onCancel}>
           {t('common.cancel')}

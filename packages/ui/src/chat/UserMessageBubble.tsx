@@ -26,6 +26,10 @@ export interface UserMessageBubbleProps {
   canEdit?: boolean
   /** Where the message is changed. */
   EditField?: MessageEditorProps['Field']
+  /** A change that was begun before the message went out of view. */
+  begunEdit?: string
+  /** Hears of each change that is not sent yet, and of its end. */
+  onEditing?: (text: string | undefined) => void
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
   /** Copies by itself without it. */
@@ -45,13 +49,15 @@ export function UserMessageBubble({
   sendMessageKey,
   canEdit,
   EditField,
+  begunEdit,
+  onEditing,
   onUrlClick,
   onFileClick,
   onCopy,
   onEdit,
 }: UserMessageBubbleProps) {
   const { t, i18n } = useTranslation()
-  const [edited, setEdited] = useState<string>()
+  const [edited, setEdited] = useState(canEdit ? begunEdit : undefined)
   const isCancelled = useRef(false)
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
@@ -59,10 +65,12 @@ export function UserMessageBubble({
   if (edited !== undefined) {
     const save = async (changed: string) => {
       setEdited(undefined)
+      onEditing?.(undefined)
       try {
         await onEdit?.(changed)
       } catch {
         setEdited(changed)
+        onEditing?.(changed)
       }
     }
     return (
@@ -71,10 +79,12 @@ export function UserMessageBubble({
         original={content}
         sendMessageKey={sendMessageKey}
         Field={EditField}
+        onChange={onEditing}
         onSave={(changed) => void save(changed)}
         onCancel={() => {
           isCancelled.current = true
           setEdited(undefined)
+          onEditing?.(undefined)
         }}
       />
     )

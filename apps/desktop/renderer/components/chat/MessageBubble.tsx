@@ -5,6 +5,7 @@ import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { useTranslation } from 'react-i18next'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { EditedMessageField } from './EditedMessageField'
 import { ErrorBubble } from './ErrorBubble'
 
@@ -50,6 +51,8 @@ export function MessageBubble({
           sendMessageKey={sendMessageKey}
           canEdit={canEditUserMessage}
           EditField={EditedMessageField}
+          begunEdit={readBegunForm(id)}
+          onEditing={(text) => (text === undefined ? forgetBegunForm(id) : keepBegunForm(id, text))}
           onUrlClick={onOpenUrl}
           onFileClick={onOpenFile}
           onEdit={onEditUserMessage && ((text) => onEditUserMessage(id, text))}

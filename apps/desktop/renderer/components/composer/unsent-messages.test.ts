@@ -139,7 +139,6 @@ test('Stop gives back the first message of a chat that is still being made', asy
 })
 
 test('a changed message that could not be saved can be changed further, and shows whom it mentions', async () => {
-  await running.server.end('SIGKILL')
   const message = page.locator('[data-turn]').filter({ hasText: 'Look at this' })
   await message.hover()
   const edit = message.getByRole('button', { name: 'Edit message' })
@@ -147,7 +146,10 @@ test('a changed message that could not be saved can be changed further, and show
   await page.keyboard.press('Escape')
   await edit.and(page.locator(':focus')).press('Enter')
   await page.keyboard.type(' [file:/tmp/sales.csv] again')
-  await page.keyboard.press('Enter')
+  await open('Returns')
+  await open('Orders')
+  await running.server.end('SIGKILL')
+  await message.getByRole('textbox').press('Enter')
   await page.getByText('The message could not be changed').waitFor()
   expect(await message.getByRole('textbox').textContent()).toMatch(/^Look at this.* sales\.csv again\s*$/)
 })
