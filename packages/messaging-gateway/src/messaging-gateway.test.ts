@@ -105,8 +105,12 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   expect(await answerTo('/bind')).toBe('Recent sessions:')
   telegram.press('Returns')
   await expect.poll(texts).toContain('Bound to "Returns"')
+  // A session that was made since has none of the numbers that the chat was shown.
+  const listing = vi.spyOn(sessions, 'listSessions')
+  listing.mockResolvedValue([{ ...SESSIONS[0]!, lastMessageAt: 10 }, ...SESSIONS])
   expect(await answerTo('/bind 2')).toBe('Bound to "Orders"')
   expect(await answerTo('/bind 3')).toBe('Session not found: 3')
+  listing.mockRestore()
   expect(await answerTo('/unbind')).toBe('Disconnected from session.')
 })
 

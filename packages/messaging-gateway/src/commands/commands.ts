@@ -37,6 +37,9 @@ type Command = (adapter: MessagingAdapter, message: IncomingMessage) => Promise<
  * commands move it on from there.
  */
 export class Commands {
+  /** What each chat was shown last, whose numbers it may answer with. A new session would move them all. */
+  private readonly offered = new Map<string, ListedSession[]>()
+
   constructor(
     private readonly sessions: MessagingSessions,
     private readonly bindings: BindingStore,
@@ -104,9 +107,13 @@ export class Commands {
     const { workspaceId } = this
     const { platform, channelId } = message
     const argument = getArgument(message)
+    const chat = `${platform} ${channelId}`
     const recent = await this.getRecentSessions()
-    if (!argument) return this.offerSessions(adapter, channelId, recent)
-    const session = this.resolveBindTarget(argument, recent)
+    if (!argument) {
+      this.offered.set(chat, recent)
+      return this.offerSessions(adapter, channelId, recent)
+    }
+    const session = this.resolveBindTarget(argument, this.offered.get(chat) ?? recent)
     if (!session) return void (await adapter.sendText(channelId, `Session not found: ${argument}`))
     this.bind(message, session.id)
     const ids = { workspaceId, sessionId: session.id, platform, channelId, bindArg: argument }
@@ -148,10 +155,10 @@ export class Commands {
       .slice(0, RECENT_SESSIONS)
   }
 
-  private resolveBindTarget(argument: string, recent: ListedSession[]): ChatSession | undefined {
+  private resolveBindTarget(argument: string, shown: ListedSession[]): ChatSession | undefined {
     const number = toHalfWidth(argument)
-    const picked = /^[0-9]+$/.test(number) ? recent[Number(number) - 1] : undefined
-    return picked ?? this.sessions.findSession(this.workspaceId, argument)
+    const picked = /^[0-9]+$/.test(number) ? shown[Number(number) - 1] : undefined
+    return this.sessions.findSession(this.workspaceId, picked?.id ?? argument)
   }
 
   private async handlePair(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
