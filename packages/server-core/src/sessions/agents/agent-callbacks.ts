@@ -45,13 +45,7 @@ export function buildAgentCallbacks(
     describeTurn() {
       managed.turnDataSource = dataSourceOf(managed)
       try {
-        const moved = findMovedSource(managed)
-        const note = moved && toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore')
-        // The turn that told it may have failed.
-        const isTold = managed.messages.some(
-          ({ content, timestamp }) => content === note?.message && timestamp > moved!.movedAt!,
-        )
-        if (note && !isTold) applyEvent(context, managed, note)
+        tellOnceOfMovedData(context, managed)
       } catch (error) {
         // The agent can answer all the same.
         log.warn(`Whether the data source of session ${managed.id} was changed is unknown:`, error)
@@ -88,16 +82,7 @@ export function buildAgentCallbacks(
     onMidTurnMessagesDrained: (...drained) => acknowledgeDrainedMessages(context, managed, ...drained),
     onAvailableModelsUpdate(models, currentModelId) {
       updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId)
-      const model = managed.dadud?.getModel()
-      const isChosen = models.some(({ id }) => id === managed.model)
-      if (!model || isChosen) return
-      if (managed.model) {
-        applyEvent(context, managed, toOtherModelEvent(managed.model, model))
-        managed.model = model
-        managed.tokenUsage = withoutContextWindow(managed.tokenUsage)
-      }
-      // Nobody chose it, so only the agent knows which answers.
-      pushEvents(context, managed, { type: 'session_model_changed', model })
+      if (!models.some(({ id }) => id === managed.model)) followAgentModel(context, managed)
     },
     // What waited was said to the model that is gone; another provider must not read all of it unasked.
     mayChangeModel: () => !managed.isProcessing || !(managed.hasTurnWaited || managed.needsItsModel),
@@ -119,6 +104,29 @@ export function buildAgentCallbacks(
       context.persist(managed)
     },
   }
+}
+
+function tellOnceOfMovedData(context: SessionContext, managed: ManagedSession): void {
+  const moved = findMovedSource(managed)
+  if (!moved) return
+  const note = toMovedDataEvent(moved.name, 'chat.dataSourceMovedBefore')
+  // The turn that told it may have failed.
+  const isTold = managed.messages.some(
+    ({ content, timestamp }) => content === note.message && timestamp > moved.movedAt!,
+  )
+  if (!isTold) applyEvent(context, managed, note)
+}
+
+/** The model that was chosen is gone, or nobody chose one: only the agent knows which answers. */
+function followAgentModel(context: SessionContext, managed: ManagedSession): void {
+  const model = managed.dadud?.getModel()
+  if (!model) return
+  if (managed.model) {
+    applyEvent(context, managed, toOtherModelEvent(managed.model, model))
+    managed.model = model
+    managed.tokenUsage = withoutContextWindow(managed.tokenUsage)
+  }
+  pushEvents(context, managed, { type: 'session_model_changed', model })
 }
 
 export function wireAgent(context: SessionContext, managed: ManagedSession, agent: Agent): void {
