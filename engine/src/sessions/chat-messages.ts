@@ -141,14 +141,35 @@ function listOpenSteps(records: EngineRecord[]): string {
   return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
 }
 
+/** The summary of what was said before the last compaction, if there was one, and the records that it leaves to tell. */
+function beginWithSummary(
+  records: EngineRecord[],
+  showUser: (record: EngineRecord) => ChatMessage,
+): { messages: ChatMessage[]; recent: EngineRecord[] } {
+  const start = records.findLastIndex((record) => record.subtype === 'compaction')
+  if (start < 0) return { messages: [], recent: records }
+  const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
+  const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
+  const worked = workedOn ? records.findIndex(({ uuid }) => uuid === workedOn) : -1
+  // Also what the user said meanwhile: it may take back a part of the message.
+  const task = worked < 0 ? [] : records.slice(worked, kept < 0 ? start : kept)
+  const asked = task.filter(({ type }) => type === 'user').map(showUser)
+  const title = `${SUMMARY_TITLE}${asked.length > 0 ? '; go on with your work on what is said above' : ''}`
+  const content = `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`
+  return {
+    messages: [...asked, { role: 'user', content }],
+    recent: records.slice(kept < 0 ? start + 1 : kept),
+  }
+}
+
 /** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
 export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
-  const messages: ChatMessage[] = []
   const contextOf = readContexts(records, isBrief)
   const showUser = (record: EngineRecord) => userMessage(record, contextOf(record.uuid), skills)
+  const { messages, recent } = beginWithSummary(records, showUser)
   const openCalls = new Set<string>()
+  /** What has to wait for the results of all calls that stand together. */
   let held: ChatMessage[] = []
-  let recent = records
   let place = 0
 
   function closeCalls() {
@@ -163,21 +184,6 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
     held = []
   }
 
-  const start = records.findLastIndex((record) => record.subtype === 'compaction')
-  if (start >= 0) {
-    const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
-    const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
-    const worked = workedOn ? records.findIndex(({ uuid }) => uuid === workedOn) : -1
-    // Also what the user said meanwhile: it may take back a part of the message.
-    const task = worked < 0 ? [] : records.slice(worked, kept < 0 ? start : kept)
-    const asked = task.filter(({ type }) => type === 'user').map(showUser)
-    const title = `${SUMMARY_TITLE}${asked.length > 0 ? '; go on with your work on what is said above' : ''}`
-    messages.push(...asked, {
-      role: 'user',
-      content: `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`,
-    })
-    recent = records.slice(kept < 0 ? start + 1 : kept)
-  }
   const withPictures = findShownPictures(recent)
   for (const record of recent) {
     place++
@@ -196,18 +202,16 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
         const text = `Pictures that ${response.name} gave:`
         held.push({ role: 'user', content: [{ type: 'text', text }, ...pictures] })
       }
-      if (openCalls.size === 0) closeCalls()
     } else if (record.type === 'user') {
       held.push(showUser(record))
-      if (openCalls.size === 0) closeCalls()
     } else if (isInterruption(record)) {
       closeCalls()
       messages.push({ role: 'user', content: USER_INTERRUPT_TEXT })
     } else if (record.subtype === 'dropped_work') {
       // A message that came between two calls was changed.
       held.push({ role: 'user', content: String(record.systemPayload?.text) })
-      if (openCalls.size === 0) closeCalls()
     }
+    if (openCalls.size === 0) closeCalls()
   }
   closeCalls()
   return messages
