@@ -4,7 +4,7 @@ import { createAcpServer } from './acp-server'
 import { createClientRequests } from './client-requests'
 import { endEngine } from './end-engine'
 import { closeIdleServers } from './mcp-clients'
-import { rememberHome } from './settings/settings-file'
+import { rememberHome } from './settings/known-homes'
 import { watchForStalls } from './stall-watch/watch-for-stalls'
 
 export interface AcpOptions {

@@ -13,11 +13,11 @@ import { WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { isSilent, untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { listKnownHomes } from './known-homes'
 import {
   asRecord,
   getSettingsPath,
   isContentTrusted,
-  listKnownHomes,
   readSettings,
   requireReadableSettings,
   updateSettings,

@@ -7,7 +7,6 @@ import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-fil
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 
 export type Settings = Record<string, unknown>
@@ -75,20 +74,6 @@ export function updateSettings(
     atomicWriteFileSync(path, text, { mode })
     if (scope === 'user') keepGoodCopy(path, text)
     if (isTrusted) trustContent(cwd, settings)
-  })
-}
-
-/** The home folders that these settings have been in. A copied home brings rules that name the one before. */
-export function listKnownHomes(): string[] {
-  const { knownHomes } = asRecord(readSettings('user', '').security)
-  return [knownHomes].flat().filter((home): home is string => typeof home === 'string')
-}
-
-export function rememberHome(): void {
-  const home = resolve(homedir()).normalize()
-  if (!existsSync(getSettingsPath('user', '')) || listKnownHomes().includes(home)) return
-  updateSettings('user', '', (settings) => {
-    settings.security = { ...asRecord(settings.security), knownHomes: [...listKnownHomes(), home] }
   })
 }
 

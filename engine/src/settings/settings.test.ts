@@ -16,7 +16,8 @@ import { checkWorkspace, connectProvider, listProviders } from '../model/provide
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { createSettingsHandlers } from '../settings-server'
 import { findRule, readRulesInForce, setPermissionRules } from './permission-rules'
-import { readMergedSettings, readSettings, rememberHome, requireReadableSettings } from './settings-file'
+import { rememberHome } from './known-homes'
+import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
 let cwd: string
@@ -280,9 +281,11 @@ test('what was forbidden in a former home holds in the present one, also while b
     'Read(/Users/former-user/private/**)',
     'Read(/home/other-user/**)',
   ]
-  writeJson(userFile, { permissions: { deny }, security: { knownHomes: [former] } })
+  writeJson(userFile, { permissions: { deny } })
+  vi.stubEnv('HOME', former).stubEnv('ORVAN_HOME', join(userFile, '..'))
   rememberHome()
-  expect(readSettings('user', cwd).security).toEqual({ knownHomes: [former, homedir()] })
+  vi.unstubAllEnvs()
+  rememberHome()
   const judge = (target: string) =>
     findRule(readRulesInForce(cwd), { names: ['Read'], target, isCommand: false, cwd })
   for (const home of [former, homedir()]) expect(judge(join(home, 'secrets/a'))).toBe('deny')
