@@ -19,6 +19,8 @@ export function forgetNpm(root, env = process.env) {
   // Of `npm --prefix <the app's folder> start`, `npm install -g` would install there.
   const prefixes = [dirname(dirname(node)), env.npm_config_local_prefix]
   if (prefixes.includes(env.npm_config_prefix)) stored.push('npm_config_prefix')
+  // With `omit=dev` npm itself sets this, and the agent's `npm install` would leave out what a project is built with.
+  if (/\bdev\b/.test(env.npm_config_omit)) delete env.NODE_ENV
   for (const name of Object.keys(env)) {
     const isUnset = name.startsWith('npm_config_') && env[name] === ''
     if (ALWAYS_TOLD.test(name) || stored.includes(name) || isUnset) delete env[name]

@@ -13,7 +13,10 @@ test.each([
   mkdirSync(root, { recursive: true })
   const print = 'node -p "JSON.stringify(process.env)"'
   writeFileSync(join(root, 'package.json'), JSON.stringify({ scripts: { start: print } }))
-  writeFileSync(join(homedir(), '.npmrc'), '\uFEFFregistry=https://company.example/\nsave-exact = true\n')
+  writeFileSync(
+    join(homedir(), '.npmrc'),
+    '\uFEFFregistry=https://company.example/\nsave-exact = true\nomit[]=dev\n',
+  )
   const PATH = ['/mine/node_modules/.bin', dirname(process.execPath), '/usr/bin', '/bin'].join(':')
   const own = { PATH, HOME: homedir(), EDITOR: 'vi', npm_config_tag: 'next' }
   const run = { cwd: place.length > 0 ? homedir() : root, env: own, encoding: 'utf8' } as const
