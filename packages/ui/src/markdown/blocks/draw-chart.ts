@@ -85,7 +85,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
           left: beside.left ?? 12,
           right: beside.right ?? 20,
           top: legend === undefined && !heat ? 12 : 32,
-          bottom: 12,
+          bottom: hasSlider(option) ? 56 : 12,
         }),
       ),
       xAxis: withAllNames(
@@ -167,12 +167,29 @@ function longestWord(names: readonly unknown[]): number {
 /** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
 const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
 
+/** Else the number of a gauge lies over those of its scale. */
+const GAUGE_NAMES = {
+  radius: '90%',
+  title: { fontSize: 13, offsetCenter: [0, '45%'] },
+  detail: { fontSize: 20, offsetCenter: [0, '75%'] },
+}
+
 function makeRoomForNames(series: unknown, beside: Part, width: number): unknown {
   if (Array.isArray(series)) return series.map((each) => makeRoomForNames(each, beside, width))
   if (!isRecord(series)) return series
   if (series.type === 'pie') return under(series, { ...PIE_NAMES, ...beside })
-  return series.type === 'funnel' ? under(series, { left: 12, right: width * 0.3, ...beside }) : series
+  if (series.type === 'gauge') return under(series, GAUGE_NAMES)
+  if (series.type === 'funnel') return under(series, { left: 12, right: width * 0.3, ...beside })
+  // Beside its line, the number of an average would be cut off, and read as another.
+  return under(series, {
+    labelLayout: { hideOverlap: true },
+    ...(series.markLine !== undefined && { markLine: { label: { position: 'insideEndTop' } } }),
+  })
 }
+
+/** A slider to choose a part of a long chart lies below it. */
+const hasSlider = ({ dataZoom }: Part) =>
+  [dataZoom].flat().some((each) => isRecord(each) && each.type === 'slider' && each.orient !== 'vertical')
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */
 function under(part: unknown, look: Part): unknown {
