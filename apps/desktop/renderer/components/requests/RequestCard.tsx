@@ -99,5 +99,5 @@ export function RefuseButton({ className, children, ...props }: ButtonProps) {
 
 /** At the right end of the buttons, or below them where there is no room. */
 export function ActionsHint({ children }: { children: ReactNode }) {
-  return <p className="ml-auto min-w-0 text-xs text-muted-foreground">{children}</p>
+  return <p className="ml-auto min-w-0 py-1 text-xs text-muted-foreground">{children}</p>
 }
