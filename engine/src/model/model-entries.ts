@@ -5,7 +5,6 @@ import {
   readSettingsInForce,
   updateSettings,
   type Settings,
-  type SettingsScope,
 } from '../settings/settings-file'
 
 /** A model that the settings name, with all that a call of it needs. */
@@ -78,8 +77,8 @@ export function chooseModel(cwd: string, wanted?: string): ModelEntry | undefine
   return models.find(({ id }) => id === wanted) ?? models.find(({ id }) => id === byDefault) ?? models[0]
 }
 
-export function setDefaultModel(modelId: string, scope: SettingsScope = 'user'): void {
-  updateSettings(scope, '', (settings) => {
+export function setDefaultModel(modelId: string): void {
+  updateSettings('user', '', (settings) => {
     settings.model = { ...asRecord(settings.model), name: modelId }
   })
 }

@@ -5,12 +5,13 @@ import { i18n } from '@lumet/shared/i18n/setup'
  * letters get their shapes and screen readers their voice.
  */
 export function reportLanguage(): void {
-  const report = (language = i18n.resolvedLanguage ?? 'en') => {
+  const report = () => {
+    const language = i18n.resolvedLanguage ?? 'en'
     document.documentElement.lang = language
     window.desktopApi
       .changeLanguage(language)
       .catch((error: unknown) => console.warn('The main process keeps its language:', error))
   }
   report()
-  i18n.on('languageChanged', () => report())
+  i18n.on('languageChanged', report)
 }

@@ -44,7 +44,7 @@ export async function connectProvider(
   provider: OrvanProviderSummary,
   form: ProviderFormData,
 ): Promise<{ connected: OrvanProviderConnectResult } | { failure: ConnectFailure }> {
-  const fail = (textKey: string, status?: string) => ({ failure: { textKey, status } })
+  const fail = (textKey: string) => ({ failure: { textKey } })
   const typedUrl = typeof provider.baseUrl === 'string' ? provider.baseUrl : form.baseUrl
   const apiKey = form.apiKey.trim()
   if (!typedUrl.trim()) return fail('providerConnect.errors.baseUrlRequired')

@@ -1,28 +1,22 @@
-/** What pages remember in the window's storage of the sessions that work for them. */
-const NAMES = ['ontologyWorkflowSid'] as const
+/** In the window's storage, in front of what a session was made for: several can be at work at a time. */
+const PREFIX = 'ontologyWorkflowSid '
 
-type KeptName = (typeof NAMES)[number]
-
-/** A session serves only what it was made for, and several can be at work at a time. */
-const keyOf = (name: KeptName, purpose: string) => `${name} ${purpose}`
-
-export function readKeptSession(name: KeptName, purpose: string): string | undefined {
-  return sessionStorage.getItem(keyOf(name, purpose)) ?? undefined
+/** The session to which a page goes back that had it made for this purpose. */
+export function readKeptSession(purpose: string): string | undefined {
+  return sessionStorage.getItem(PREFIX + purpose) ?? undefined
 }
 
-export function keepSession(name: KeptName, purpose: string, sessionId: string): void {
-  sessionStorage.setItem(keyOf(name, purpose), sessionId)
+export function keepSession(purpose: string, sessionId: string): void {
+  sessionStorage.setItem(PREFIX + purpose, sessionId)
 }
 
-export function forgetKeptSession(name: KeptName, purpose: string): void {
-  sessionStorage.removeItem(keyOf(name, purpose))
+export function forgetKeptSession(purpose: string): void {
+  sessionStorage.removeItem(PREFIX + purpose)
 }
 
 /** Called for every session that takes a new id, also while no page shows what it does. */
 export function renameKeptSessions(previousId: string, sessionId: string): void {
   for (const [key, id] of Object.entries(sessionStorage)) {
-    if (id === previousId && NAMES.some((name) => key.startsWith(`${name} `))) {
-      sessionStorage.setItem(key, sessionId)
-    }
+    if (id === previousId && key.startsWith(PREFIX)) sessionStorage.setItem(key, sessionId)
   }
 }

@@ -12,7 +12,6 @@ import type { useCompleteness } from './use-completeness'
 import type { TellProgress } from './use-progress'
 
 const TIMEOUT = 30 * 60_000
-const KEPT = 'ontologyWorkflowSid'
 
 export interface BuildContext {
   workspaceId: string
@@ -45,7 +44,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
 
   function stop({ forget = false } = {}) {
     clearTimeout(timer.current)
-    if (forget) forgetKeptSession(KEPT, purpose)
+    if (forget) forgetKeptSession(purpose)
     run.leave()
     loop.current = IDLE
     setIsWorking(false)
@@ -115,7 +114,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
       const answer = await window.desktopApi.runOntologyWorkflow('ontology-build', args)
       if (!answer.success) throw new Error(answer.error || 'Workflow failed')
       run.follow(answer.sessionId)
-      keepSession(KEPT, purpose, answer.sessionId)
+      keepSession(purpose, answer.sessionId)
       loop.current = { phase: 'phase1', iteration: 0 }
       startTimer('Build session timed out (30min). The session may have crashed.', true)
     } catch (failure) {
@@ -126,7 +125,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
 
   /** The session that built this database knows it already. */
   async function findBuilder(): Promise<string> {
-    const kept = readKeptSession(KEPT, purpose)
+    const kept = readKeptSession(purpose)
     if (kept && store.get(sessionMetaMapAtom).has(kept)) return kept
     const { id } = await onCreateSession(workspaceId, {
       name: 'Ontology build (remaining)',
@@ -135,7 +134,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
       dataSourceId,
       ...(database && { database }),
     })
-    keepSession(KEPT, purpose, id)
+    keepSession(purpose, id)
     return id
   }
 
@@ -162,7 +161,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
 
   const running = useRunningWorkflow('ontology-build', { workspaceId, dataSourceId, database })
   const resume = useEffectEvent(() => {
-    const kept = readKeptSession(KEPT, purpose)
+    const kept = readKeptSession(purpose)
     const isKeptAtWork = kept && store.get(sessionMetaMapAtom).get(kept)?.isProcessing
     const sessionId = isKeptAtWork ? kept : running
     if (!sessionId || isWorking) return

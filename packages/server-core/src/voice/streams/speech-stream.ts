@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { createLogger, type Logger } from '@lumet/core/scoped-logger'
+import { createLogger } from '@lumet/core/scoped-logger'
 import { WebSocket } from 'ws'
 import type { VoiceConfig } from '../voice-config'
 
@@ -77,9 +77,9 @@ export function openSpeechStream(
   protocol: SpeechProtocol,
   { apiKey }: Pick<VoiceConfig, 'apiKey'>,
   callbacks: VoiceStreamCallbacks,
-  logger: Pick<Logger, 'warn'> = createLogger('voice'),
 ): Promise<VoiceStreamSession> {
   const { texts } = protocol
+  const logger = createLogger('voice')
   const socket = new WebSocket(protocol.url, { headers: { Authorization: `Bearer ${apiKey}` } })
   const lost: Lost = { frames: 0, bytes: 0 }
   let committed = ''
