@@ -8,6 +8,7 @@ import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from '.
 import { mayRunGit } from './git-programs'
 import { readsKeys } from './key-reading'
 import { readsProcesses } from './process-secrets'
+import { runsProjectPrograms } from './project-programs'
 import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
@@ -89,7 +90,8 @@ async function checkBash(
     const folders = findFolders(commands, input.directory, options)
     if (!folders || readsProcesses(commands, folders)) return refuse(PROCESS_REFUSAL)
     if (!(await mayRunGit(commands, folders, options))) return refuse(GIT_REFUSAL)
-    return readsKeys(found, folders) ? { allowed: true, isForUser: true } : ALLOWED
+    const isForUser = readsKeys(found, folders) || runsProjectPrograms(commands, folders)
+    return isForUser ? { allowed: true, isForUser: true } : ALLOWED
   }
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(

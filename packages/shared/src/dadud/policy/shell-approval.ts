@@ -13,6 +13,7 @@ import { readsKeys } from './key-reading'
 import type { MergedPermissionsConfig } from './merged-permissions'
 import type { PermissionManager } from './permission-manager'
 import { readsProcesses } from './process-secrets'
+import { runsProjectPrograms } from './project-programs'
 
 interface ShellLine {
   command: string
@@ -34,7 +35,10 @@ export async function isLineAllowed(
   const { commands, inputs } = asked ?? judged
   const folders = findFolders(commands, directory, place)
   if (!folders || readsProcesses(commands, folders) || readsKeys({ commands, inputs }, folders)) return false
-  if (!asked) return !rejection && mayRunGit(commands, folders, place)
+  const onlyReads = async (known: string[][]) =>
+    !runsProjectPrograms(known, folders) &&
+    (!known.some(isGit) || (await mayRunGit(commands, folders, place)))
+  if (!asked) return !rejection && onlyReads(commands)
   // What was allowed holds where the agent works: other folders, and repositories, may start programs of their own.
   const usesOwnFolders = usesSessionFolders(commands, folders, place)
   const isInFolder = staysInFolder(folders, place)
@@ -47,5 +51,5 @@ export async function isLineAllowed(
   const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
   const texts = unknown.map((words) => words.join(' '))
   if (rejection && !matchPatterns(patterns, texts).every(Boolean)) return false
-  return !unknown.some(isGit) || mayRunGit(commands, folders, place)
+  return onlyReads(unknown)
 }
