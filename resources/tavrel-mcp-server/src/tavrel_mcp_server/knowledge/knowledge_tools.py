@@ -6,7 +6,7 @@ from pathlib import Path
 
 from ..call_context import CallContext
 from ..tool_registry import INTEGER, TEXT, TEXTS, WRITES, ToolError, tool
-from . import knowledge_store as knowledge
+from . import documents, knowledge_store as knowledge
 from .decoding import decode
 from .official_base import seed_official
 from .searching import search
@@ -92,7 +92,7 @@ def kb_add_document(
 ) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return knowledge.add_text(store, base_id, knowledge.safe_title(title, "未命名文档"), content, source, tags)
+        return documents.add_text(store, base_id, documents.safe_title(title, "未命名文档"), content, source, tags)
 
 
 def _read_file(path: Path) -> str:
@@ -108,7 +108,7 @@ def _read_file(path: Path) -> str:
     kind = path.suffix.lower()
     if kind in (".csv", ".tsv"):
         # Here its lines are still those of the file.
-        knowledge.refuse_secrets(text)
+        documents.refuse_secrets(text)
         return repeat_column_names(text)
     return html_to_text(text)[1] if kind in (".html", ".htm") else text
 
@@ -122,9 +122,9 @@ def kb_add_document_from_file(
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
         if source in ("", path, str(file)):
-            return knowledge.add_source(store, base_id, str(file), "file", text, title, file.name, tags)
+            return documents.add_source(store, base_id, str(file), "file", text, title, file.name, tags)
         # One source may have several files of one name.
-        return knowledge.add_document(store, base_id, knowledge.safe_title(title, file.name), text, source, tags, "file")
+        return documents.add_document(store, base_id, documents.safe_title(title, file.name), text, source, tags, "file")
 
 
 @tool("抓取网页并添加为文档", WRITES, base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)
@@ -136,26 +136,26 @@ def kb_add_document_from_url(
     page_title, text = fetch_page(url)
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return knowledge.add_source(store, base_id, url, "url", text, title, knowledge.safe_title(page_title, url), tags)
+        return documents.add_source(store, base_id, url, "url", text, title, documents.safe_title(page_title, url), tags)
 
 
 @tool("重新抓取网页文档并替换分段", WRITES, document_id=TEXT)
 def kb_refetch_document(context: CallContext, document_id: str) -> dict:
     with _open(context) as store:
-        document = knowledge.require_document(store, document_id)
+        document = documents.require_document(store, document_id)
         knowledge.require_own_base(store, document["base_id"])
     if document["doc_kind"] != "url":
         raise ToolError("该文档不是网页文档")
     _, text = fetch_page(document["source"])
     with _open(context) as store:
-        return {"chunks": knowledge.replace_content(store, knowledge.require_document(store, document_id), text)}
+        return {"chunks": documents.replace_content(store, documents.require_document(store, document_id), text)}
 
 
 @tool("删除文档", WRITES, document_id=TEXT)
 def kb_delete_document(context: CallContext, document_id: str) -> dict:
     with _open(context) as store:
-        knowledge.require_own_base(store, knowledge.require_document(store, document_id)["base_id"])
-        knowledge.delete_document(store, document_id)
+        knowledge.require_own_base(store, documents.require_document(store, document_id)["base_id"])
+        documents.delete_document(store, document_id)
     return DONE
 
 

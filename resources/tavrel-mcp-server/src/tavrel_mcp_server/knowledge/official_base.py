@@ -5,7 +5,8 @@ import os
 import re
 from pathlib import Path
 
-from .knowledge_store import OFFICIAL, add_base, add_document, delete_base
+from .documents import add_document
+from .knowledge_store import OFFICIAL, add_base, delete_base
 
 NAME = "Tavrel 产品知识"
 _FRONT_MATTER = re.compile(r"\A---\n(.*?)\n---\n", re.DOTALL)
