@@ -101,6 +101,12 @@ export function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
   return loadSkillsFromDir(getWorkspaceSkillsPath(workspaceRoot), 'workspace')
 }
 
+/** By reading them. The engine leaves them out of its lists, and only this process reaches the user. */
+export function tellOfUnreadableSkills(workspaceRoot: string): void {
+  loadWorkspaceSkills(workspaceRoot)
+  loadSkillsFromDir(getUserSkillsDir(), 'global')
+}
+
 export function loadSkill(workspaceRoot: string, slug: string): LoadedSkill | null {
   return loadSkillFromDir(getWorkspaceSkillsPath(workspaceRoot), slug, 'workspace')
 }

@@ -77,3 +77,10 @@ test('the workspace’s own skill shows its files, and goes with its folder', as
   await call('delete', 'report')
   expect(existsSync(folder)).toBe(false)
 })
+
+test('a skill that can’t be read is missing in the engine’s list, and the user hears of it', async () => {
+  const path = join(writeSkill('draft'), 'SKILL.md')
+  writeFileSync(path, 'Report.')
+  expect(await findSkill('draft')).toBeUndefined()
+  expect(await client.invoke('server:takeStorageProblems')).toContainEqual({ kind: 'left-out', path })
+})

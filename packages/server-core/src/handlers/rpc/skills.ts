@@ -11,7 +11,12 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { SKILLS } from '@lumet/shared/protocol/contracts/skills'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { AdvertisedSkills } from '@lumet/shared/skills/provider-skills'
-import { deleteSkill, isFolderName, loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import {
+  deleteSkill,
+  isFolderName,
+  loadAllSkills,
+  tellOfUnreadableSkills,
+} from '@lumet/shared/skills/skill-folders'
 import {
   getSkillMarketplaceDefinition,
   SKILL_MARKETPLACE_DEFINITIONS,
@@ -38,9 +43,9 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
   ): Promise<LoadedSkill[]> => {
     if (folder) await untilAnswering(folder)
     const workingDirectory = folder && existsSync(folder) ? folder : undefined
-    // Also for the engine's: it leaves out files that can't be read, and only this process tells the user.
-    const inFolders = loadAllSkills(workspace.rootPath, workingDirectory)
-    if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId)) return inFolders
+    if (!shouldLoadSkillsFromOrvanAcp(workspace, sessionId))
+      return loadAllSkills(workspace.rootPath, workingDirectory)
+    tellOfUnreadableSkills(workspace.rootPath)
     const offer = await sessionManager.refreshAvailableCommands(sessionId ?? '', {
       workspaceId: workspace.id,
       workingDirectory,
