@@ -19,6 +19,29 @@ function globOptions(glob: string, path: string, cwd: string): string[] {
   return [glob, ...(isAmbiguous ? [patternBelow(base, glob)] : [])].map((each) => `--glob=${each}`)
 }
 
+/** Gives the lines found. Older files write the same word in other bytes. */
+async function searchInAllEncodings(
+  pattern: string,
+  searchFor: (...more: string[]) => Promise<string>,
+): Promise<string[]> {
+  const others = /^\p{ASCII}*$/u.test(pattern) ? [] : ['gb18030', 'windows-1252']
+  const [found, ...older] = await Promise.all([
+    searchFor(),
+    // What is wrong with the search, the first one says.
+    ...others.map((encoding) => searchFor(`--encoding=${encoding}`).catch(() => '')),
+  ])
+  const lines = splitLines(found)
+  // Of a list that is cut, nobody can tell what it had.
+  if (lines.some((line) => CUT_NOTICE.test(line))) return lines
+  const known = new Set(lines.map(findPlace))
+  for (const line of older.flatMap(splitLines)) {
+    const place = findPlace(line)
+    if (!known.has(place)) lines.push(line)
+    known.add(place)
+  }
+  return lines
+}
+
 export const grepTool = defineTool({
   name: 'grep',
   kind: 'search',
@@ -55,27 +78,11 @@ export const grepTool = defineTool({
     // Behind a whole path, ripgrep would find nothing in `data` where `data/*` is ignored.
     const paths = ['--', isInside ? `./${relative(session.cwd, place)}` : place]
     const base = path === '.' ? './' : join(session.cwd, '/')
-    const searchFor = (more: string[] = []) =>
+    const searchFor = (...more: string[]) =>
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
-    // Older files write the same word in other bytes. What is wrong with the search, the first one says.
-    const otherEncodings = /^\p{ASCII}*$/u.test(pattern) ? [] : ['gb18030', 'windows-1252']
-    const [found, ...older] = await Promise.all([
-      searchFor(),
-      ...otherEncodings.map((encoding) => searchFor([`--encoding=${encoding}`]).catch(() => '')),
-    ])
-    const first = splitLines(found)
-    const known = new Set(first.map(findPlace))
-    const isNew = (line: string) => {
-      const place = findPlace(line)
-      const isKnown = known.has(place)
-      known.add(place)
-      return !isKnown
-    }
-    // Of a list that is cut, nobody can tell what it had.
-    const isCut = first.some((line) => CUT_NOTICE.test(line))
-    const added = isCut ? [] : older.flatMap(splitLines).filter(isNew)
+    const found = await searchInAllEncodings(pattern, searchFor)
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
-    const lines = [...first, ...added].flatMap((line) => {
+    const lines = found.flatMap((line) => {
       const end = line.indexOf('\0')
       // A line without its file is the rest of one that was cut, or says so.
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
