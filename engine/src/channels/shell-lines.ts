@@ -12,7 +12,7 @@ export async function runShellLine(command: string, cwd: string, signal = new Ab
   const { deny } = readRulesInForce(cwd)
   if (findRule({ deny, ask: [], allow: [] }, subject))
     throw new Error("The user's permission rules forbid this.")
-  const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: TIMEOUT_MS })
+  const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs: TIMEOUT_MS })
   if (result.isTimedOut) throw new Error(`Stopped after ${TIMEOUT_MS / 1000} seconds.`)
   return { output: result.output.trimEnd(), exitCode: result.exitCode }
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { withoutOtherFolder } from './direnv'
 import { hideLogins } from './git-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
@@ -9,10 +10,13 @@ import { withProjectVersions } from './version-managers'
 const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
 
-export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' | 'env'> {
+export function shellCall(
+  command: string,
+  cwd = process.cwd(),
+): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
   const env = {
-    ...withReadableNames(withProjectVersions(process.env)),
+    ...withReadableNames(withProjectVersions(withoutOtherFolder(process.env, cwd))),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
@@ -65,7 +69,7 @@ export const runShellCommandTool = defineTool({
     const cwd = expandPath(directory, session.cwd)
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
-    const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: timeout })
+    const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs: timeout })
     const printed = result.output.trimEnd()
     const output = showsGitLogins(command) ? hideLogins(printed) : printed
     if (result.isTimedOut)

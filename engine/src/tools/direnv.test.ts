@@ -1,0 +1,11 @@
+import { deflateSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import { withoutOtherFolder } from './direnv'
+
+test('variables that direnv has loaded for one folder stay out of others', () => {
+  const difference = { p: { PATH: '/bin' }, n: { PATH: '/shop/bin:/bin', DATABASE_URL: 'shop' } }
+  const DIRENV_DIFF = deflateSync(JSON.stringify(difference)).toString('base64url')
+  const env = { ...difference.n, HOME: '/home/me', DIRENV_DIR: '-/shop', DIRENV_DIFF }
+  expect(withoutOtherFolder(env, '/shop/src')).toBe(env)
+  expect(withoutOtherFolder(env, '/shop-2')).toEqual({ HOME: '/home/me', PATH: '/bin' })
+})

@@ -1,0 +1,25 @@
+import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { inflateSync } from 'node:zlib'
+
+interface Difference {
+  /** Before the folder's variables were loaded. */
+  p: Record<string, string>
+  n: Record<string, string>
+}
+
+/**
+ * Where direnv had loaded a folder's variables as the app was started, a terminal drops them in other folders. Without
+ * this, another project's migration would go to the database that they name.
+ */
+export function withoutOtherFolder(env: NodeJS.ProcessEnv, cwd: string): NodeJS.ProcessEnv {
+  const { DIRENV_DIR: place, DIRENV_DIFF: difference, ...rest } = env
+  if (!place || !difference || isPathInsideOrEqual(place.slice(1), cwd)) return env
+  try {
+    const text = inflateSync(Buffer.from(difference, 'base64url')).toString()
+    const { p: before, n: loaded } = JSON.parse(text) as Difference
+    const others = Object.entries(rest).filter(([name]) => !(name in loaded))
+    return { ...Object.fromEntries(others), ...before }
+  } catch {
+    return env
+  }
+}
