@@ -1,8 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
-import { endWithApp } from '@lumet/shared/utils/end-with-app'
-import { spawn, type ChildProcess } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { buildTavrelMcpCommand } from './server-launch'
+import { prepareServer, startServer } from './start-server'
 
 export interface OneShotOptions {
   clientName: string
@@ -14,6 +13,8 @@ export interface OneShotOptions {
   exitText?: (code: number | null) => string
   /** Ends the task before its time. */
   signal?: AbortSignal
+  /** The user will soon ask for more of the same. */
+  hasNext?: boolean
 }
 
 const MISSING_PYTHON = 'Neither a Python with the packages for databases nor uv was found on this machine'
@@ -35,11 +36,7 @@ export async function runOneShot<T>(
   const { signal } = options
   const stopped = new Error('The query was stopped.')
   if (signal?.aborted) throw stopped
-  const { command, args } = buildTavrelMcpCommand()
-  // Users may have a database set there for other programs, which no call has asked for, and the home of another Python.
-  const env = { ...process.env, TAVREL_DATABASE: undefined, PYTHONHOME: undefined, ...options.env }
-  const child = spawn(command, args, { env, windowsHide: true })
-  endWithApp(child)
+  const child = startServer(options.env)
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let complaints = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
@@ -95,6 +92,7 @@ export async function runOneShot<T>(
     clearTimeout(timer)
     if (waiting.size === 0) child.kill('SIGKILL')
     else endUnfinished(child)
+    if (options.hasNext) prepareServer(options.env)
   }
 }
 

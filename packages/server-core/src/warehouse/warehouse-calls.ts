@@ -136,7 +136,7 @@ function runSqlOnce(
   return callOnce({
     tool: 'execute_select_sql',
     args: { query: sql, data_source_id: dataSourceId, ...(database && { database }) },
-    options: { clientName, ...SQL_LIMIT, signal },
+    options: { clientName, ...SQL_LIMIT, signal, hasNext: true },
     extraEnv: database ? { TAVREL_DATABASE: database } : undefined,
     failureText: 'SQL execution failed',
   })
@@ -218,6 +218,7 @@ export async function callKbTool(tool: string, args: Arguments): Promise<KbToolR
       timeoutMs: MINUTE,
       timeoutText: 'Knowledge-base tool timeout (60s)',
       exitText: (code) => `MCP process exited with code ${code}`,
+      hasNext: true,
     },
     failureText: 'Knowledge-base tool failed',
   })

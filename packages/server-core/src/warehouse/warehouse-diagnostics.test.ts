@@ -9,11 +9,12 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startPostgres } from '../../../../tests/warehouse/postgres-server'
-import { createDataSource } from './data-source-store'
+import { createDataSource, updateDataSource } from './data-source-store'
 import { runOneShot } from './one-shot-call'
 import { buildTavrelMcpCommand, buildTavrelMcpEnv } from './server-launch'
 import { runStoppable, stopRuns } from './stoppable-runs'
 import { textOfResult } from './tool-results'
+import { executeConsoleSql } from './warehouse-calls'
 
 let postgres: Awaited<ReturnType<typeof startPostgres>>
 let sourceId: string
@@ -247,6 +248,15 @@ test('a run that its client stops ends in the database too, or never gets there'
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
   const tooLate = runOneShot({ ...options, signal: AbortSignal.abort() }, () => Promise.resolve())
   await expect(tooLate).rejects.toThrow('stopped')
+})
+
+test('a server that was started ahead works on what is stored when its query comes', async () => {
+  const run = () =>
+    executeConsoleSql({ workspaceId: '', dataSourceId: sourceId }, 'SELECT current_database() AS now')
+  expect(await run()).toMatchObject({ result: '[{"now": "postgres"}]' })
+  await updateDataSource(sourceId, { database: 'template1' })
+  expect(await run()).toMatchObject({ result: '[{"now": "template1"}]' })
+  await updateDataSource(sourceId, { database: 'postgres' })
 })
 
 test('a change whose confirmation is lost is not told as one that failed', async () => {
