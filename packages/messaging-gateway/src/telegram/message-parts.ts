@@ -29,7 +29,9 @@ export class MessageParts {
     const id = idOf(message)
     const known = id && this.open.get(id)
     if (known) {
-      known.messages.push(message)
+      // After a crash, Telegram may bring again what the disk has kept.
+      if (!known.messages.some(({ message_id }) => message_id === message.message_id))
+        known.messages.push(message)
       return known.handled
     }
     if (!id || (message.text?.length ?? Infinity) < SHORTEST_CUT_TEXT) return handle()
