@@ -1,6 +1,7 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { MESSAGING } from '@lumet/shared/protocol/contracts/messaging'
 import type { MessagingPlatformRuntimeInfo } from '@lumet/shared/protocol/messaging-types'
+import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -146,6 +147,30 @@ test('an answer and a question that wait for their line are sent by the connecti
   telegram.intercept = () => false
   const shown = () => [...telegram.shown.values()]
   await expect.poll(shown, { timeout: 5000 }).toEqual(['It is done.', expect.stringContaining('Delete')])
+})
+
+test('an answer that meets a revoked token comes with the new one, in place of what the agent did', async () => {
+  mkdirSync(join(folder, 'w'))
+  const binding = { sessionId: 's', platform: 'telegram', channelId: '7' }
+  writeFileSync(join(folder, 'w', 'bindings.json'), JSON.stringify([binding]))
+  await registry.saveTelegramToken('w', '1:token')
+  const tell = (event: SessionEventBody) =>
+    registry.onSessionEvent({ to: 'workspace', workspaceId: 'w' }, { ...event, sessionId: 's' })
+  const shown = () => [...telegram.shown.values()]
+  tell({ type: 'tool_start', toolUseId: 't', toolName: 'Bash' })
+  await expect.poll(shown).toEqual(['🔧 Bash…'])
+  // The poll that waits does not hear of it yet.
+  telegram.intercept = (method, response) => {
+    if (method === 'getUpdates') return false
+    response.writeHead(401).end('{"ok":false,"error_code":401,"description":"Unauthorized"}')
+    return true
+  }
+  tell({ type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(() => statusOf('telegram').state).toBe('error')
+  telegram.intercept = () => false
+  await registry.saveTelegramToken('w', '1:token')
+  await expect.poll(shown).toEqual(['It is done.'])
 })
 
 test('a message that no session had yet when the app ended comes with the next start', async () => {

@@ -38,6 +38,12 @@ export class OpenBubbles {
     )
   }
 
+  /** The answer waits for the next connection, and takes the message's place then. */
+  leaveToNext(channelId: string, messageId: string): void {
+    const bubble = this.stored.find((each) => each.channelId === channelId && each.messageId === messageId)
+    if (bubble) this.old.add(bubble)
+  }
+
   saysInterrupted(channelId: string): boolean {
     return this.toldChats.has(channelId)
   }

@@ -49,10 +49,16 @@ export async function sendAnswer(chat: Chat): Promise<void> {
   state.forgetAnswer = []
   state.bubble = {}
   if (!answer && !bubble.isWanted) return
+  const { channelId } = binding
   await outbox.add(async () => {
-    await sendKept(adapter, forgetAnswer, async () => {
-      if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
-    })
-    if (bubble.messageId !== undefined) openBubbles?.remove(binding.channelId, bubble.messageId)
+    try {
+      await sendKept(adapter, forgetAnswer, async () => {
+        if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
+      })
+    } catch (error) {
+      if (bubble.messageId !== undefined) openBubbles?.leaveToNext(channelId, bubble.messageId)
+      throw error
+    }
+    if (bubble.messageId !== undefined) openBubbles?.remove(channelId, bubble.messageId)
   })
 }

@@ -58,6 +58,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private log: MessagingLogger = SILENT_LOGGER
   private bot: Bot | undefined
   private polling: RunnerHandle | undefined
+  private stopPolling: (error: unknown) => void = () => {}
   private readonly end = new AbortController()
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
   private isKnown: (channelId: string) => boolean = () => false
@@ -77,7 +78,7 @@ export class TelegramAdapter implements MessagingAdapter {
       client: { apiRoot: this.apiRoot, fetch: botApiFetch as never, timeoutSeconds: CALL_TIMEOUT_S },
     })
     this.bot = bot
-    bot.api.config.use((call, method, payload, signal) => {
+    bot.api.config.use(async (call, method, payload, signal) => {
       const chatId = 'chat_id' in payload ? String(payload.chat_id) : ''
       const wasKnown = this.isKnown(chatId)
       const send = async () =>
@@ -85,7 +86,11 @@ export class TelegramAdapter implements MessagingAdapter {
         wasKnown && !this.isKnown(chatId)
           ? DISCONNECTED
           : call(method, { ...WITHOUT_PREVIEWS, ...payload }, signal)
-      return sendPatiently(method, send, this.end.signal)
+      const answer = await sendPatiently(method, send, this.end.signal)
+      // The token was revoked. The poll under way may hear of it much later, and answers would be lost until then.
+      if (!answer.ok && answer.error_code === 401)
+        this.stopPolling(new GrammyError(`Call to '${method}' failed!`, answer, method, payload))
+      return answer
     })
     const openUpdates = new OpenMessages<Update>(openUpdatesPath)
     this.listen(bot, openUpdates)
@@ -224,13 +229,15 @@ export class TelegramAdapter implements MessagingAdapter {
     const polling = run(bot, { runner })
     this.polling = polling
     this.log.info('[telegram] polling started')
-    polling.task()?.catch((error: unknown) => {
+    this.stopPolling = (error) => {
       this.log.error('[telegram] polling stopped with error:', this.describe(error))
       if (this.polling !== polling) return
+      if (polling.isRunning()) void polling.stop()
       // Whoever polls last has the bot: to go on trying would only take it from each other.
       const isTaken = error instanceof GrammyError && error.error_code === 409
       onStopped?.(isTaken ? TAKEN_OVER : this.hide(errorText(error)))
-    })
+    }
+    polling.task()?.catch(this.stopPolling)
   }
 
   private async receive(message: Message): Promise<void> {
