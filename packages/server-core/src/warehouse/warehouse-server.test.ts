@@ -763,6 +763,20 @@ test('knowledge is found by its words, within what the data source may see', asy
   )
 })
 
+test('a new text in the place of a disabled passage stays disabled, and is told', async () => {
+  const { base_id } = await call('kb_create_base', { name: 'Handbook' })
+  const path = join(homedir(), 'handbook.md')
+  const add = (text: string) => {
+    writeFileSync(path, `## GMV\n${text}\n## Returns\n14 days`)
+    return call('kb_add_document_from_file', { base_id, path })
+  }
+  const { document_id } = await add('All orders')
+  const [gmv] = await call('kb_list_chunks', { document_id })
+  await call('kb_set_chunk_status', { chunk_id: gmv.id, status: 'disabled' })
+  expect(await add('All orders')).toEqual({ document_id, chunks: 2 })
+  expect(await add('Paid orders')).toEqual({ document_id, chunks: 2, disabled_though_new: ['Paid orders'] })
+})
+
 test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßengebühr'])(
   'a question in any writing finds its passage: %s',
   async (text) => {

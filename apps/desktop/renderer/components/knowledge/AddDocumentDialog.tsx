@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { FormDialog } from '@/components/warehouse/FormDialog'
+import { describeChunks, type KbAdded } from '@/lib/warehouse/kb-tools'
 import { Field } from './Field'
 import { NO_DOCUMENT, toAddCall, type DocumentOrigin, type NewDocument } from './new-document'
 import type { KbChanges } from './use-kb-change'
@@ -46,7 +47,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
   const add = async () => {
     const call = toAddCall(baseId, origin, document)
     if (call.error !== undefined) return void toast.error(call.error)
-    const describe = (data: { chunks?: number }) => `已录入，切分为 ${data.chunks ?? 0} 个分段`
+    const describe = (data: KbAdded) => `已录入，切分为 ${describeChunks(data)}`
     if (!(await change(call.tool, call.args, describe))) return
     // The next one may be begun by then.
     if (getNewest() !== document) return

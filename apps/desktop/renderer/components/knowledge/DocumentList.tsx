@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
-import type { KbDocument } from '@/lib/warehouse/kb-tools'
+import { describeChunks, type KbAdded, type KbDocument } from '@/lib/warehouse/kb-tools'
 import { DocumentChunks } from './DocumentChunks'
 import { parseTags } from './document-tags'
 import type { KbChanges } from './use-kb-change'
@@ -30,10 +30,10 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
   const { isBusy, change } = changes
 
   const refetch = ({ id, title }: KbDocument) =>
-    change<{ chunks?: number }>(
+    change<KbAdded>(
       'kb_refetch_document',
       { document_id: id },
-      (data) => `已重抓「${title}」，${data.chunks ?? 0} 个分段`,
+      (data) => `已重抓「${title}」，${describeChunks(data)}`,
     )
   const remove = ({ id }: KbDocument) => {
     setDeleted(undefined)

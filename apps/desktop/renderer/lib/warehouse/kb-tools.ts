@@ -55,6 +55,18 @@ export interface KbSearchResult {
   hits: KbHit[]
 }
 
+/** How a document was added, or its text replaced. */
+export interface KbAdded {
+  chunks?: number
+  /** The texts that stay disabled, as what stood in their places was. */
+  disabled_though_new?: string[]
+}
+
+export function describeChunks({ chunks = 0, disabled_though_new: disabled = [] }: KbAdded): string {
+  const note = disabled.length > 0 ? `，其中 ${disabled.length} 个内容已更新但仍为停用，请核对` : ''
+  return `${chunks} 个分段${note}`
+}
+
 export type KbAnswer<T> = { data: T; error?: undefined } | { error: string }
 
 /** Calls a tool of the knowledge bases. Never fails: what went wrong is part of the answer. */

@@ -125,20 +125,23 @@ def add_source(
     store.execute(
         "UPDATE documents SET title = ?, tags = ? WHERE id = ?", (document["title"], document["tags"], document["id"])
     )
-    return {"document_id": document["id"], "chunks": replace_content(store, document, content)}
+    return {"document_id": document["id"], **replace_content(store, document, content)}
 
 
-def replace_content(store, document: dict[str, Any], content: str) -> int:
+def replace_content(store, document: dict[str, Any], content: str) -> dict[str, Any]:
     refuse_secrets(content)
-    disabled = [marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"]
+    disabled = set().union(*(marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"))
     drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
     count = _add_passages(store, document["id"], document["title"], document["tags"], content)
+    reworded: list[str] = []
     for number, _, marks in _marked_passages(store, document["id"]):
-        if any(marks & others for others in disabled):
+        if marks & disabled:
             store.execute("UPDATE chunks SET status = 'disabled' WHERE number = ?", (number,))
-    return count
+            reworded += [mark for mark in marks - disabled if isinstance(mark, str)]
+    # No search finds these, though they may be just what holds now.
+    return {"chunks": count, **({"disabled_though_new": reworded} if reworded else {})}
 
 
 def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]:

@@ -148,7 +148,7 @@ def kb_refetch_document(context: CallContext, document_id: str) -> dict:
         raise ToolError("该文档不是网页文档")
     _, text = fetch_page(document["source"])
     with _open(context) as store:
-        return {"chunks": documents.replace_content(store, documents.require_document(store, document_id), text)}
+        return documents.replace_content(store, documents.require_document(store, document_id), text)
 
 
 @tool("删除文档", WRITES, document_id=TEXT)
