@@ -219,6 +219,8 @@ test('the agent reads each metric with its table, as the models have it now', as
         { name: 'paid_orders' },
         { name: 'order_count', note: expect.stringContaining('out of date') as unknown },
       ],
+      // The build made one of each metric, which says what the model said then.
+      concepts: [],
     },
   })
 })
@@ -294,13 +296,21 @@ relationships:
   await shop.db.exec('RESET ROLE')
   expect(domains).toMatchObject({ result: expect.arrayContaining([{ name: 'Parts', tables: 2 }]) as unknown })
 
-  // One of its name elsewhere doesn't take its place.
+  // One of its name elsewhere doesn't take its place, in no model.
+  const other = `name: Shelf
+tables: [{name: Shelf, base_table: {schema: public, table: products}}]
+relationships: [{left_table: products, right_table: order, relationship_columns: [{left_column: id, right_column: id}]}]`
+  writeFileSync(join(findYamlFolder(), 'shelf.yaml'), other)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  const readShelf = () => invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Shelf', database)
+  expect(await readShelf()).toMatchObject({ result: { joins: [{ on: 'products.id = "order".id' }] } })
   await shop.db.exec(
     'ALTER TABLE "order" RENAME TO parts; CREATE SCHEMA archive; CREATE TABLE archive."order" (id int)',
   )
   expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Parts', database)).toMatchObject({
     result: { metrics: [{ name: 'Parts', note: 'Its table is gone or renamed.' }], joins: [] },
   })
+  expect(await readShelf()).toMatchObject({ result: { joins: [] } })
 })
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {

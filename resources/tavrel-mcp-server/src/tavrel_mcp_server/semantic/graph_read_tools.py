@@ -121,14 +121,18 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
         tables = domain_tables(run)
         if domain not in _count_tables(run, tables):
             raise ToolError(f"Domain {domain} does not exist; list_domains shows what there is.")
+        metrics = _metrics(run, domain)
+        names = {metric["name"] for metric in metrics}
+        concepts = run(
+            "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
+            "name", "description", domain=domain,
+        )
         return {
             "domain": domain,
             "tables": [{key: table[key] for key in ("name", "schema", "ap_layer", "description") if table[key] or key != "description"} for table in tables if table["domain"] == domain],
-            "metrics": _metrics(run, domain),
-            "concepts": run(
-                "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
-                "name", "description", domain=domain,
-            ),
+            "metrics": metrics,
+            # Each build makes a concept of each metric, and that keeps what the models said then.
+            "concepts": [concept for concept in concepts if concept["name"] not in names],
             "joins": domain_joins(run, domain, tables),
             **_rules(run, domain),
         }

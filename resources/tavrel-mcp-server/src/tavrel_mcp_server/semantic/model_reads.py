@@ -53,9 +53,11 @@ SELECT view_name AS model, r->>'name' AS name, r->>'left_table' AS left_table, r
 FROM semantic.views, {_elements("definition", "relationships")} r, LATERAL (
   SELECT json_agg(json_build_array(c->>'left_column', c->>'right_column')) AS columns FROM {_elements("r", "relationship_columns")} c) pairs
 WHERE columns IS NOT NULL
-  -- Another schema may have one of its name.
-  AND NOT EXISTS (SELECT FROM {_elements("definition", "tables")} t WHERE t->'base_table'->>'table' IN (r->>'left_table', r->>'right_table')
-    GROUP BY t->'base_table'->>'table' HAVING bool_and({IS_GONE}))
+"""
+# By both names that a relationship may give a table.
+GONE = f"""
+SELECT view_name AS model, named.name, bool_and({IS_GONE}) AS is_gone FROM semantic.views, {_elements("definition", "tables")} t,
+  LATERAL (VALUES (t->'base_table'->>'table'), (t->>'name')) AS named (name) GROUP BY 1, 2
 """
 
 
@@ -82,7 +84,16 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
         likely = {table["name"] for table in ([table for table in named if table["model"] == model] or named)}
         return likely.pop() if len(likely) == 1 else name
 
-    joins = run.rows(JOINS)
+    gone: dict[str, dict[str, bool]] = {}
+    for table in run.rows(GONE):
+        gone.setdefault(table["name"], {})[table["model"]] = table["is_gone"]
+
+    def is_gone(name: str, model: str) -> bool:
+        """Another schema may have one of its name. Which is meant, the model itself says, else the others."""
+        models = gone.get(name, {})
+        return models.get(model, bool(models) and all(models.values()))
+
+    joins = [join for join in run.rows(JOINS) if not any(is_gone(join[side], join["model"]) for side in ("left_table", "right_table"))]
     for join in joins:
         model, join["columns"] = join.pop("model"), json.loads(join["columns"])
         join |= {side: node(join[side] or "", model) for side in ("left_table", "right_table")}
