@@ -4,6 +4,7 @@ import { matchesAny } from '../../utils/match-patterns'
 import { followLinks } from '../../utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
 import { validateBashCommand } from './bash-validator'
+import { isGit } from './command-folders'
 import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
 import type { SeenCommand, ShellCommands } from './shell-validation'
@@ -154,20 +155,25 @@ export class PermissionManager {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
-    let asked: SeenCommand | undefined
+    let changing: SeenCommand | undefined
+    let git: SeenCommand | undefined
     const free = new Set<string[]>()
     const covers = (command: SeenCommand) => {
       const { words, folders } = command
       const isAgreed = this.hasAgreed(command)
-      if (isAgreed || this.isCommandAllowed(words, folders) || matchesAny(readOnly, words.join(' '))) {
+      const isAllowed = isAgreed || this.isCommandAllowed(words, folders)
+      if (isAllowed || matchesAny(readOnly, words.join(' '))) {
         free.add(words)
+        if (!isAllowed && isGit(words)) git ??= command
         return isAgreed
       }
-      if (asked) return false
-      asked = command
+      if (changing) return false
+      changing = command
       return true
     }
     const { reason, commands } = this.read(line, directory, covers)
+    // Some repositories have git start programs in order to read, so that it is asked about by itself.
+    const asked = changing ?? git
     // Of several, nobody looks at the second; and what follows a condition was not agreed to without it.
     if (reason || !asked?.isCertain) return
     const { words, text, folders, isFed } = asked

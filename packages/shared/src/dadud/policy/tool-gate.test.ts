@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -367,6 +368,16 @@ test('"always allow" for a command holds in every line that else only reads', as
   expect(await ask('a')).toEqual({ type: 'allow' })
   // The user has forbidden something else meanwhile.
   expect(await ask('b')).toEqual({ type: 'prompt' })
+})
+
+test('"always allow" covers git that reads, where it is asked about for what the repository has it start', async () => {
+  const workingDirectory = mkdtempSync(join(root, 'repository-'))
+  for (const args of [['init'], ['config', 'diff.external', 'compare']])
+    spawnSync('git', args, { cwd: workingDirectory })
+  place = { ...place, workingDirectory }
+  expect(await judge('ask', 'Bash', { command: 'git status' })).toBe('prompt')
+  gate.remember({ toolName: 'Bash', input: { command: 'git status | cat' } })
+  expect(await judge('ask', 'Bash', { command: 'git status -s' })).toBe('allow')
 })
 
 test.each([
