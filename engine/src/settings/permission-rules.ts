@@ -214,6 +214,8 @@ function toMatcher(pattern: string, wildcard = '.*'): Matcher {
     .join(wildcard)
     // "src/**/a" is also "src/a".
     .replace(/(\/|\\\\)\.\*\.\*\1/g, '$1(?:.*$1)?')
+    // Two in a row would try each way to share a long text between them.
+    .replace(/(\.\*){2,}/g, '.*')
   const expression = new RegExp(`^${source}$`, 's')
   return (text) => text.trim() === bare || expression.test(text.trim())
 }

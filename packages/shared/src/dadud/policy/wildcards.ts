@@ -31,23 +31,24 @@ export function createExpansion(
   mayHold: (folder: string) => boolean,
   fold?: (name: string) => string,
 ): (path: string) => string[] | undefined {
-  const known = new Map<string, string[]>()
+  const form = fold ?? String
+  /** Their forms, too: a folder of thousands of files may be looked at for each of hundreds of rules. */
+  const known = new Map<string, { name: string; formed: string }[]>()
   const listNames = (path: string) => {
     const folder = findRealPath(path)
     const isHolder = mayHold(folder)
     // Elsewhere, what is neither a folder nor a link is of no interest, and there may be very many.
     const entries = listEntries(folder).filter((entry) => isHolder || !entry.isFile())
-    return entries.map(({ name }) => name)
+    return entries.map(({ name }) => ({ name, formed: form(name) }))
   }
   return (path) => {
     let found = ['']
     for (const segment of path.split('/').slice(1)) {
-      const wanted = fold?.(segment) ?? segment
+      const wanted = form(segment)
       const [start = ''] = wanted.split(WILDCARD, 1)
       const end = /[^*?\]]*$/.exec(wanted)![0]
       const isPlain = !WILDCARD.test(segment)
-      const isMatch = (entry: string) => {
-        const name = fold?.(entry) ?? entry
+      const isMatch = (name: string) => {
         if (isPlain) return name === wanted
         return name.startsWith(start) && name.endsWith(end) && (start !== '' || !name.startsWith('.'))
       }
@@ -56,7 +57,7 @@ export function createExpansion(
         if (isPlain && (!fold || existsSync(exact))) return [exact]
         const names = known.get(folder) ?? listNames(`${folder}/`)
         known.set(folder, names)
-        return names.filter(isMatch).map((name) => `${folder}/${name}`)
+        return names.filter(({ formed }) => isMatch(formed)).map(({ name }) => `${folder}/${name}`)
       })
       if (found.length > MOST_FILES) return undefined
     }
