@@ -238,6 +238,23 @@ test('what waits from somebody who is taken off the list never runs', async () =
   expect(bridge.prompts).toHaveLength(1)
 })
 
+test('of what a group has said meanwhile, only what those say who may still write is asked', async () => {
+  const settings = { senderPolicy: 'pairing', sessionScope: 'thread', dispatchMode: 'collect' }
+  const { bridge, answers, say, asked } = aSlowChannel(settings)
+  const path = getChannelFile('bot', '-allowlist.json')
+  writeFileSync(path, '["ann", "eve", "bob", "cid"]')
+  const inGroup = { isGroup: true, isMentioned: true }
+  const first = say('first', inGroup)
+  await asked(1)
+  for (const senderId of ['eve', 'bob', 'cid'])
+    await say(`of ${senderId}`, { ...inGroup, senderId, senderName: senderId })
+  writeFileSync(path, '["ann", "bob"]')
+  answers[0]!('')
+  await first
+  await asked(2)
+  expect(bridge.prompts[1]!.text).toBe('[bob] of bob')
+})
+
 test('a failed turn is reported, and the next one runs', async () => {
   const { channel, bridge } = aRecordingChannel()
   bridge.answer = () => {

@@ -28,16 +28,31 @@ export function isBuffered({ collectBuffers }: ChannelBase, envelope: ChannelEnv
   return [...collectBuffers.values()].flat().some((entry) => entry.envelope === envelope)
 }
 
-export function dropCollectBuffer(channel: ChannelBase, sessionId: string): void {
-  const buffer = channel.collectBuffers.get(sessionId)
-  if (!buffer) return
-  channel.collectBuffers.delete(sessionId)
-  for (const { envelope } of buffer) channel.unanswered.remove(envelope)
+/** Drops what waits for the session: all of it, or what `isDropped` names. */
+export function dropCollectBuffer(
+  channel: ChannelBase,
+  sessionId: string,
+  isDropped: (entry: CollectBufferEntry) => boolean = () => true,
+): void {
+  const waiting = channel.collectBuffers.get(sessionId) ?? []
+  const dropped = waiting.filter(isDropped)
+  if (dropped.length === 0) return
+  keepWaiting(
+    channel,
+    sessionId,
+    waiting.filter((entry) => !dropped.includes(entry)),
+  )
+  for (const { envelope } of dropped) channel.unanswered.remove(envelope)
   callHook(
     channel,
-    () => channel.onPromptBufferDropped(buffer[0]?.envelope.chatId ?? '', sessionId, messageIdsOf(buffer)),
+    () => channel.onPromptBufferDropped(dropped[0]!.envelope.chatId, sessionId, messageIdsOf(dropped)),
     `onPromptBufferDropped threw for session ${logId(sessionId)}`,
   )
+}
+
+function keepWaiting({ collectBuffers }: ChannelBase, sessionId: string, entries: CollectBufferEntry[]) {
+  if (entries.length > 0) collectBuffers.set(sessionId, entries)
+  else collectBuffers.delete(sessionId)
 }
 
 /**
@@ -45,15 +60,19 @@ export function dropCollectBuffer(channel: ChannelBase, sessionId: string): void
  * waits for the next, since an answer goes to one chat. `occasion` tells the log which.
  */
 export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occasion: string): void {
+  // Their turn is the last sender's: whoever was taken off the list must neither hide in it nor cost the others theirs.
+  dropCollectBuffer(channel, sessionId, ({ envelope }) => !channel.gate.isAllowed(envelope.senderId))
   const waiting = channel.collectBuffers.get(sessionId) ?? []
   const isNext = ({ envelope: { chatId, threadId } }: CollectBufferEntry) =>
     chatId === waiting[0]!.envelope.chatId && threadId === waiting[0]!.envelope.threadId
   const buffer = waiting.filter(isNext)
   const last = buffer.at(-1)
   if (!last) return
-  const others = waiting.filter((entry) => !buffer.includes(entry))
-  if (others.length > 0) channel.collectBuffers.set(sessionId, others)
-  else channel.collectBuffers.delete(sessionId)
+  keepWaiting(
+    channel,
+    sessionId,
+    waiting.filter((entry) => !buffer.includes(entry)),
+  )
   const messageIds = messageIdsOf(buffer)
   if (messageIds.length > 0)
     callHook(
