@@ -24,6 +24,14 @@ test('what could load, link or inject is taken out of a chart, the rest stays', 
   })
 })
 
+test.each(['function (v) { return v + "%" }', 'value => value / 1000', '(p) => `$${p.value}`'])(
+  'a chart writes its numbers, and not %s',
+  (formatter) => {
+    const series = [{ type: 'bar', label: { show: true } }]
+    expect(optionOf({ series: [{ type: 'bar', label: { show: true, formatter } }] })).toEqual({ series })
+  },
+)
+
 test('the pages of a site keep their names', () => {
   const of = (scheme: string) => ({
     xAxis: { data: [`${scheme}shop.example/a`] },

@@ -99,10 +99,14 @@ function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
   return mapRecord(value, (key, inner) => {
     if (UNSAFE_OPTION_KEYS.has(key) && !isEndOfFlow(key, keyPath)) return undefined
     // A tooltip's formatter is written into the page as markup.
-    if (key === 'formatter' && keyPath.includes('tooltip')) return undefined
+    if (key === 'formatter' && (keyPath.includes('tooltip') || isProgram(inner))) return undefined
     return sanitizeOptionValue(inner, [...keyPath, key])
   })
 }
+
+/** As a text it would be drawn in place of every number. */
+const isProgram = (value: Json) =>
+  typeof value === 'string' && /^\s*(function\s*\w*\s*\(|(\w+|\([^()]*\))\s*=>)/.test(value)
 
 /** Where the names stand of what is drawn, which may be the pages of a site. */
 const KEYS_OF_NAMES = new Set(['data', 'name', 'source', 'target', 'value'])

@@ -55,13 +55,15 @@ export function writeLabels(series: unknown, language: string): unknown {
     series.data.every((point) => !Array.isArray(isRecord(point) ? point.value : point))
   if (typeof form !== 'string' || form.includes('{@') || !hasOneValue) return series
   const formatter = ({ seriesName, name, value, percent }: Part) => {
+    const number = writeNumber(value, language)
     const parts: Part = {
       a: seriesName,
       b: name,
-      c: writeNumber(value, language),
+      c: number,
+      value: number,
       d: writeNumber(percent, language),
     }
-    return form.replace(/\{([abcd])0?\}/g, (_, part: string) => String(parts[part]))
+    return form.replace(/\{([abcd]|value)0?\}/g, (_, part: string) => String(parts[part]))
   }
   return { ...series, label: { ...series.label, formatter } }
 }

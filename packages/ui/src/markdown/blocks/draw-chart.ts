@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
+import { namesAlong } from './axis-names'
 import { writeAxis, writeLabels, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime, nameDays } from './chart-times'
@@ -84,15 +85,16 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         under(option.grid ?? {}, {
           left: beside.left ?? 12,
           right: beside.right ?? 20,
-          top: legend === undefined && !heat ? 12 : 32,
+          top: (legend === undefined && !heat ? 12 : 32) + (hasPins(option) ? PIN_HEIGHT : 0),
           bottom: hasSlider(option) ? 56 : 12,
         }),
       ),
       xAxis: withAllNames(
         under(nameDays(writeAxis(option.xAxis ?? {}, language)), axis),
+        option,
         width - widthOfSides(option, beside),
       ),
-      yAxis: withAllNames(under(writeAxis(option.yAxis ?? {}, language), axis)),
+      yAxis: withAllNames(under(writeAxis(option.yAxis ?? {}, language), axis), option),
     }),
   }
 }
@@ -104,24 +106,29 @@ function containNames(grid: unknown): unknown {
   return { ...grid, containLabel: false, outerBoundsMode: 'same', outerBoundsContain: 'all' }
 }
 
-/** A list beside the drawing takes a part of the width, so that neither lies over the other. */
-function placeLegend(legend: unknown, width: number) {
-  if (!isRecord(legend) || legend.orient !== 'vertical') return { legend, beside: {} }
+interface Beside {
+  left?: number
+  right?: number
+  top?: number
+}
+
+/** The list takes a part of the room beside or above the drawing, so that neither lies over the other. */
+function placeLegend(legend: unknown, width: number): { legend: unknown; beside: Beside } {
+  if (!isRecord(legend)) return { legend, beside: {} }
+  // Where the option puts it, it would have left room for a title, which stands in the frame.
+  if (legend.orient !== 'vertical')
+    return { legend: { ...legend, top: 4, bottom: 'auto' }, beside: { top: 32 } }
   const room = Math.round(width * 0.3)
   const isLeft = legend.left !== undefined && legend.left !== 'right'
   const placed = under(legend, {
     ...(!isLeft && { right: 4 }),
     textStyle: { width: room - 48, overflow: 'break' },
   })
-  const beside: { left?: number; right?: number } = isLeft ? { left: room } : { right: room }
-  return { legend: placed, beside }
+  return { legend: placed, beside: isLeft ? { left: room } : { right: room } }
 }
 
 /** What names and further axes take at the sides, about. */
-function widthOfSides(
-  { xAxis, yAxis }: Part,
-  { left = 0, right = 0 }: { left?: number; right?: number },
-): number {
+function widthOfSides({ xAxis, yAxis }: Part, { left = 0, right = 0 }: Beside): number {
   const nameWidths = (axis: unknown) =>
     [axis].flat().map((each) => (isRecord(each) ? textWidth(each.name) : 0))
   const [columns, rows] = [nameWidths(xAxis), nameWidths(yAxis)]
@@ -144,13 +151,14 @@ const SLANTED = { rotate: 35, width: 130, overflow: 'truncate' }
  * Left to itself, the chart leaves out every second name long before they meet. Where they stand side by side, long ones
  * take several lines, or lie aslant. Of numbers and dates, one knows those between.
  */
-function withAllNames(axis: unknown, width?: number): unknown {
-  if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, width))
-  if (!isRecord(axis) || !Array.isArray(axis.data) || axis.data.length > MAX_NAMES) return axis
-  const room = width === undefined ? 0 : (width - SIDE_WIDTH) / axis.data.length - 8
-  const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(axis.data) * LETTER_WIDTH)
-  const isLong = axis.data.some((name) => textWidth(name) > room)
-  const areWords = axis.data.some((name) => /\p{L}/u.test(String(name)))
+function withAllNames(axis: unknown, option: Part, width?: number): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, option, width))
+  const names = isRecord(axis) ? namesAlong(axis, option) : []
+  if (!isRecord(axis) || names.length === 0 || names.length > MAX_NAMES) return axis
+  const room = width === undefined ? 0 : (width - SIDE_WIDTH) / names.length - 8
+  const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(names) * LETTER_WIDTH)
+  const isLong = names.some((name) => textWidth(name) > room)
+  const areWords = names.some((name) => /\p{L}/u.test(String(name)))
   const long = fits ? { width: room, ...WRAPPED } : width !== undefined && areWords ? SLANTED : {}
   return {
     ...axis,
@@ -174,7 +182,13 @@ const GAUGE_NAMES = {
   detail: { fontSize: 20, offsetCenter: [0, '75%'] },
 }
 
-function makeRoomForNames(series: unknown, beside: Part, width: number): unknown {
+/** It lies over bars, too. */
+function labelOnLine(): Part {
+  const { text, background } = readPageColors()
+  return { position: 'insideEndTop', color: text, textBorderColor: background, textBorderWidth: 3 }
+}
+
+function makeRoomForNames(series: unknown, beside: Beside, width: number): unknown {
   if (Array.isArray(series)) return series.map((each) => makeRoomForNames(each, beside, width))
   if (!isRecord(series)) return series
   if (series.type === 'pie') return under(series, { ...PIE_NAMES, ...beside })
@@ -183,9 +197,14 @@ function makeRoomForNames(series: unknown, beside: Part, width: number): unknown
   // Beside its line, the number of an average would be cut off, and read as another.
   return under(series, {
     labelLayout: { hideOverlap: true },
-    ...(series.markLine !== undefined && { markLine: { label: { position: 'insideEndTop' } } }),
+    ...(series.markLine !== undefined && { markLine: { label: labelOnLine() } }),
   })
 }
+
+/** That of the highest point would else be cut off. */
+const PIN_HEIGHT = 40
+const hasPins = ({ series }: Part) =>
+  [series].flat().some((each) => isRecord(each) && each.markPoint !== undefined)
 
 /** A slider to choose a part of a long chart lies below it. */
 const hasSlider = ({ dataZoom }: Part) =>
