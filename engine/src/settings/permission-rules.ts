@@ -88,7 +88,10 @@ function readRulesOfWorkspace(cwd: string): OrvanPermissionRules {
   const { ask, deny } = rulesOf(readSettings('workspace', folder))
   const withPlace = (rule: string) => {
     const { name, pattern } = parseRule(rule)
-    return pattern ? [rule, `${name}(${expandPath(pattern, folder)})`] : [rule]
+    if (!pattern) return [rule]
+    const placed = `${name}(${expandPath(pattern, folder)})`
+    // Seen from where the chat works, `./**` would be all that is there.
+    return /^\.\.?([\\/]\**)?$/.test(pattern) ? [placed] : [rule, placed]
   }
   const list = (rules: string[]) => rules.flatMap(listMeanings).flatMap(withPlace)
   return { allow: [], ask: list(ask), deny: list(deny) }
@@ -148,9 +151,9 @@ export function readRulesInForce(cwd: string): OrvanPermissionRules {
   return { allow: listReachable(allow), ask: listStrict(ask), deny: listStrict(deny) }
 }
 
-/** Another text whenever the user forbids something else. */
+/** Another text whenever the user forbids something else, and not when a drive that a rule names comes or goes. */
 export function fingerprintLimits(cwd: string): string {
-  const { ask, deny } = readRulesInForce(cwd)
+  const { ask, deny } = readMeantRules(cwd)
   return createHash('sha256')
     .update(JSON.stringify([ask, deny]))
     .digest('base64url')

@@ -261,10 +261,12 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
   const judge = (name: string, target: string) =>
     findRule(readRulesInForce(cwd), { names: [name], target, isCommand: name === 'Bash', cwd })
   const check = (folder: string) => {
-    setPermissionRules('workspace', folder, 'deny', ['Bash(rm *)', 'Read(secrets/**)'])
+    setPermissionRules('workspace', folder, 'deny', ['Bash(rm *)', 'Read(secrets/**)', 'Edit(./**)'])
     expect(judge('Bash', 'rm a')).toBe('deny')
     expect(judge('Read', join(folder, 'secrets/a'))).toBe('deny')
     expect(judge('Read', join(folder, 'a'))).toBeUndefined()
+    expect(judge('Edit', join(folder, 'a'))).toBe('deny')
+    expect(judge('Edit', join(cwd, 'a'))).toBeUndefined()
   }
   check(workspace)
   // The app keeps them where the workspace's chats begin.
