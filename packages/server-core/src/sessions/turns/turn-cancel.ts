@@ -60,8 +60,11 @@ function isForEarlierTurn(
 ): boolean {
   if (originClients.get(id) === clientId) return false
   const seen = messages.findIndex((message) => message.id === seenMessageId)
+  const turn = messages.findIndex((message) => message.id === turnMessageId)
   // A hidden message goes on with the work of the turn before.
-  const begun = messages.findIndex((message) => message.id === turnMessageId && !message.isHidden)
+  const begun = messages.findLastIndex(
+    ({ role, isHidden }, index) => index <= turn && role === 'user' && !isHidden,
+  )
   if (seen >= 0 && begun >= 0) return begun > seen
   // An older window. Clocks may differ, and a stop that has not waited always counts.
   return waited > 0 && writtenAt > Date.now() - waited

@@ -390,11 +390,13 @@ test('a stop that was long on its way ends no turn that somebody else has begun 
     { stopper: 'bo', waited: 0, seen: -2, isHeard: false },
     { stopper: 'ana', waited: 0, seen: -2, isHeard: true },
     { stopper: 'bo', waited: 5000, seen: -1, isHeard: true },
+    // It goes on with what was seen.
+    { stopper: 'bo', waited: 5000, seen: -2, hidden: true, isHeard: true },
   ]
-  for (const { stopper, waited, seen, isHeard, writtenAt } of stops) {
+  for (const { stopper, waited, seen, isHeard, writtenAt, hidden } of stops) {
     server.events.length = 0
     answers.push({ text: ['So ', 'it is.'], pieceDelay: 400 })
-    const options = writtenAt ? { writtenAt } : undefined
+    const options = { hidden, ...(writtenAt && { writtenAt }) }
     void manager.sendMessage(managed.id, 'Talk', undefined, undefined, options, 'ana')
     await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
     const seenId = seen && managed.messages.filter(({ role }) => role === 'user').at(seen)!.id
