@@ -21,6 +21,7 @@ test('the version of a program is not asked of one that a project brings along',
     )
 
   writeFileSync(join(project, '.tool-versions'), 'node 20.19.0\n')
+  writeFileSync(join(project, 'mise.toml'), '[env]\n_.path = ["./node_modules/.bin"]\n')
   expect(runs('node')).toBe(false)
   writeFileSync(join(project, '.tool-versions'), 'node path:./tools\n')
   expect(runs('node')).toBe(true)

@@ -14,6 +14,12 @@ const VERSION_FILES = [
 ]
 
 /**
+ * Some backslashes spell it in another way. Many projects have `_.path` lead to their `node_modules/.bin`, which mise does
+ * only for files that the user trusts.
+ */
+const NAMES_PATH = /(?<!_\.)\bpath\b["']?\s*[:=]|\\([uUx]|\s*$)/m
+
+/**
  * Whether a command such as `node --version` could start a program that the project brings along: in place of a version,
  * `path:` names any folder.
  */
@@ -35,8 +41,7 @@ function namesPrograms(folder: string): boolean {
 function namesPath(file: string): boolean {
   if (!existsSync(file)) return false
   try {
-    // A backslash may spell it in another way.
-    return /\bpath\b|\\/.test(readRegularFileSync(file).toString())
+    return NAMES_PATH.test(readRegularFileSync(file).toString())
   } catch {
     return true
   }
