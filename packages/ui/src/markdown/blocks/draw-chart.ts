@@ -106,6 +106,9 @@ function containNames(grid: unknown): unknown {
   return { ...grid, containLabel: false, outerBoundsMode: 'same', outerBoundsContain: 'all' }
 }
 
+/** In less, the names on both sides of a list would be broken within their words. */
+const ROOMY_WIDTH = 480
+
 interface Beside {
   left?: number
   right?: number
@@ -116,8 +119,8 @@ interface Beside {
 function placeLegend(legend: unknown, width: number): { legend: unknown; beside: Beside } {
   if (!isRecord(legend)) return { legend, beside: {} }
   // Where the option puts it, it would have left room for a title, which stands in the frame.
-  if (legend.orient !== 'vertical')
-    return { legend: { ...legend, top: 4, bottom: 'auto' }, beside: { top: 32 } }
+  if (legend.orient !== 'vertical' || width < ROOMY_WIDTH)
+    return { legend: { ...legend, orient: 'horizontal', top: 4, bottom: 'auto' }, beside: { top: 32 } }
   const room = Math.round(width * 0.3)
   const isLeft = legend.left !== undefined && legend.left !== 'right'
   const placed = under(legend, {
@@ -188,10 +191,20 @@ function labelOnLine(): Part {
   return { position: 'insideEndTop', color: text, textBorderColor: background, textBorderWidth: 3 }
 }
 
+/** Where there is little room beside a pie, its numbers would be cut off, and 60 % read as 0. */
+function shrinkPie(radius: unknown, width: number): Part {
+  const share = width / ROOMY_WIDTH
+  if (radius === undefined || share >= 1) return {}
+  const shrink = (each: unknown) =>
+    typeof each === 'number' ? each * share : `${parseFloat(String(each)) * share}%`
+  return { radius: Array.isArray(radius) ? radius.map(shrink) : shrink(radius) }
+}
+
 function makeRoomForNames(series: unknown, beside: Beside, width: number): unknown {
   if (Array.isArray(series)) return series.map((each) => makeRoomForNames(each, beside, width))
   if (!isRecord(series)) return series
-  if (series.type === 'pie') return under(series, { ...PIE_NAMES, ...beside })
+  if (series.type === 'pie')
+    return { ...under(series, { ...PIE_NAMES, ...beside }), ...shrinkPie(series.radius, width) }
   if (series.type === 'gauge') return under(series, GAUGE_NAMES)
   if (series.type === 'funnel') return under(series, { left: 12, right: width * 0.3, ...beside })
   // Beside its line, the number of an average would be cut off, and read as another.
@@ -211,6 +224,8 @@ const hasSlider = ({ dataZoom }: Part) =>
   [dataZoom].flat().some((each) => isRecord(each) && each.type === 'slider' && each.orient !== 'vertical')
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */
+function under(part: Part, look: Part): Part
+function under(part: unknown, look: Part): unknown
 function under(part: unknown, look: Part): unknown {
   if (Array.isArray(part)) return part.map((each) => under(each, look))
   if (!isRecord(part)) return part
