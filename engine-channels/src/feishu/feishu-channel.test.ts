@@ -149,12 +149,14 @@ test('a failed turn says so on its card, and a refused answer comes with its tab
   await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
 })
 
-test('an answer reaches its card once the line is back, also when the token has run out meanwhile', async () => {
-  let cuts = 1
+test('an answer reaches its card once the line is back and the platform takes it, also when the token has run out meanwhile', async () => {
+  const troubles = [
+    () => Promise.reject(new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED' } })),
+    fetch,
+    async () => new Response('Slow down', { status: 429 }),
+  ]
   const api = new FeishuOpenApi({ ...APP, apiRoot: feishu.url }, console.error, (...request) =>
-    cuts-- > 0
-      ? Promise.reject(new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED' } }))
-      : fetch(...request),
+    (troubles.shift() ?? fetch)(...request),
   )
   const cards = new CardMessages(api, {})
   expect(await cards.updateCard('om_answer', 'fine', { title: 'one', finished: true })).toBe(true)

@@ -1,4 +1,5 @@
 import { MAX_MEDIA_BYTES, readLimited } from '@lumet/shared/utils/read-limited'
+import { Refusal } from '../base/until-reached'
 import type { Fetch } from '../media/fetch-through'
 import { errorLine } from '../text/channel-log'
 import { fieldsOf, listOf, textOf } from '../text/read-fields'
@@ -104,7 +105,7 @@ export class FeishuOpenApi {
     const answer = response.ok ? fieldsOf(JSON.parse(text || '{}')) : {}
     // Some refusals come with the status of a success.
     if (!response.ok || (typeof answer.code === 'number' && answer.code !== 0))
-      throw new Error(`HTTP ${response.status}`, { cause: text })
+      throw new Refusal(response.status, text)
     return { ...answer, ...fieldsOf(answer.data) }
   }
 
