@@ -9,6 +9,8 @@ const SOCKET_OPTIONS: ClientOptions & { closeTimeout: number } = {
   closeTimeout: 2000,
   // An exported session holds up to 100 MiB of files, which travel as longer texts.
   maxPayload: 256 * 1024 * 1024,
+  // As in a browser, whoever waits for an answer takes it in before the events that came behind it.
+  allowSynchronousEvents: false,
 }
 
 /**

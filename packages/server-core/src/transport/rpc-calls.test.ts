@@ -52,6 +52,20 @@ test.each([
   await expect(client().invoke(channel, how)).rejects.toMatchObject({ code, message })
 })
 
+test('an answer is taken in before the event that came behind it, as in a browser', async () => {
+  const heard: string[] = []
+  const reader = connect()
+  reader.on('changed', () => heard.push('changed'))
+  server.handle('read', ({ clientId }) => {
+    process.nextTick(() => server.push({ channel: 'changed' }, { to: 'client', clientId }))
+    return 'read'
+  })
+  await reader.invoke('echo')
+  await reader.invoke('read').then((text) => heard.push(String(text)))
+  await expect.poll(() => heard).toEqual(['read', 'changed'])
+  reader.destroy()
+})
+
 test('a refused token says so to the calls that wait, and to whoever watches the connection', async () => {
   const stranger = connect({ token: 'wrong', autoReconnect: false })
   await expect(stranger.invoke('echo', 1)).rejects.toThrow('Invalid token')
