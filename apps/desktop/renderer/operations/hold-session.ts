@@ -1,4 +1,5 @@
 import { mergeSessionRefreshResult } from '@lumet/shared/sessions/merge-message-lists'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import {
   addSessionAtom,
@@ -14,7 +15,7 @@ import type { Root } from './root'
 export function holdSession(root: Root, fetched: Session): void {
   const { store } = root
   if (store.get(sessionMetaMapAtom).has(fetched.id)) {
-    store.set(updateSessionAtom, fetched.id, (held) => (held ? mergeFetched(held, fetched) : fetched))
+    store.set(updateSessionAtom, fetched.id, (held) => (held ? mergeFetched(root, held, fetched) : fetched))
     if (!fetched.lacksMessages && (fetched.messages.length > 0 || fetched.messageCount === 0))
       store.set(markSessionLoadedAtom, fetched.id)
   } else {
@@ -23,13 +24,16 @@ export function holdSession(root: Root, fetched: Session): void {
   syncSessionOptionsFromSession(root, fetched)
 }
 
-/** The page may be sending a message of which the server's record knows nothing yet. */
-function mergeFetched(held: Session, fetched: Session): Session {
+/**
+ * The page may be sending a message of which the server's record knows nothing yet. One that the server has taken and
+ * doesn't list was given back while the page heard nothing.
+ */
+function mergeFetched({ sending }: Root, held: Session, fetched: Session): Session {
   const known = new Set(fetched.messages.map(({ id }) => id))
-  const isSending = held.messages.some(
-    ({ id, role, isPending }) => role === 'user' && isPending && !known.has(id),
-  )
+  const isUnknown = ({ id, role, isPending }: Message) => role === 'user' && isPending && !known.has(id)
+  const isSending = sending.has(held.id) && held.messages.some(isUnknown)
+  const messages = isSending ? held.messages : held.messages.filter((message) => !isUnknown(message))
   const isProcessing = fetched.isProcessing || isSending
-  const { session } = mergeSessionRefreshResult({ ...held, isProcessing }, fetched)
+  const { session } = mergeSessionRefreshResult({ ...held, messages, isProcessing }, fetched)
   return { ...keepChosenModel(held, session), isProcessing }
 }

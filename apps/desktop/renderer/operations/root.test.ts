@@ -1035,6 +1035,24 @@ test('after lost events the open session and all at work are read anew, patientl
   expect(held('done')?.isProcessing).toBe(false)
 })
 
+test('after a long cut, a message is on its way until the server has taken it', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  root.store.set(addSessionAtom, session('s', { isProcessing: true, messages: [user('m')] }))
+  let answer = () => {}
+  api.sendMessage.mockReturnValue(new Promise((resolve) => (answer = () => resolve({ started: true }))))
+  const sent = handleSendMessage(root, 's', 'Mine')
+  const messages = [user('m'), user('n'), user('o')]
+  api.getSessions.mockResolvedValue([session('s')])
+  api.getSessionMessages.mockResolvedValue(session('s', { messages }))
+  await recoverAfterReconnect(root, true)
+  expect(held('s')).toMatchObject({ isProcessing: true, messages: [...messages, { content: 'Mine' }] })
+  // Somebody stopped the turn behind which it waited, so it is in the composer again.
+  answer()
+  await sent
+  await recoverAfterReconnect(root, true)
+  expect(held('s')).toMatchObject({ isProcessing: false, messages })
+})
+
 test('what was typed in a chat that was deleted while the line was cut stands in a new one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   root.store.set(addSessionAtom, session('s'))

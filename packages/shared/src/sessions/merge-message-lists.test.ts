@@ -100,6 +100,14 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     true,
   ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],
+  [
+    'the server has more, while a message is on its way',
+    true,
+    [m1, waiting('new', true)],
+    [m1, m2, m3],
+    [m1, m2, m3, waiting('new', true)],
+    false,
+  ],
   ['the turn is over', false, [m1, m2, m3], [m1], [m1], false],
 ])('%s', (_name, isProcessing, held, fetched, messages, preservedExistingMessages) => {
   const result = mergeSessionRefreshResult(session(held, { isProcessing }), session(fetched))

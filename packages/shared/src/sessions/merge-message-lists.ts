@@ -47,10 +47,16 @@ export function mergeSessionRefreshResult(
   if (held.length === 0) return { session: fresh, preservedExistingMessages: false }
   if (fetched.length === 0) return { session: { ...fresh, messages: held }, preservedExistingMessages: true }
   const mayLackSome = fresh.isProcessing || existing?.isProcessing || fresh.lacksMessages
-  if (!mayLackSome || fetched.length > held.length)
-    return { session: fresh, preservedExistingMessages: false }
+  if (!mayLackSome) return { session: fresh, preservedExistingMessages: false }
+  if (fetched.length > held.length) {
+    // The page was away for long. The server can't have yet what is on its way.
+    const sent = held.filter((message) => isOnItsWay(message) && !fetched.some(({ id }) => id === message.id))
+    return { session: { ...fresh, messages: [...fetched, ...sent] }, preservedExistingMessages: false }
+  }
   return { session: { ...fresh, messages: mergeById(held, fetched) }, preservedExistingMessages: true }
 }
+
+const isOnItsWay = ({ role, isPending }: Message): boolean => role === 'user' && isPending === true
 
 /** In the server's order: a message that waited may have come to its turn while the page heard nothing. */
 function mergeById(held: readonly Message[], fetched: readonly Message[]): Message[] {
@@ -66,10 +72,9 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
     const place = keys.flatMap((key) => places.get(key) ?? [])[0]
     if (place === undefined) {
       // What is on its way to the server comes behind all that it has.
-      const isOnItsWay = message.role === 'user' && message.isPending
-      if (isOnItsWay) isEdited = false
+      if (isOnItsWay(message)) isEdited = false
       if (!isEdited && !isOutdated(message, fetched))
-        (others[isOnItsWay ? fetched.length : before] ??= []).push(message)
+        (others[isOnItsWay(message) ? fetched.length : before] ??= []).push(message)
       continue
     }
     if (message.role === 'user') isEdited = message.content !== fetched[place]!.content
