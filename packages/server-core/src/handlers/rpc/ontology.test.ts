@@ -311,6 +311,11 @@ relationships: [{left_table: products, right_table: order, relationship_columns:
     result: { metrics: [{ name: 'Parts', note: 'Its table is gone or renamed.' }], joins: [] },
   })
   expect(await readShelf()).toMatchObject({ result: { joins: [] } })
+  // The model that described it follows the table; the other one still names it as before.
+  writeFileSync(join(findYamlFolder(), 'parts.yaml'), model.replace('table: order}', 'table: parts}'))
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  const note = expect.stringContaining('No semantic model describes order') as unknown
+  expect(await readShelf()).toMatchObject({ result: { joins: [{ right_table: 'order', note }] } })
 })
 
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {

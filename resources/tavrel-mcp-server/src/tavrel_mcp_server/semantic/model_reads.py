@@ -95,6 +95,8 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
 
     joins = [join for join in run.rows(JOINS) if not any(is_gone(join[side], join["model"]) for side in ("left_table", "right_table"))]
     for join in joins:
+        if unknown := {join["left_table"], join["right_table"]} - {*gone, *by_name}:
+            join["note"] = f"No semantic model describes {', '.join(map(str, unknown))}. Renamed? Another table may have the name by now."
         model, join["columns"] = join.pop("model"), json.loads(join["columns"])
         join |= {side: node(join[side] or "", model) for side in ("left_table", "right_table")}
     return joins
