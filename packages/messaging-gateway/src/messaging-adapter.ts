@@ -1,5 +1,8 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 
+/** The commands that move a chat to another session, or out of all: what is written before them is not meant for that. */
+export const MOVES = /^\s*\/(new|bind|unbind|pair)\b/i
+
 /** One message that somebody wrote to the bot. */
 export interface IncomingMessage {
   platform: MessagingPlatform

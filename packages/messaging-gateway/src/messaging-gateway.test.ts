@@ -114,16 +114,20 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   expect(await answerTo('/unbind')).toBe('Disconnected from session.')
 })
 
-test('what is written right behind "/new" belongs to the new session', async () => {
+test('what is written right behind "/new" belongs to the new session, and what came before it to the old one', async () => {
   bind()
+  telegram.files = { large: Buffer.from('pixels') }
   sessions.createSession.mockImplementationOnce(async () => {
     await new Promise((resolve) => setTimeout(resolve, 50))
     return SESSIONS[1]!
   })
-  telegram.write({ text: '/new' })
-  telegram.write({ text: 'how many returns?' })
-  await expect.poll(() => sessions.deliverMessage.mock.calls).toHaveLength(1)
-  expect(delivered()).toEqual([['returns', 'how many returns?']])
+  telegram.write({ caption: 'is this order paid?', photo: [{ file_id: 'large' }] })
+  for (const text of ['and how many are?', '/new', 'how many returns?']) telegram.write({ text })
+  await expect.poll(delivered).toEqual([
+    ['orders', 'is this order paid?'],
+    ['orders', 'and how many are?'],
+    ['returns', 'how many returns?'],
+  ])
 })
 
 test('a session whose name is too long for a button is offered as a command', async () => {

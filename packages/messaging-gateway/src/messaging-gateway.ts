@@ -4,7 +4,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { rm } from 'node:fs/promises'
 import { BindingStore, type StoredBinding } from './bindings/binding-store'
 import { Commands } from './commands/commands'
-import type { ButtonPress, IncomingMessage, MessagingAdapter } from './messaging-adapter'
+import { MOVES, type ButtonPress, type IncomingMessage, type MessagingAdapter } from './messaging-adapter'
 import { createConsoleLogger, type MessagingLogger } from './messaging-logger'
 import type { MessagingSessions } from './messaging-sessions'
 import type { PairingConsumer } from './pairing/pairing-codes'
@@ -16,8 +16,6 @@ import { Renderer } from './rendering/renderer'
 import { sendKept, UnsentAnswers } from './rendering/unsent-answers'
 import { Router } from './router'
 
-/** The commands that move a chat on to another session. */
-const MOVES = /^\s*\/(new|bind)\b/i
 /** A platform that can't be reached must not hold up the app's end. */
 const GOODBYE_MS = 3000
 

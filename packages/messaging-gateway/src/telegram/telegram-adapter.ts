@@ -8,14 +8,15 @@ import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, GrammyError, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message, Update } from 'grammy/types'
 import { rm } from 'node:fs/promises'
-import type {
-  AdapterCapabilities,
-  ButtonPress,
-  IncomingAttachment,
-  IncomingMessage,
-  InlineButton,
-  MessagingAdapter,
-  SentMessage,
+import {
+  MOVES,
+  type AdapterCapabilities,
+  type ButtonPress,
+  type IncomingAttachment,
+  type IncomingMessage,
+  type InlineButton,
+  type MessagingAdapter,
+  type SentMessage,
 } from '../messaging-adapter'
 import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
 import { botApiFetch } from './bot-api-fetch'
@@ -213,11 +214,15 @@ export class TelegramAdapter implements MessagingAdapter {
       }
     })
     bot.use(({ message }, next) => this.parts.join(message, next))
-    // What one person writes comes in order, though a photo takes longer than a text. Commands and buttons never wait.
+    // What one person writes comes in order, though a photo takes longer than a text: it is meant for the session that the
+    // chat had then. Other commands and buttons never wait.
     bot.use(
-      sequentialize(({ message, chat }: Context) =>
-        message && !message.text?.startsWith('/') ? String(chat?.id) : undefined,
-      ),
+      sequentialize(({ message, callbackQuery, chat }: Context) => {
+        const isInOrder = message
+          ? !message.text?.startsWith('/') || MOVES.test(message.text)
+          : callbackQuery?.data?.startsWith('bind:')
+        return isInOrder ? String(chat?.id) : undefined
+      }),
     )
     bot.on('message', ({ message }) => this.receive(message))
     bot.on('callback_query:data', ({ callbackQuery }) => this.receivePress(callbackQuery))
@@ -253,7 +258,7 @@ export class TelegramAdapter implements MessagingAdapter {
     const files = fetched.filter((file) => file !== undefined)
     if (isFetched && files.length === 0) return
     // Its file took longer than the user's patience, or it waited behind one.
-    if (message_id < (this.stops.get(chat.id) ?? 0)) {
+    if (message_id < (this.stops.get(chat.id) ?? 0) && !text?.startsWith('/')) {
       for (const { localPath } of files) if (localPath) await rm(localPath, { force: true })
       return void (await this.sendText(
         String(chat.id),
