@@ -815,7 +815,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
     // 退货 in the encoding of older Chinese pages.
     if (decodeURI(request.url!) === '/旧 页面?版=1') return response.end(Buffer.from('cdcbbbf5', 'hex'))
     // Each of them could end anywhere.
-    if (request.url === '/login') return response.end('Sign in <input type="password">')
+    if (request.url === '/login') return response.end('<h1>Sign in</h1>')
     if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
     response.end(
@@ -839,9 +839,9 @@ test('a web page becomes a document, and only http and https are fetched, after 
     document_id,
     chunks: 1,
   })
-  // A page that asks for a sign-in by now doesn't take the place of what it said.
+  // A sign-in that the address leads to by now doesn't take the place of what the page said.
   isClosed = true
-  expect((await call('kb_refetch_document', { document_id })).error).toContain('sign-in page')
+  expect((await call('kb_refetch_document', { document_id })).error).toContain(`${address}/login`)
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content }])
   const made = await call('kb_add_document_from_url', { base_id, url: `${address}/made` })
   expect(await call('kb_list_chunks', { document_id: made.document_id as string })).toMatchObject([

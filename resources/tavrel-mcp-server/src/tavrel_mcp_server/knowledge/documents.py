@@ -105,7 +105,7 @@ def add_text(store, base_id: str, title: str, content: str, source: str, tags: l
 
 
 def add_source(
-    store, base_id: str, source: str, doc_kind: str, content: str, title: str, own_title: str, tags: list[str] | None
+    store, base_id: str, source: str, doc_kind: str, content: str, title: str, own_title: str, tags: list[str] | None, led_to: str = ""
 ) -> dict[str, Any]:
     """A file or page that is added again takes the place of what it held before, which a search would find beside it."""
     title = safe_title(title, "")
@@ -125,23 +125,35 @@ def add_source(
     store.execute(
         "UPDATE documents SET title = ?, tags = ? WHERE id = ?", (document["title"], document["tags"], document["id"])
     )
-    return {"document_id": document["id"], **replace_content(store, document, content)}
+    return {"document_id": document["id"], **replace_content(store, document, content, led_to)}
 
 
-def replace_content(store, document: dict[str, Any], content: str) -> dict[str, Any]:
+def replace_content(store, document: dict[str, Any], content: str, led_to: str = "") -> dict[str, Any]:
     refuse_secrets(content)
-    disabled = set().union(*(marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"))
+    before = _marked_passages(store, document["id"])
+    disabled = _marks_of([passage for passage in before if passage[1] != "active"])
     drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
     count = _add_passages(store, document["id"], document["title"], document["tags"], content)
+    now = _marked_passages(store, document["id"])
+    if led_to and not _marks_of(before) & _marks_of(now):
+        # Mostly a sign-in, or the start page in place of one that was removed.
+        raise ToolError(
+            f"The address leads to another page by now, {led_to}, so the document stays as it was."
+            " If that page is meant, delete the document and add the address again."
+        )
     reworded: list[str] = []
-    for number, _, marks in _marked_passages(store, document["id"]):
+    for number, _, marks in now:
         if marks & disabled:
             store.execute("UPDATE chunks SET status = 'disabled' WHERE number = ?", (number,))
             reworded += [mark for mark in marks - disabled if isinstance(mark, str)]
     # No search finds these, though they may be just what holds now.
     return {"chunks": count, **({"disabled_though_new": reworded} if reworded else {})}
+
+
+def _marks_of(passages: list[tuple[int, str, set[Any]]]) -> set[Any]:
+    return set().union(*(marks for _, _, marks in passages))
 
 
 def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]:

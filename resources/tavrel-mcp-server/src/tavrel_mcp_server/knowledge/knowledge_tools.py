@@ -133,10 +133,10 @@ def kb_add_document_from_url(
 ) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-    page_title, text = fetch_page(url)
+    page_title, text, led_to = fetch_page(url)
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        return documents.add_source(store, base_id, url, "url", text, title, documents.safe_title(page_title, url), tags)
+        return documents.add_source(store, base_id, url, "url", text, title, documents.safe_title(page_title, url), tags, led_to)
 
 
 @tool("重新抓取网页文档并替换分段", WRITES, document_id=TEXT)
@@ -146,9 +146,9 @@ def kb_refetch_document(context: CallContext, document_id: str) -> dict:
         knowledge.require_own_base(store, document["base_id"])
     if document["doc_kind"] != "url":
         raise ToolError("该文档不是网页文档")
-    _, text = fetch_page(document["source"])
+    _, text, led_to = fetch_page(document["source"])
     with _open(context) as store:
-        return documents.replace_content(store, documents.require_document(store, document_id), text)
+        return documents.replace_content(store, documents.require_document(store, document_id), text, led_to)
 
 
 @tool("删除文档", WRITES, document_id=TEXT)

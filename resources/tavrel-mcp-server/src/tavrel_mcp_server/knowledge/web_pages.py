@@ -20,7 +20,6 @@ HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
 # More only stands in pages that are made to take long.
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
-PASSWORD_FIELD = re.compile(r"""type=["']?password""", re.IGNORECASE)
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 
 
@@ -165,7 +164,8 @@ def html_to_text(html: str) -> tuple[str, str]:
     return " ".join(reader.title.split()), re.sub(r"\n{3,}", "\n\n", text).strip()
 
 
-def fetch_page(address: str) -> tuple[str, str]:
+def fetch_page(address: str) -> tuple[str, str, str]:
+    """Its title, its text, and where the address led if that is another page."""
     _check_address(address)
     headers = {"User-Agent": "tavrel-mcp-server", "Accept": "text/html,text/*;q=0.9"}
     started = time.monotonic()
@@ -183,13 +183,11 @@ def fetch_page(address: str) -> tuple[str, str]:
                 if time.monotonic() - started > SECONDS:
                     raise ToolError(f"The page took longer than {SECONDS} seconds.")
             charset = answer.headers.get_content_charset()
-            is_redirected = answer.geturl() != request.full_url
+            asked, found = (urllib.parse.urlsplit(each) for each in (request.full_url, answer.geturl()))
+            led_to = f"{found.scheme}://{found.netloc}{found.path}" if found.path.strip("/") != asked.path.strip("/") else ""
     except urllib.error.HTTPError as error:
         raise ToolError(f"The address answered {error.code} {error.reason}.") from None
     except (OSError, ValueError) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
     text = decode(content, charset) or content.decode("utf-8", "replace")
-    if is_redirected and PASSWORD_FIELD.search(text):
-        # Fetched again, it would take the place of what the page said before.
-        raise ToolError("The address leads to a sign-in page. Save the page as a file, and add that.")
-    return html_to_text(text) if "html" in kind else ("", text)
+    return (*(html_to_text(text) if "html" in kind else ("", text)), led_to)
