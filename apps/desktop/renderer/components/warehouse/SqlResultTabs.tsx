@@ -1,7 +1,9 @@
+import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { nameWith } from '@lumet/ui/lib/name-with'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
+import { useDay } from '@/hooks/use-minute'
 import { pickByArrows } from '@/lib/focus/pick-by-arrows'
 import type { ResultTab } from './use-sql-runs'
 
@@ -24,6 +26,7 @@ interface SqlResultTabsProps {
 
 export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultTabsProps) {
   const { t } = useTranslation()
+  const today = useDay()
   return (
     <div
       role="tablist"
@@ -52,7 +55,10 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
             >
               <TabIcon tab={tab} />
               <span className="max-w-40 truncate font-mono">{tab.sql.slice(0, 30)}</span>
-              <span className="text-muted-foreground tabular-nums">{tab.timestamp}</span>
+              <span className="text-muted-foreground tabular-nums">
+                {tab.day !== today && `${new Date(tab.day).toLocaleDateString(getDateLocale())} `}
+                {tab.timestamp}
+              </span>
             </button>
             <button
               type="button"

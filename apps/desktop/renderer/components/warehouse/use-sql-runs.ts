@@ -24,13 +24,14 @@ export interface ResultTab {
   /** That there are more rows. */
   note?: string
   timestamp: string
+  day: string
   /** Whole milliseconds. */
   durationMs?: number
   /** Only of runs that asked for the plan. */
   explainPlan?: string
 }
 
-type Outcome = Omit<ResultTab, 'id' | 'place' | 'sql' | 'timestamp'>
+type Outcome = Omit<ResultTab, 'id' | 'place' | 'sql' | 'timestamp' | 'day'>
 
 const FORM = 'results of the SQL console'
 /** The page would grow all day otherwise, until it ends. This is more than the largest result has. */
@@ -89,6 +90,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
     const sql = prefix + statement
     setRunning({ kind, since: Date.now() })
     const timestamp = new Date().toLocaleTimeString(getDateLocale())
+    const day = new Date().toDateString()
     const began = performance.now()
     let outcome: Outcome
     try {
@@ -111,7 +113,9 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
     }
     lastTabId += 1
     const id = lastTabId
-    setTabs((known) => letGoOfOldRows([...known, { id, place, sql, timestamp, ...outcome }], MOST_VALUES))
+    setTabs((known) =>
+      letGoOfOldRows([...known, { id, place, sql, timestamp, day, ...outcome }], MOST_VALUES),
+    )
     setActiveId(id)
     setRunning(null)
   }
