@@ -110,6 +110,8 @@ def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
         ),
     }
     if has_models(run):
+        # Their tables may have been renamed since, and amounts have another unit.
+        found = {name: [row | {"note": "As of an earlier build; may be out of date."} for row in rows] for name, rows in found.items()}
         found["filters"] = run.rows(f"{FILTERS} ORDER BY 1, 2", domain)
         found["verified_queries"] = run.rows(f"{VERIFIED_QUERIES} ORDER BY 1, 2", domain)
     return {name: rows for name, rows in found.items() if rows}
