@@ -15,12 +15,30 @@ export interface NamedFiles {
   wildcards?: ReadonlySet<string>
   /** What it reads with all that lies below, and whether hidden files, too. */
   searched?: ReadonlyMap<string, boolean>
-  /** Where the call works. */
+  /** Where the call begins. */
   folder: string
+  /** Where it goes from there, step by step. */
+  entered?: readonly string[]
 }
 
+const HOME = /^\$(HOME\b|\{HOME\})/
+const HERE = /^(\$(PWD\b|\{PWD\}|\(pwd\))|`pwd`|~\+)/
+
 const toPath = (name: string, folder: string) =>
-  expandPath(name.replace(/^\$(HOME\b|\{HOME\})/, '~').replace(/^\$(PWD\b|\{PWD\}|\(pwd\))/, '.'), folder)
+  expandPath(name.replace(HOME, '~').replace(HERE, '.'), folder)
+
+/** Nobody needs more; each step may double them. */
+const MOST_FOLDERS = 100
+
+/** Each in which the call may work: a folder that can't be entered is not left either. */
+function listFolders({ folder, entered = [] }: NamedFiles): string[] {
+  const folders = new Set([folder])
+  for (const name of entered) {
+    for (const start of [...folders]) folders.add(toPath(name, start))
+    if (folders.size > MOST_FOLDERS) break
+  }
+  return [...folders]
+}
 
 /** Nobody needs more in one word. */
 const MOST_CHOICES = 100
@@ -93,6 +111,8 @@ export function findWayToForbiddenFile(
   if (unread.length + unchanged.length === 0) return undefined
   const files = getFiles()
   const { words, changed, wildcards, folder } = files
+  const folders = listFolders(files)
+  const listPaths = (name: string) => folders.map((place) => toPath(name, place))
 
   const isNamed = (patterns: string[], names: Iterable<string>, isChange: boolean) => {
     if (patterns.length === 0) return false
@@ -105,8 +125,8 @@ export function findWayToForbiddenFile(
     }
     const expand = createExpansionFor(patterns, cwd)
     let looked = 0
-    const isMeantByWildcard = (word: string) => {
-      const found = expand(toPath(word, folder))
+    const isMeantByWildcard = (word: string, path: string) => {
+      const found = expand(path)
       // More than can be looked at may hold anything.
       if (!found || (looked += found.length) > MOST_FILES) return true
       // Who reads all that is there, such as their sizes, rarely goes into folders.
@@ -114,8 +134,12 @@ export function findWayToForbiddenFile(
       return found.some((path) => isForbidden(path, isFolderMeant))
     }
     return (
-      [...new Set([...names].flatMap(listFiles))].some((name) => isForbidden(toPath(name, folder), true)) ||
-      [...names].some((word) => wildcards?.has(word) && isMeantByWildcard(word))
+      [...new Set([...names].flatMap(listFiles).flatMap(listPaths))].some((path) =>
+        isForbidden(path, true),
+      ) ||
+      [...names].some(
+        (word) => wildcards?.has(word) && listPaths(word).some((path) => isMeantByWildcard(word, path)),
+      )
     )
   }
   if (isNamed(unread, [folder, ...words], false) || isNamed(unchanged, changed, true)) return 'word'

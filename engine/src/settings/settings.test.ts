@@ -211,6 +211,8 @@ test.each([
   ['ssh -p 22 host "cd /; rm -rf x"', 'ask'],
   ['docker exec box rm -rf x', 'ask'],
   ['echo "rm -rf x" | sh', 'ask'],
+  ['echo rm -rf x | sh', 'ask'],
+  ['npx rm -rf x', 'ask'],
   ['X=rm; $X -rf x', 'ask'],
   ['"$HOME/bin/tool" x', undefined],
   ["foreach ($a in 'x') { rm -rf $a }", 'deny'],

@@ -17,6 +17,8 @@ export interface StartedCommands {
   searched: Map<string, boolean>
   /** Those that name what the line surely changes. */
   changed: Set<string>
+  /** The folders that the line goes to, one after the other, each seen from where it is by then. */
+  entered: string[]
 }
 
 type Kind = 'certain' | 'possible'
@@ -29,7 +31,7 @@ const STARTERS =
 
 /** Programs that take something else first, such as a host, a user or a folder. */
 const LATE_STARTERS =
-  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
+  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail|npx|pnpx|bunx|uvx)$/
 
 /** What these start sees other files. */
 const ELSEWHERE = /^(ssh|docker(-compose)?|podman|nerdctl|kubectl|oc|lxc|heroku)$/
@@ -40,6 +42,9 @@ const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee
 /** These print what they make of a file, unless this option puts it in its place. */
 const PRINTING = /^(sed|perl)$/
 const IN_PLACE = /^(-\w*i|--in-place)/
+
+/** Others do so by `-C`, such as git, make and tar. */
+const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|set-location|push-location)$/i
 
 /** They join their words to a line of the shell. */
 const JOINING = /^(eval|watch)$/
@@ -96,6 +101,7 @@ export function listStartedCommands(line: string): StartedCommands {
     wildcards: new Set(),
     searched: new Map(),
     changed: new Set(),
+    entered: [],
   }
   const known = new Set<string>()
   /** How the line has gone from folder to folder so far. */
@@ -125,8 +131,10 @@ export function listStartedCommands(line: string): StartedCommands {
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
+    const target = words.find((word) => !word.startsWith('-')) ?? '~'
+    if (ENTERS_FOLDER.test(name)) found.entered.push(target)
+    else if (words.includes('-C')) found.entered.push(words[words.indexOf('-C') + 1] ?? '.')
     if (name === 'cd') {
-      const target = words.find((word) => !word.startsWith('-')) ?? '~'
       if (IS_WHOLE_PATH.test(target)) steps = []
       steps.push(target)
     }
@@ -173,6 +181,8 @@ export function listStartedCommands(line: string): StartedCommands {
       found[kind].add(writeOut(command))
       found.hasUnknown ||= !isPowerShell && !isNamed(name)
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
+      // For `echo rm a | sh`, where no word is a line by itself.
+      if (words[0] === 'echo') texts.push(words.slice(1).join(' '))
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       hasInput = piped.has(command)
