@@ -47,12 +47,12 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
     })
   }
   if (model) {
-    showDefaultModel(root, model, llmConnection)
     const workspaceId = store.get(windowWorkspaceIdAtom)
-    if (workspaceId) {
-      const change = api.setSessionModel(sessionId, workspaceId, model, llmConnection)
-      void orSayWhyNot(change, 'toast.settingNotSaved')
-    }
+    const change = workspaceId
+      ? api.setSessionModel(sessionId, workspaceId, model, llmConnection)
+      : Promise.resolve()
+    showDefaultModel(root, model, llmConnection, change)
+    void orSayWhyNot(change, 'toast.settingNotSaved')
   }
   if (isUnsentChat(sessionId)) {
     if (settings.workingDirectory) void checkFolder(root, sessionId, settings.workingDirectory)

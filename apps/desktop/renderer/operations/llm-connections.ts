@@ -1,4 +1,5 @@
 import { llmConnectionsAtom } from '@/atoms/window-state'
+import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root } from './root'
 
 /** Connections whose models the page asked the server to look up. */
@@ -53,9 +54,19 @@ async function fetchMissingModels(root: Root): Promise<void> {
   }
 }
 
-/** Shows a new default at once, before the server's list has it. */
-export function showDefaultModel({ store }: Root, model: string, connectionSlug?: string): void {
-  store.set(llmConnectionsAtom, (connections) =>
+/** Shows a new default at once, before the server's list has it. If it is refused, the list is shown again. */
+export function showDefaultModel(
+  root: Root,
+  model: string,
+  connectionSlug: string | undefined,
+  change: Promise<unknown>,
+): void {
+  change.catch(() =>
+    callOverCuts(root.api, () => listConnections(root)).catch((error: unknown) =>
+      console.warn('[App] Failed to read the connections:', error),
+    ),
+  )
+  root.store.set(llmConnectionsAtom, (connections) =>
     connections.map((connection) =>
       connection.slug === connectionSlug || (!connectionSlug && connection.isDefault)
         ? { ...connection, defaultModel: model }

@@ -974,6 +974,17 @@ test('a window follows the list of workspaces, and leaves one that was removed e
   }
 })
 
+test('a model that could not be chosen over a cut line does not stay the default on show', async () => {
+  const connection = { slug: 'c', isDefault: true, defaultModel: 'stored' } as LlmConnectionWithStatus
+  const shown = () => root.store.get(llmConnectionsAtom)[0]?.defaultModel
+  root.store.set(llmConnectionsAtom, [connection])
+  api.listLlmConnectionsWithStatus.mockResolvedValue([connection])
+  Object.assign(api, { setSessionModel: async () => Promise.reject(new Error('Refused')) })
+  changeChatSettings(root, 's', { model: 'wanted' })
+  expect(shown()).toBe('wanted')
+  await vi.waitFor(() => expect(shown()).toBe('stored'))
+})
+
 test('back in a workspace, the sessions at work are read anew', async () => {
   const working = session('s', { isProcessing: true, messageCount: 1 })
   api.getSessionsForWorkspace.mockImplementation(async (id) => (id === 'w' ? [working, session('t')] : []))
