@@ -14,7 +14,7 @@ import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
 import { checkMode, initPermissionMode } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
-import { persistNow } from './session-persistence'
+import { saveSession } from './session-persistence'
 import { managedToSession } from './session-projection'
 import { removeSession } from './session-removal'
 import { copyBranchHistory, findBranchPoint } from './sharing/session-branches'
@@ -67,7 +67,7 @@ export async function createSession(
   })
   try {
     if (branchPoint) await copyBranchHistory(managed, branchPoint)
-    await persistNow(context, managed)
+    await saveSession(context, managed, () => {})
   } catch (error) {
     await removeSession(context, managed).catch((failure: unknown) =>
       context.log.warn(`Failed to remove the half-made session ${managed.id}:`, failure),

@@ -36,8 +36,10 @@ export async function updateMessageContent(
     const { attachments: storedAttachments } = managed.messages.find((message) => message.id === id)!
     const attachments = rehydrateStoredAttachments(storedAttachments)
     // The engine is about to forget the message: from now on our own file keeps it, also if the server dies.
-    managed.recordedMessageIds.delete(id)
-    await persistNow(context, managed)
+    const wasRecorded = managed.recordedMessageIds.delete(id)
+    await context.operations.saveSession(managed, () => {
+      if (wasRecorded) managed.recordedMessageIds.add(id)
+    })
     await rewindEngine(context, managed, id)
     // When its turn had just been stopped, the engine took note of it once more before.
     managed.recordedMessageIds.delete(id)
@@ -47,12 +49,21 @@ export async function updateMessageContent(
     const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
     await persistNow(context, managed)
     // Not before: the next server would ask what the user has just taken back.
-    context.unfinished.note(managed, id)
+    noteUnfinished(context, managed, id)
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
     context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
     if (isCurrentTurn(managed, turn)) await context.operations.onProcessingStopped(managed.id, 'error')
     throw error
+  }
+}
+
+/** The change is made by now, whatever the disk says: without the note, only a crash leaves it unanswered. */
+function noteUnfinished({ unfinished, log }: SessionContext, managed: ManagedSession, id: string): void {
+  try {
+    unfinished.note(managed, id)
+  } catch (error) {
+    log.warn(`The edited message ${id} is not noted as unfinished:`, error)
   }
 }
 

@@ -2,6 +2,7 @@ import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { StoredAttachment, StoredMessage } from '@lumet/shared/sessions/message-types'
+import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
@@ -93,6 +94,16 @@ test('a copied session has the messages and files of the first, and hands over w
   expect(asked.split('Go on')).toHaveLength(2)
   expect((await say(sessionId, 'Further')).split('<conversation_recovery>')).toHaveLength(2)
   await expect(manager.importSession(workspace.id, bundle, 'move')).rejects.toThrow('already exists')
+})
+
+test('a session is refused when its conversation cannot be stored', async () => {
+  const { manager } = server
+  const bundle = await exportOne()
+  bundle.session.header.id = '261231-moved'
+  const write = vi.spyOn(sessionPersistenceQueue, 'save').mockRejectedValue(new Error('The disk is full'))
+  const refused = manager.importSession(other.id, bundle, 'move').finally(() => write.mockRestore())
+  await expect(refused).rejects.toThrow('The disk is full')
+  expect((await manager.importSession(other.id, bundle, 'move')).sessionId).toBe('261231-moved')
 })
 
 test('what waited in a copied session is sent to nobody here, whatever language its id is in', async () => {

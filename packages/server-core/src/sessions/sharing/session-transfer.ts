@@ -28,7 +28,7 @@ import { timeAfter } from '../message-clock'
 import { requireAllMessages } from '../message-loading'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
-import { persistNow } from '../session-persistence'
+import { persistNow, saveSession } from '../session-persistence'
 import { removeSession } from '../session-removal'
 import { readEarlierSummary } from './session-branches'
 
@@ -111,7 +111,8 @@ export async function importSession(
   try {
     ensureSessionDir(rootPath, id)
     await restoreFiles(folder, bundle.files)
-    await persistNow(context, managed)
+    // Whoever hears that it is here may delete it where it came from.
+    await saveSession(context, managed, () => {})
   } catch (error) {
     await removeSession(context, managed)
     throw error
