@@ -190,4 +190,5 @@ def fetch_page(address: str) -> tuple[str, str, str]:
     except (OSError, ValueError) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
     text = decode(content, charset) or content.decode("utf-8", "replace")
-    return (*(html_to_text(text) if "html" in kind else ("", text)), led_to)
+    # Texts and tables often lie behind an address that leads to the newest.
+    return (*html_to_text(text), led_to) if "html" in kind else ("", text, "")
