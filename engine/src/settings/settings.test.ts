@@ -212,7 +212,8 @@ test.each([
   ['docker exec box rm -rf x', 'ask'],
   ['echo "rm -rf x" | sh', 'ask'],
   ['echo rm -rf x | sh', 'ask'],
-  ['npx rm -rf x', 'ask'],
+  ['npx rm -rf x', 'deny'],
+  ['echo $HOME | npx x', undefined],
   ['X=rm; $X -rf x', 'ask'],
   ['"$HOME/bin/tool" x', undefined],
   ["foreach ($a in 'x') { rm -rf $a }", 'deny'],
@@ -275,6 +276,10 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
   const start = mkdtempSync(join(homedir(), 'start-'))
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: `~/${basename(start)}` } })
   check(start)
+  // What the user forbids everywhere is meant for each chat's folder.
+  writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: '~' } })
+  setPermissionRules('user', cwd, 'deny', [`Edit(${basename(cwd)}/**)`])
+  expect(judge('Edit', join(cwd, 'a'))).toBeUndefined()
   vi.unstubAllEnvs()
 })
 

@@ -27,11 +27,11 @@ const SHELLS = /^((ba|da|k|z|a|fi|pw)?sh|busybox-sh)$/
 
 /** Programs whose first word that is no option is the command that they start. */
 const STARTERS =
-  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap|caffeinate|rlwrap|winpty|unbuffer)$/
+  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap|caffeinate|rlwrap|winpty|unbuffer|npx|pnpx|bunx|uvx)$/
 
 /** Programs that take something else first, such as a host, a user or a folder. */
 const LATE_STARTERS =
-  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail|npx|pnpx|bunx|uvx)$/
+  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
 
 /** What these start sees other files. */
 const ELSEWHERE = /^(ssh|docker(-compose)?|podman|nerdctl|kubectl|oc|lxc|heroku)$/
@@ -182,7 +182,7 @@ export function listStartedCommands(line: string): StartedCommands {
       found.hasUnknown ||= !isPowerShell && !isNamed(name)
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
       // For `echo rm a | sh`, where no word is a line by itself.
-      if (words[0] === 'echo') texts.push(words.slice(1).join(' '))
+      if (words[0] === 'echo' && words.length > 2) texts.push(words.slice(1).join(' '))
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       hasInput = piped.has(command)
