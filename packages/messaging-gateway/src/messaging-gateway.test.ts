@@ -122,10 +122,11 @@ test('what is written right behind "/new" belongs to the new session, and what c
     return SESSIONS[1]!
   })
   telegram.write({ caption: 'is this order paid?', photo: [{ file_id: 'large' }] })
-  for (const text of ['and how many are?', '/new', 'how many returns?']) telegram.write({ text })
+  const long = 'and these?'.padEnd(3000, ' 1')
+  for (const text of [long, '/new', 'how many returns?']) telegram.write({ text })
   await expect.poll(delivered).toEqual([
     ['orders', 'is this order paid?'],
-    ['orders', 'and how many are?'],
+    ['orders', long],
     ['returns', 'how many returns?'],
   ])
 })

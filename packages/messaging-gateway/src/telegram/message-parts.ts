@@ -13,8 +13,10 @@ interface Question {
 
 /** The same for all parts. Commands never wait. */
 function idOf({ media_group_id, text, chat }: Message): string {
-  return media_group_id ?? (text && !text.startsWith('/') ? `text of ${chat.id}` : '')
+  return media_group_id ?? (text && !text.startsWith('/') ? idOfText({ chat }) : '')
 }
+
+const idOfText = ({ chat }: Pick<Message, 'chat'>) => `text of ${chat.id}`
 
 /**
  * Pictures that are sent together come as a message each, of which one has the caption, and a long text comes in pieces:
@@ -22,11 +24,15 @@ function idOf({ media_group_id, text, chat }: Message): string {
  */
 export class MessageParts {
   private readonly open = new Map<string, Question>()
+  /** By their first messages. */
+  private readonly questions = new WeakMap<Message, Question>()
 
   /** Handles a question's first message. The others are only done when that is. */
   join(message: Message | undefined, handle: () => Promise<void>): Promise<void> {
     if (!message) return handle()
     const id = idOf(message)
+    // What follows a command is meant for itself: that may have led the chat to another session.
+    if (message.text?.startsWith('/')) this.open.delete(idOfText(message))
     const known = id && this.open.get(id)
     if (known) {
       // After a crash, Telegram may bring again what the disk has kept.
@@ -37,24 +43,25 @@ export class MessageParts {
     if (!id || (message.text?.length ?? Infinity) < SHORTEST_CUT_TEXT) return handle()
     const question: Question = { messages: [message], handled: Promise.resolve() }
     this.open.set(id, question)
-    question.handled = handle().finally(() => {
-      if (this.open.get(id) === question) this.open.delete(id)
-    })
+    this.questions.set(message, question)
+    question.handled = handle().finally(() => this.close(id, question))
     return question.handled
   }
 
   /** All that belongs to the message, itself first. */
   async gather(message: Message): Promise<Message[]> {
-    const id = idOf(message)
-    const question = this.open.get(id)
-    // A short text may still have waited when a long one behind it opened the question.
-    if (question?.messages[0] !== message) return [message]
+    const question = this.questions.get(message)
+    if (!question) return [message]
     for (let count = 0; count < question.messages.length;) {
       count = question.messages.length
       await wait(QUIET_MS)
     }
     // One that comes later stands for itself.
-    this.open.delete(id)
+    this.close(idOf(message), question)
     return question.messages
+  }
+
+  private close(id: string, question: Question): void {
+    if (this.open.get(id) === question) this.open.delete(id)
   }
 }
