@@ -93,6 +93,13 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: `echo ${'{a,b}'.repeat(1000)}` }],
   ['refuse', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
   ['ask', runShellCommandTool, { command: 'rm -r *' }],
+  ['refuse', runShellCommandTool, { command: '(cd docs && ls); grep -r key .' }],
+  [
+    'refuse',
+    runShellCommandTool,
+    { command: 'A=$(cd docs; pwd); sh -c "cd docs"; cd docs; cd -; grep -r key .' },
+  ],
+  ['allow', runShellCommandTool, { command: '(cd docs && grep -r key .)' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a other' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a mail' }],
   // Nor does a long line keep all chats waiting.

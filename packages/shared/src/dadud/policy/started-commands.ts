@@ -46,6 +46,9 @@ const IN_PLACE = /^(-\w*i|--in-place)/
 /** Others do so by `-C`, such as git, make and tar. */
 const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|set-location|push-location)$/i
 
+/** Shells within the line: the rest of it does not follow their `cd`. */
+const INNER_SHELL = /^(Subshell|CommandExpansion|ProcessSubstitution)$/
+
 /** They join their words to a line of the shell. */
 const JOINING = /^(eval|watch)$/
 
@@ -134,10 +137,8 @@ export function listStartedCommands(line: string): StartedCommands {
     const target = words.find((word) => !word.startsWith('-')) ?? '~'
     if (ENTERS_FOLDER.test(name)) found.entered.push(target)
     else if (words.includes('-C')) found.entered.push(words[words.indexOf('-C') + 1] ?? '.')
-    if (name === 'cd') {
-      if (IS_WHOLE_PATH.test(target)) steps = []
-      steps.push(target)
-    }
+    if (name === 'cd' && words[0] === '-') steps = steps.slice(0, -1)
+    else if (name === 'cd') steps = [...(IS_WHOLE_PATH.test(target) ? [] : steps), target]
     const search = isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words], hasInput)
     for (const folder of search?.folders ?? []) addSearched(folder, search!.seesHidden)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
@@ -174,6 +175,7 @@ export function listStartedCommands(line: string): StartedCommands {
     const key = `${kind}:${isElsewhere}:${source}`
     if (known.has(key)) return
     known.add(key)
+    const start = steps
     /** What a pipe may lead to a shell. */
     let texts: string[] = []
     let isInputRun = false
@@ -194,6 +196,11 @@ export function listStartedCommands(line: string): StartedCommands {
       }
     }
     const visit = (node: SyntaxNode) => {
+      const place = steps
+      visitNode(node)
+      if (INNER_SHELL.test(node.type)) steps = place
+    }
+    const visitNode = (node: SyntaxNode) => {
       if (node.type === 'Word') found.words.add(node.value)
       if (node.type === 'Word' && !isPowerShell && node.parts?.some(({ type }) => type === 'Glob'))
         found.wildcards.add(node.value)
@@ -218,6 +225,7 @@ export function listStartedCommands(line: string): StartedCommands {
     // Broken for this one, it may still be a whole line to another shell.
     if (script.errors?.length)
       for (const part of source.split(/[;&|(){}\n]+/)) readWords(part.trim().split(/\s+/), kind)
+    steps = start
   }
 
   readLine(line, 'certain')
