@@ -8,7 +8,7 @@ it('runs a line along its time, through moments as databases write them', () => 
     ['2024-10-27 02:45:00.5+02', 2],
   ]
   const series = [{ type: 'line', data }]
-  expect(alongTime({ xAxis: { type: 'time' }, series })).toEqual([
+  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toEqual([
     {
       type: 'line',
       data: [
@@ -18,5 +18,16 @@ it('runs a line along its time, through moments as databases write them', () => 
       ],
     },
   ])
-  expect(alongTime({ xAxis: { type: 'category' }, series })).toBe(series)
+  expect(alongTime({ xAxis: { type: 'category' }, series }).series).toBe(series)
+})
+
+it('keeps the days of a database, whatever its time zone', () => {
+  const source = [{ day: '2024-03-31 00:00:00+01' }, { day: '2024-04-01 00:00:00+02' }]
+  const xAxis = { type: 'time' }
+  const days = [{ day: '2024-03-31' }, { day: '2024-04-01' }]
+  expect(alongTime({ xAxis, dataset: { source } }).dataset).toEqual({ source: days })
+  const withHour = { source: [...source, { day: '2024-04-01 07:00:00+02' }] }
+  expect(alongTime({ xAxis, dataset: withHour }).dataset).toMatchObject({
+    source: [{ day: '2024-03-31 00:00:00+01:00' }, {}, { day: '2024-04-01 07:00:00+02:00' }],
+  })
 })

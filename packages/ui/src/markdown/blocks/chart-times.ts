@@ -6,12 +6,22 @@ type Part = Record<string, unknown>
 /** As databases write a moment: 2024-10-27 02:30:00+02. Charts leave it out, unless its offset has minutes. */
 const HOURS_OFFSET = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?[+-]\d\d$/
 
-const readCell = (cell: unknown) =>
-  typeof cell === 'string' && HOURS_OFFSET.test(cell) ? `${cell}:00` : cell
+/** A day or month as databases cut it out of moments: it is the same one for readers in other time zones. */
+const DAY = /^(\d{4}-\d\d-\d\d)[ T]00:00(:00(\.0+)?)?(Z|[+-]\d\d(:?\d\d)?)$/
+const MOMENT = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/
 
-function readPoint(point: unknown): unknown {
-  if (Array.isArray(point)) return point.map(readCell)
-  return isRecord(point) ? { ...point, value: readPoint(point.value) } : point
+/** All texts in points or rows, however these are written. */
+const textsIn = (part: unknown): string[] =>
+  typeof part === 'string' ? [part] : part instanceof Object ? Object.values(part).flatMap(textsIn) : []
+
+function readCells(part: unknown, areDays: boolean): unknown {
+  if (typeof part === 'string') {
+    if (areDays) return part.replace(DAY, '$1')
+    return HOURS_OFFSET.test(part) ? `${part}:00` : part
+  }
+  if (Array.isArray(part)) return part.map((each) => readCells(each, areDays))
+  if (!isRecord(part)) return part
+  return Object.fromEntries(Object.entries(part).map(([key, value]) => [key, readCells(value, areDays)]))
 }
 
 function momentOf(point: unknown): number {
@@ -26,15 +36,20 @@ function sortLine(points: unknown[]): unknown[] {
   return placed.sort((a, b) => a.moment - b.moment).map(({ point }) => point)
 }
 
-/** The series of a chart over time, as its axis reads them. */
-export function alongTime({ xAxis, series }: Part): unknown {
+/** What a chart over time draws, as its axis reads it. */
+export function alongTime({ xAxis, series, dataset }: Part): Part {
   const axes = [xAxis].flat()
-  if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return series
-  return [series].flat().map((each) => {
+  if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return { series, dataset }
+  const all = [series].flat()
+  const points = all.map((each) => (isRecord(each) ? each.data : undefined))
+  const moments = textsIn([points, dataset]).filter((text) => MOMENT.test(text))
+  const areDays = moments.every((moment) => DAY.test(moment))
+  const drawn = all.map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
-    const points = each.data.map(readPoint)
-    return { ...each, data: each.type === 'line' ? sortLine(points) : points }
+    const data = each.data.map((point) => readCells(point, areDays))
+    return { ...each, data: each.type === 'line' ? sortLine(data) : data }
   })
+  return { series: drawn, dataset: readCells(dataset, areDays) }
 }
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */

@@ -48,13 +48,15 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(option.legend, width)
+  const { series, dataset } = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
+    ...(dataset !== undefined && { dataset }),
     series: makeRoomForNames(
-      writeLabels(alignStacks({ ...option, series: showLonePoints(alongTime(option)) }, language), language),
+      writeLabels(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
       beside,
       width,
     ),
