@@ -811,11 +811,14 @@ test('a web page becomes a document, and only http and https are fetched, after 
   const server = createServer((request, response) => {
     if (request.url === '/away') return response.writeHead(302, { location: 'file:///etc/passwd' }).end()
     if (isClosed && request.url === '/') return response.writeHead(302, { location: '/login' }).end()
+    if (request.url === '/notes') return response.writeHead(302, { location: '/notes?en' }).end()
     response.setHeader('content-type', 'text/html')
     // 退货 in the encoding of older Chinese pages.
     if (decodeURI(request.url!) === '/旧 页面?版=1') return response.end(Buffer.from('cdcbbbf5', 'hex'))
     // Each of them could end anywhere.
     if (request.url === '/login') return response.end('<h1>Sign in</h1>')
+    if (request.url === '/notes?en')
+      return response.end(`<p>Net prices</p><p>${isClosed ? 'Closed' : 'Open'}</p>`)
     if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
     response.end(
@@ -839,8 +842,14 @@ test('a web page becomes a document, and only http and https are fetched, after 
     document_id,
     chunks: 1,
   })
-  // A sign-in that the address leads to by now doesn't take the place of what the page said.
+  const notes: Record<string, unknown> = await call('kb_add_document_from_url', {
+    base_id,
+    url: `${address}/notes`,
+  })
   isClosed = true
+  // A page that its address always led to may change.
+  expect(await call('kb_refetch_document', notes)).toEqual({ chunks: 1 })
+  // A sign-in that the address leads to by now doesn't take the place of what the page said.
   expect((await call('kb_refetch_document', { document_id })).error).toContain(`${address}/login`)
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content }])
   const made = await call('kb_add_document_from_url', { base_id, url: `${address}/made` })

@@ -130,21 +130,19 @@ def add_source(
 
 def replace_content(store, document: dict[str, Any], content: str, led_to: str = "") -> dict[str, Any]:
     refuse_secrets(content)
-    before = _marked_passages(store, document["id"])
-    disabled = _marks_of([passage for passage in before if passage[1] != "active"])
-    drop_terms(store, "d.id", document["id"])
-    store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
-    store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
-    count = _add_passages(store, document["id"], document["title"], document["tags"], content)
-    now = _marked_passages(store, document["id"])
-    if led_to and not _marks_of(before) & _marks_of(now):
+    if led_to and _is_another_text(_kept_passages(store, document["id"]), split_document(content)):
         # Mostly a sign-in, or the start page in place of one that was removed.
         raise ToolError(
             f"The address leads to another page by now, {led_to}, so the document stays as it was."
             " If that page is meant, delete the document and add the address again."
         )
+    disabled = set().union(*(marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"))
+    drop_terms(store, "d.id", document["id"])
+    store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
+    store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
+    count = _add_passages(store, document["id"], document["title"], document["tags"], content)
     reworded: list[str] = []
-    for number, _, marks in now:
+    for number, _, marks in _marked_passages(store, document["id"]):
         if marks & disabled:
             store.execute("UPDATE chunks SET status = 'disabled' WHERE number = ?", (number,))
             reworded += [mark for mark in marks - disabled if isinstance(mark, str)]
@@ -152,8 +150,10 @@ def replace_content(store, document: dict[str, Any], content: str, led_to: str =
     return {"chunks": count, **({"disabled_though_new": reworded} if reworded else {})}
 
 
-def _marks_of(passages: list[tuple[int, str, set[Any]]]) -> set[Any]:
-    return set().union(*(marks for _, _, marks in passages))
+def _is_another_text(*texts: list[Passage]) -> bool:
+    """A line or two may stand on all pages of a site."""
+    before, now = ({line for each in text for line in (each.heading_path, *each.content.split("\n")) if line} for text in texts)
+    return len(before & now) < min(3, len(before) / 2)
 
 
 def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]:

@@ -164,6 +164,10 @@ def html_to_text(html: str) -> tuple[str, str]:
     return " ".join(reader.title.split()), re.sub(r"\n{3,}", "\n\n", text).strip()
 
 
+def _page_of(address: urllib.parse.SplitResult) -> tuple[str, str, str]:
+    return (address.hostname or "").removeprefix("www."), address.path.strip("/"), address.query
+
+
 def fetch_page(address: str) -> tuple[str, str, str]:
     """Its title, its text, and where the address led if that is another page."""
     _check_address(address)
@@ -184,7 +188,7 @@ def fetch_page(address: str) -> tuple[str, str, str]:
                     raise ToolError(f"The page took longer than {SECONDS} seconds.")
             charset = answer.headers.get_content_charset()
             asked, found = (urllib.parse.urlsplit(each) for each in (request.full_url, answer.geturl()))
-            led_to = f"{found.scheme}://{found.netloc}{found.path}" if found.path.strip("/") != asked.path.strip("/") else ""
+            led_to = f"{found.scheme}://{found.netloc}{found.path}" if _page_of(found) != _page_of(asked) else ""
     except urllib.error.HTTPError as error:
         raise ToolError(f"The address answered {error.code} {error.reason}.") from None
     except (OSError, ValueError) as error:
