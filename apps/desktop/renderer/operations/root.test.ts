@@ -412,8 +412,8 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   const cancelProcessing = vi.fn(async () => {}).mockRejectedValueOnce(lost)
   await stopSession(root.store, 's', { ...root.api, cancelProcessing })
   expect(cancelProcessing).toHaveBeenCalledTimes(2)
-  const seen = held('s')!.messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)!.id
-  expect(cancelProcessing).toHaveBeenLastCalledWith('s', false, expect.any(Number), seen)
+  const seen = held('s')!.messages.flatMap(({ id, role }) => (role === 'user' ? [id] : []))
+  expect(cancelProcessing).toHaveBeenLastCalledWith('s', false, expect.any(Number), seen.slice(-2))
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const

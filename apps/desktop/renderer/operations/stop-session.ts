@@ -8,12 +8,12 @@ import { orSayWhyNot } from './say-why-not'
 export function stopSession(store: Store, sessionId: string, api = window.desktopApi): Promise<void> {
   dispatchPageEvent('lumet:session-stopped', { sessionId })
   const asked = Date.now()
+  const said = store.get(sessionAtomFamily(sessionId))?.messages.filter(({ role }) => role === 'user') ?? []
+  const waiting = said.filter(({ isQueued }) => isQueued)
   // On a slow line, somebody else's turn may have begun by the time the stop arrives.
-  const seen = store
-    .get(sessionAtomFamily(sessionId))
-    ?.messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
+  const seen = [...said.filter(({ isQueued }) => !isQueued).slice(-1), ...waiting].map(({ id }) => id)
   return orSayWhyNot(
-    callOverCuts(api, () => api.cancelProcessing(sessionId, false, Date.now() - asked, seen?.id)),
+    callOverCuts(api, () => api.cancelProcessing(sessionId, false, Date.now() - asked, seen)),
     'toast.failedToStopTask',
   )
 }

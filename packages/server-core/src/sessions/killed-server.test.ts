@@ -85,6 +85,19 @@ test('what a killed server had taken and not answered is answered by the next on
   await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
 })
 
+test('a stop that comes as soon as the next server is there ends what that goes on with', async () => {
+  const id = await createChat('Stopped early')
+  running.model.answers = [{ delay: 60_000 }]
+  await say(id, 'Begin', 'early-stop-1')
+  await vi.waitFor(() => expect(running.model.answers).toEqual([]))
+  client.destroy()
+  await running.server.end('SIGKILL')
+  running.server = await running.restart()
+  connect()
+  await client.invoke('sessions:cancel', id)
+  expect(await read(id)).toEqual(['user: Begin', 'info: Response interrupted'])
+})
+
 test('a message that ends every server is given up in the end, and not what waits behind it', async () => {
   const id = await createChat('Deadly')
   running.model.answers = Array.from({ length: 4 }, () => ({ delay: 60_000 }))

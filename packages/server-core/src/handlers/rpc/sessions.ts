@@ -123,13 +123,13 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       isAnswered = true
       return { started: true }
     },
-    cancelProcessing: (ctx, sessionId, silent, waited, seenMessageId) =>
+    cancelProcessing: (ctx, sessionId, silent, waited, seenMessageIds) =>
       sessions.cancelProcessing(
         sessionId,
         silent ?? undefined,
         ctx.clientId,
         waited ?? undefined,
-        seenMessageId ?? undefined,
+        seenMessageIds ?? undefined,
       ),
     killShell: (_ctx, sessionId, shellId) => sessions.killShell(sessionId, shellId),
     getTaskOutput: async (_ctx, taskId) => {

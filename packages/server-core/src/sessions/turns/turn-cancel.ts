@@ -1,6 +1,7 @@
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { buildInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { setImmediate } from 'node:timers/promises'
 import { pushEvents, pushToClient } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -56,16 +57,17 @@ function isForEarlierTurn(
   { id, messages, turnMessageId, writtenAt = 0 }: ManagedSession,
   clientId: string | undefined,
   waited: number,
-  seenMessageId: string | undefined,
+  seenMessageIds: readonly string[],
 ): boolean {
   if (originClients.get(id) === clientId) return false
-  const seen = messages.findIndex((message) => message.id === seenMessageId)
+  const seen = messages.findIndex((message) => message.id === seenMessageIds[0])
   const turn = messages.findIndex((message) => message.id === turnMessageId)
   // A hidden message goes on with the work of the turn before.
   const begun = messages.findLastIndex(
     ({ role, isHidden }, index) => index <= turn && role === 'user' && !isHidden,
   )
-  if (seen >= 0 && begun >= 0) return begun > seen
+  // One that was seen waiting would have gone back to its writer.
+  if (seen >= 0 && begun >= 0) return begun > seen && !seenMessageIds.includes(messages[begun]!.id)
   // An older window. Clocks may differ, and a stop that has not waited always counts.
   return waited > 0 && writtenAt > Date.now() - waited
 }
@@ -77,11 +79,16 @@ export async function cancelProcessing(
   silent = false,
   clientId?: string,
   waited = 0,
-  seenMessageId?: string,
+  seenMessageIds: readonly string[] = [],
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
+  if (managed?.messageLoad && !managed.isProcessing) {
+    // What a killed server has left unanswered gets its turn as soon as the next one has read it.
+    await managed.messageLoad.catch(() => {})
+    await setImmediate()
+  }
   if (!managed?.isProcessing) return
-  if (isForEarlierTurn(context, managed, clientId, waited, seenMessageId)) return
+  if (isForEarlierTurn(context, managed, clientId, waited, seenMessageIds)) return
   context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
   const isRepeated = managed.stopRequested === true
   managed.tellOfStop?.()

@@ -387,11 +387,13 @@ test('a stop that was long on its way ends no turn that somebody else has begun 
     // The clock of a messenger may be ahead.
     { stopper: 'bo', waited: 0, isHeard: true, writtenAt: Date.now() + 60_000 },
     // Counted from the end of the user's messages.
-    { stopper: 'bo', waited: 0, seen: -2, isHeard: false },
-    { stopper: 'ana', waited: 0, seen: -2, isHeard: true },
-    { stopper: 'bo', waited: 5000, seen: -1, isHeard: true },
+    { stopper: 'bo', waited: 0, seen: [-2], isHeard: false },
+    { stopper: 'ana', waited: 0, seen: [-2], isHeard: true },
+    { stopper: 'bo', waited: 5000, seen: [-1], isHeard: true },
+    // It was seen waiting.
+    { stopper: 'bo', waited: 0, seen: [-2, -1], isHeard: true },
     // It goes on with what was seen.
-    { stopper: 'bo', waited: 5000, seen: -2, hidden: true, isHeard: true },
+    { stopper: 'bo', waited: 5000, seen: [-2], hidden: true, isHeard: true },
   ]
   for (const { stopper, waited, seen, isHeard, writtenAt, hidden } of stops) {
     server.events.length = 0
@@ -399,8 +401,9 @@ test('a stop that was long on its way ends no turn that somebody else has begun 
     const options = { hidden, ...(writtenAt && { writtenAt }) }
     void manager.sendMessage(managed.id, 'Talk', undefined, undefined, options, 'ana')
     await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
-    const seenId = seen && managed.messages.filter(({ role }) => role === 'user').at(seen)!.id
-    await manager.cancelProcessing(managed.id, false, stopper, waited, seenId || undefined)
+    const said = managed.messages.filter(({ role }) => role === 'user')
+    const seenIds = seen?.map((place) => said.at(place)!.id)
+    await manager.cancelProcessing(managed.id, false, stopper, waited, seenIds)
     await isOver()
     expect(tell('interrupted').length > 0).toBe(isHeard)
   }

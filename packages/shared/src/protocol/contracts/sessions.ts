@@ -53,8 +53,8 @@ export const SESSIONS = {
       silent?: boolean,
       /** How long the stop has waited for a line that was cut, in milliseconds. */
       waited?: number,
-      /** The last message of a user that the conversation had where the stop was asked for, without those that wait. */
-      seenMessageId?: string,
+      /** What users had said where the stop was asked for: the last message that had its turn, then those that waited. */
+      seenMessageIds?: string[],
     ) => Promise<void>
   >('sessions:cancel'),
   killShell: call<(sessionId: string, shellId: string) => Promise<SuccessResult>>('sessions:killShell'),
