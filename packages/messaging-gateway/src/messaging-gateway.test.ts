@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
+import type { IncomingMessage, MessagingAdapter } from './messaging-adapter'
 import { MessagingGateway } from './messaging-gateway'
 import { SILENT_LOGGER } from './messaging-logger'
 import type { MessagingSessions } from './messaging-sessions'
@@ -129,6 +130,25 @@ test('what is written right behind "/new" belongs to the new session, and what c
     ['orders', long],
     ['returns', 'how many returns?'],
   ])
+})
+
+test('what comes in one piece with a command that ends the chat still reaches its session', async () => {
+  let receive: (message: IncomingMessage) => Promise<void> = async () => {}
+  const whatsapp = {
+    platform: 'whatsapp',
+    capabilities: adapter.capabilities,
+    onMessage: (handler) => (receive = handler),
+    onButtonPress() {},
+    sendText: async (channelId: string) => ({ platform: 'whatsapp', channelId, messageId: '1' }),
+    isConnected: () => true,
+    destroy: async () => {},
+  } as Partial<MessagingAdapter> as MessagingAdapter
+  gateway.registerAdapter(whatsapp)
+  const chat = { platform: 'whatsapp', channelId: 'ann' } as const
+  gateway.bindings.bind({ workspaceId: WORKSPACE, sessionId: 'orders', ...chat })
+  const write = (text: string) => receive({ ...chat, text, messageId: text, senderId: 'ann', timestamp: 0 })
+  await Promise.all(['how many orders?', '/unbind', 'thanks'].map(write))
+  expect(delivered()).toEqual([['orders', 'how many orders?']])
 })
 
 test('a session whose name is too long for a button is offered as a command', async () => {

@@ -63,7 +63,7 @@ export class MessagingGateway {
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
-    this.router = new Router(sessions, this.bindings, this.commands, workspaceId, logOf('router'))
+    this.router = new Router(sessions, this.commands, workspaceId, logOf('router'))
     this.openBubbles = new OpenBubbles(storageDir)
     this.unsentAnswers = new UnsentAnswers(storageDir)
     this.heldEvents = new HeldEvents(this.unsentAnswers)
@@ -247,8 +247,9 @@ export class MessagingGateway {
     message: IncomingMessage,
     move: Promise<void> | undefined,
   ): Promise<void> {
-    await move
+    if (move) await move
     const { platform, channelId } = message
+    // At once: a command that came in one piece with the message may already move the chat.
     const before = this.bindings.findByChannel(platform, channelId)
     try {
       if (await this.commands.handleCommand(adapter, message)) {
@@ -256,7 +257,7 @@ export class MessagingGateway {
         if (binding && binding.id !== before?.id) this.showOpenRequests(binding)
         return
       }
-      await this.router.route(adapter, message)
+      await this.router.route(adapter, message, before)
     } finally {
       // By now the session has copies of its own.
       for (const { localPath } of message.attachments ?? [])

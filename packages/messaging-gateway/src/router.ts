@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
-import type { BindingStore } from './bindings/binding-store'
+import type { StoredBinding } from './bindings/binding-store'
 import { DELETED_NOTICE, type Commands } from './commands/commands'
 import type { IncomingMessage, MessagingAdapter } from './messaging-adapter'
 import type { MessagingLogger } from './messaging-logger'
@@ -11,15 +11,17 @@ import type { MessagingSessions } from './messaging-sessions'
 export class Router {
   constructor(
     private readonly sessions: MessagingSessions,
-    private readonly bindings: BindingStore,
     private readonly commands: Commands,
     private readonly workspaceId: string,
     private readonly log: MessagingLogger,
   ) {}
 
-  async route(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
+  async route(
+    adapter: MessagingAdapter,
+    message: IncomingMessage,
+    binding: StoredBinding | undefined,
+  ): Promise<void> {
     const { platform, channelId, messageId, text, timestamp } = message
-    const binding = this.bindings.findByChannel(platform, channelId)
     if (!binding) {
       const meta = { event: 'message_unbound', platform, channelId, messageId }
       this.log.info('routing inbound chat message to command handler', meta)
