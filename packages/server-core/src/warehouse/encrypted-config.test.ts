@@ -1,11 +1,14 @@
 import { createDecipheriv, createHash } from 'node:crypto'
-import { existsSync, readFileSync, utimesSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { expect, test, vi } from 'vitest'
 import { createHandlerCalls } from '../handlers/fixtures/handler-calls'
 import { withTestConfig, writeEncryptedConfig } from './encrypted-config'
 import { getWarehouseStableMachineId } from './warehouse-machine-id'
+
+vi.mock(import('@lumet/shared/utils/json-files'), { spy: true })
 
 function readConfig(): string {
   const sealed = readFileSync(join(homedir(), '.lumet-dadud', 'tavrel_config.json.enc'))
@@ -47,5 +50,20 @@ test('the file of a connection test that was killed is gone with the next call',
     utimesSync(path, 1, 1)
     await writeEncryptedConfig()
     expect(existsSync(path)).toBe(false)
+  })
+})
+
+test('on a full disk the data stays in reach, but by no outdated connection', async () => {
+  const path = await writeEncryptedConfig()
+  const failNext = () =>
+    vi.mocked(atomicWriteFileSync).mockImplementationOnce(() => {
+      throw new Error('The disk is full')
+    })
+  failNext()
+  expect(await writeEncryptedConfig()).toBe(path)
+  await withTestConfig({ name: '', host: 'h', port: 1, user: 'u', database: 'd' }, async (other) => {
+    copyFileSync(other, path)
+    failNext()
+    await expect(writeEncryptedConfig()).rejects.toThrow('The disk is full')
   })
 })

@@ -1,5 +1,5 @@
-import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { createCipheriv, createDecipheriv, createHash, randomBytes, randomUUID } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
@@ -51,11 +51,28 @@ function encryptConfig(config: TavrelMcpConfig): Buffer {
   return Buffer.concat([nonce, cipher.update(text), cipher.final(), cipher.getAuthTag()])
 }
 
+function holdsConfig(path: string, config: TavrelMcpConfig): boolean {
+  try {
+    const sealed = readFileSync(path)
+    const decipher = createDecipheriv('aes-256-gcm', deriveConfigKey(), sealed.subarray(0, 12))
+    decipher.setAuthTag(sealed.subarray(-16))
+    const text = Buffer.concat([decipher.update(sealed.subarray(12, -16)), decipher.final()])
+    return text.toString() === JSON.stringify(config)
+  } catch {
+    return false
+  }
+}
+
 function write(path: string, config: TavrelMcpConfig): string {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
   // As containers make one for a file that they missed.
   if (isFolder(path)) moveAsideSync(path)
-  atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
+  try {
+    atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
+  } catch (error) {
+    // A full disk is no reason to keep anybody from reading their data.
+    if (!holdsConfig(path, config)) throw error
+  }
   return path
 }
 
