@@ -50,6 +50,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   const { legend, beside } = placeLegend(option.legend, width)
   const { series, dataset } = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
+  const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + (hasPins(option) ? PIN_HEIGHT : 0)
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
@@ -84,10 +85,11 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     }),
     ...(hasAxes && {
       grid: containNames(
-        under(option.grid ?? {}, {
+        // The option may leave no room for what is put above the drawing here.
+        under(isRecord(option.grid) && top > PLAIN_TOP ? { ...option.grid, top } : (option.grid ?? {}), {
           left: beside.left ?? 12,
           right: beside.right ?? 20,
-          top: (legend === undefined && !heat ? 12 : 32) + (hasPins(option) ? PIN_HEIGHT : 0),
+          top,
           bottom: hasSlider(option) ? 56 : 12,
         }),
       ),
@@ -100,6 +102,8 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     }),
   }
 }
+
+const PLAIN_TOP = 12
 
 /** Together with the names of the axes, which would else be cut off. */
 function containNames(grid: unknown): unknown {
@@ -187,11 +191,11 @@ const GAUGE_NAMES = {
   detail: { fontSize: 20, offsetCenter: [0, '75%'] },
 }
 
+/** Else a line may hide the sign of a number. */
+const overLine = (): Part => ({ textBorderColor: readPageColors().background, textBorderWidth: 3 })
+
 /** It lies over bars, too. */
-function labelOnLine(): Part {
-  const { text, background } = readPageColors()
-  return { position: 'insideEndTop', color: text, textBorderColor: background, textBorderWidth: 3 }
-}
+const labelOnLine = (): Part => ({ ...overLine(), position: 'insideEndTop', color: readPageColors().text })
 
 /** Where there is little room beside a pie, its numbers would be cut off, and 60 % read as 0. */
 function shrinkPie(radius: unknown, width: number): Part {
@@ -212,6 +216,8 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   // Beside its line, the number of an average would be cut off, and read as another.
   return under(series, {
     labelLayout: { hideOverlap: true },
+    // Where two lines run close, those of one may be left out, and the others stand beside both.
+    ...(series.type === 'line' && isRecord(series.label) && { label: { ...overLine(), color: 'inherit' } }),
     ...(series.markLine !== undefined && { markLine: { label: labelOnLine() } }),
   })
 }
