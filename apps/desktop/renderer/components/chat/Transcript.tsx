@@ -135,15 +135,22 @@ export const Transcript = memo(function Transcript({
         }}
         className="peer flex-1 overflow-x-hidden overflow-y-auto outline-none [scrollbar-gutter:stable_both-edges]"
       >
-        {/* The column stands over the composer, whatever room the scroll bar takes. */}
-        <div className="mx-[calc((100%-100cqw)/2)]">
+        {/*
+          The column stands over the composer, whatever room the scroll bar takes. Only the grid knows the width: where a
+          margin or padding changes with it, the browser no longer holds the line that is read.
+        */}
+        <div
+          className={cn(
+            'grid justify-center',
+            compactMode ? 'grid-cols-[calc(100cqw+8px)]' : 'grid-cols-[100cqw]',
+          )}
+        >
           <div
             className={cn(
-              'mx-auto',
+              'mx-auto w-full',
               CHAT_LAYOUT.maxWidth,
               CHAT_LAYOUT.containerPadding,
               CHAT_LAYOUT.messageSpacing,
-              compactMode && 'px-3',
             )}
           >
             <EarlierTurns count={start} sessionId={sessionId} />

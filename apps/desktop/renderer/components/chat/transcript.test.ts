@@ -102,6 +102,31 @@ test('a long chat opens at its end, and the line that is read stays while earlie
   expect(Number(/\d+/.exec(top)![0])).toBeLessThan(4940)
 })
 
+test('the line that is read stays while the window changes its width', async () => {
+  await page.evaluate(() =>
+    longChat.change((messages) =>
+      messages.map((each) => ({ ...each, content: `Begin ${each.id}\n\n${'Some words. '.repeat(60)}` })),
+    ),
+  )
+  for (let i = 0; i < 3; i++) await wheel(-2000)
+  const line = await page.evaluate(() => {
+    const lines = [...document.querySelectorAll('[data-turn] p')]
+    const first = lines.find(
+      (each) => /^Begin/.test(each.textContent) && each.getBoundingClientRect().top > 0,
+    )!
+    first.scrollIntoView()
+    return first.textContent
+  })
+  await page.waitForTimeout(300)
+  const places = await watch(line, async () => {
+    for (const width of [1000, 700, 500, 1400]) {
+      await page.setViewportSize({ width, height: 900 })
+      await page.waitForTimeout(200)
+    }
+  })
+  expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(2)
+})
+
 test('answers that are drawn late are shown from their end at once', async () => {
   const places = await page.evaluate(async () => {
     const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
