@@ -31,10 +31,8 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
     async deliverMessage(sessionId, text, files, optimisticMessageId, writtenAt) {
       // The downloaded files go at once; the session's own copies outlive a restart and are shown in the app.
       const stored = files && (await keepFiles(sessionId, files))
-      await operations.deliverMessage(sessionId, text, undefined, stored, {
-        optimisticMessageId,
-        ...(writtenAt && { writtenAt }),
-      })
+      const options = { optimisticMessageId, ...(writtenAt && { writtenAt }) }
+      await operations.deliverMessage(sessionId, text, { storedAttachments: stored, options })
     },
     cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
     listOpenRequests: (sessionId) =>

@@ -402,7 +402,7 @@ test.each([
     size: 1,
     text: 'a',
   } as const
-  await server.sendMessage(id, 'Waiting', [notes])
+  await server.sendMessage(id, 'Waiting', { attachments: [notes] })
   await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe(role))
   stop(server)
 

@@ -55,12 +55,10 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
   }
 
   const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
-    sessions
-      .sendMessage(sessionId, message, undefined, undefined, undefined, ctx.clientId)
-      .catch((failure: unknown) => {
-        logger.error('Failed to start a workflow:', failure)
-        tellFailedTurn(server, ctx, sessionId, failure)
-      })
+    sessions.sendMessage(sessionId, message, { eventClientId: ctx.clientId }).catch((failure: unknown) => {
+      logger.error('Failed to start a workflow:', failure)
+      tellFailedTurn(server, ctx, sessionId, failure)
+    })
   }
 
   registerHandlers(server, ONTOLOGY, {

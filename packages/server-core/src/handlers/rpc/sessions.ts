@@ -105,14 +105,12 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       if (typeof message !== 'string') throw new Error('The message is no text')
       let isAnswered = false
       const stored = sessions
-        .deliverMessage(
-          sessionId,
-          message,
-          attachments ?? undefined,
-          storedAttachments ?? undefined,
-          options ?? undefined,
-          ctx.clientId,
-        )
+        .deliverMessage(sessionId, message, {
+          attachments: attachments ?? undefined,
+          storedAttachments: storedAttachments ?? undefined,
+          options: options ?? undefined,
+          eventClientId: ctx.clientId,
+        })
         .catch((failure: unknown) => {
           logger.error('Error in sendMessage:', failure)
           if (failure instanceof MessageNotTaken && !isAnswered) throw failure

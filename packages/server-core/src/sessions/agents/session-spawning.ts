@@ -55,7 +55,7 @@ export async function spawnSession(
   const files = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
   operations
-    .sendMessage(id, prompt, files)
+    .sendMessage(id, prompt, { attachments: files })
     .catch((error: unknown) => log.error(`Failed to start the spawned session ${id}:`, error))
   return {
     sessionId: id,
@@ -93,7 +93,10 @@ export async function sendDadudMessage(
   const files = await readAttachments(context, managed, attachments)
   const receiver = context.sessions.get(sessionId)
   if (receiver) receiver.askedByAutomations = getCausingAutomations(managed)
-  await context.operations.deliverMessage(sessionId, message, files, undefined, { isFromAgent: true })
+  await context.operations.deliverMessage(sessionId, message, {
+    attachments: files,
+    options: { isFromAgent: true },
+  })
 }
 
 /** Whatever may not be read, or isn't there, is left out. */

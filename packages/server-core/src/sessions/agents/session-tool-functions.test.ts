@@ -47,7 +47,9 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   const options = createSession.mock.lastCall as unknown[]
   expect(options[1]).toMatchObject({ model: 'm', labels: [], dataSourceId: 'b', database: 'shop' })
   expect(options[1]).not.toHaveProperty('permissionMode')
-  expect(sendMessage).toHaveBeenCalledWith('new', 'Look', [expect.objectContaining({ name: 'notes.txt' })])
+  expect(sendMessage).toHaveBeenCalledWith('new', 'Look', {
+    attachments: [expect.objectContaining({ name: 'notes.txt' })],
+  })
   await expect(spawnSession(context, managed, { prompt: ' ' })).rejects.toThrow('prompt is required')
   const models = [{ id: 'm', name: 'M' }] as EngineModel[]
   Object.assign(context, { connectionModels: { getRuntimeModelState: () => ({ models }) } })

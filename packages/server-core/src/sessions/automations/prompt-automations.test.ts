@@ -81,7 +81,7 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
     { name: 'Automation: Short', enabledSourceSlugs: undefined },
   ])
-  expect(sendMessage.mock.calls[0]).toContainEqual({ skillSlugs: ['report'] })
+  expect(sendMessage.mock.calls[0]).toContainEqual({ options: { skillSlugs: ['report'] } })
   expect(context.events).toMatchObject(Array(6).fill({ type: 'session_created' }))
   expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
 })

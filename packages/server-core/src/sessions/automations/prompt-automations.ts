@@ -74,7 +74,7 @@ export async function executePromptAutomation(
   const { dueAt } = automation
   const options = { skillSlugs: mentioned?.skillSlugs, ...(dueAt && { writtenAt: dueAt }) }
   const ended = operations
-    .sendMessage(id, prompt, undefined, undefined, options)
+    .sendMessage(id, prompt, { options })
     .finally(() => (managed.needsItsModel = false))
     .then(
       () => ({

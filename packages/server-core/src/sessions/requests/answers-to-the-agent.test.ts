@@ -129,7 +129,10 @@ test('a message of files alone runs again with its files', async () => {
   const path = join(workspace.rootPath, 'sales.csv')
   writeFileSync(path, 'a,b')
   const file = { type: 'text' as const, name: 'sales.csv', mimeType: 'text/csv', size: 3 }
-  await manager.sendMessage(managed.id, '', [{ ...file, path }], [{ ...file, id: 'f', storedPath: path }])
+  await manager.sendMessage(managed.id, '', {
+    attachments: [{ ...file, path }],
+    storedAttachments: [{ ...file, id: 'f', storedPath: path }],
+  })
   await isIdle(managed)
   const count = model.requests.length
   await manager.updateMessageContent(managed.id, managed.messages[0]!.id, '')

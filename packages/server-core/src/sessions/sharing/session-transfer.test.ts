@@ -27,7 +27,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 async function say(sessionId: string, text: string, attachments?: StoredAttachment[]) {
-  await server.manager.sendMessage(sessionId, text, undefined, attachments)
+  await server.manager.sendMessage(sessionId, text, { storedAttachments: attachments })
   await vi.waitFor(() => expect(server.manager.context.sessions.get(sessionId)?.isProcessing).toBe(false))
   return JSON.stringify(server.model.requests.at(-1)!.messages)
 }

@@ -118,7 +118,7 @@ export function maybeSendChartRepairFeedback(
     )
     const feedback = buildFeedback(fresh, POST_TURN_SUMMARY)
     context.operations
-      .sendMessage(managed.id, feedback, undefined, undefined, { hidden: true })
+      .sendMessage(managed.id, feedback, { options: { hidden: true } })
       .catch((error: unknown) =>
         context.log.error(`Failed to send chart repair feedback for session ${managed.id}:`, error),
       )

@@ -149,5 +149,5 @@ export async function acceptPlan(context: SessionContext, sessionId: string): Pr
   if (!planId && !managed.pendingPlanExecution?.executionDispatched)
     throw new Error('No plan waits for an answer')
   const options = planId ? { planId, optimisticMessageId: getApprovalId(planId) } : undefined
-  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, undefined, undefined, options)
+  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE, { options })
 }

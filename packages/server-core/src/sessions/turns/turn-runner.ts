@@ -1,12 +1,9 @@
 import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
-import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import { buildDeathNote, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
-import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/close-agent'
 import { applySessionSources } from '../agents/session-sources'
@@ -44,13 +41,9 @@ export async function sendMessage(
   context: SessionContext,
   sessionId: string,
   message: string,
-  attachments?: FileAttachment[],
-  storedAttachments?: StoredAttachment[],
-  options?: SendMessageOptions,
-  eventClientId?: string,
+  more: Omit<SentMessage, 'message' | 'writer'> = {},
 ): Promise<void> {
-  const sent = { message, attachments, storedAttachments, options, eventClientId }
-  const { managed, start } = await takeMessage(context, sessionId, sent)
+  const { managed, start } = await takeMessage(context, sessionId, { ...more, message })
   if (start) await runTurn(context, managed, start)
 }
 
@@ -59,13 +52,9 @@ export async function deliverMessage(
   context: SessionContext,
   sessionId: string,
   message: string,
-  attachments?: FileAttachment[],
-  storedAttachments?: StoredAttachment[],
-  options?: SendMessageOptions,
-  eventClientId?: string,
+  more: Omit<SentMessage, 'message' | 'writer'> = {},
 ): Promise<void> {
-  const sent = { message, attachments, storedAttachments, options, eventClientId }
-  const { managed, start } = await takeMessage(context, sessionId, sent)
+  const { managed, start } = await takeMessage(context, sessionId, { ...more, message })
   if (start) void runTurn(context, managed, start)
 }
 

@@ -71,7 +71,7 @@ test('messages that wait get their turns in order, and one end comes after all',
 test('each question has the day of whoever asked it, and what follows by itself too', async () => {
   const managed = await open()
   for (const timeZone of ['Asia/Tokyo', 'America/Bogota', undefined]) {
-    await server.manager.sendMessage(managed.id, 'Sales of today?', undefined, undefined, { timeZone })
+    await server.manager.sendMessage(managed.id, 'Sales of today?', { options: { timeZone } })
   }
   expect(asked().map((text) => /the time zone (\S+)\./.exec(text)?.[1])).toEqual([
     'Asia/Tokyo',
@@ -83,7 +83,7 @@ test('each question has the day of whoever asked it, and what follows by itself 
 test('what waited until the next day asks about the day on which it was written', async () => {
   const managed = await open()
   const writtenAt = Date.now() - 600 * 60_000
-  await server.manager.sendMessage(managed.id, 'Sales of today?', undefined, undefined, { writtenAt })
+  await server.manager.sendMessage(managed.id, 'Sales of today?', { options: { writtenAt } })
   await server.manager.sendMessage(managed.id, 'And now?')
   expect(asked().map((text) => /This message is from (\d+) minutes/.exec(text)?.[1])).toEqual([
     '600',
@@ -123,7 +123,7 @@ test('a message that the running turn can’t take keeps the next one behind it'
   const path = join(manager.getSessionPath(managed.id)!, 'attachments', 'a.txt')
   writeFileSync(path, 'a')
   const file = { id: 'a', type: 'text', name: 'a.txt', mimeType: 'text/plain', size: 1 } as const
-  await manager.sendMessage(managed.id, 'Two', undefined, [{ ...file, storedPath: path }])
+  await manager.sendMessage(managed.id, 'Two', { storedAttachments: [{ ...file, storedPath: path }] })
   await manager.sendMessage(managed.id, 'Three')
   await isOver()
   const said = managed.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
@@ -399,7 +399,7 @@ test('a stop that was long on its way ends no turn that somebody else has begun 
     server.events.length = 0
     answers.push({ text: ['So ', 'it is.'], pieceDelay: 400 })
     const options = { hidden, ...(writtenAt && { writtenAt }) }
-    void manager.sendMessage(managed.id, 'Talk', undefined, undefined, options, 'ana')
+    void manager.sendMessage(managed.id, 'Talk', { options, eventClientId: 'ana' })
     await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
     const said = managed.messages.filter(({ role }) => role === 'user')
     const seenIds = seen?.map((place) => said.at(place)!.id)
@@ -424,7 +424,7 @@ test.each([undefined, 'bo'])(
     }
     await startLongAnswer(managed.id)
     for (const [text, writer] of Object.entries({ Later: 'ana', 'And this': 'bo', Last: 'gone' }))
-      await manager.deliverMessage(managed.id, text, undefined, undefined, undefined, writer)
+      await manager.deliverMessage(managed.id, text, { eventClientId: writer })
     await manager.cancelProcessing(managed.id, false, stopper)
     await isOver()
     expect(told).toEqual([
@@ -457,7 +457,7 @@ test('what waits goes back to whoever wrote it, also when only a colleague is th
     getWriter: (clientId: string) => (clientId === 'window-of-bo' ? 'bo' : 'ana'),
   })
   await startLongAnswer(managed.id)
-  await manager.deliverMessage(managed.id, 'Later', undefined, undefined, undefined, 'window-of-ana')
+  await manager.deliverMessage(managed.id, 'Later', { eventClientId: 'window-of-ana' })
   await manager.cancelProcessing(managed.id, false, 'window-of-bo')
   await isOver()
   expect(getSessionDraft(managed.id, 'bo')).toBeNull()
@@ -529,7 +529,7 @@ test('a plan is answered once, whoever was quicker, and another plan by nobody w
   const submit = (id: string) =>
     managed.messages.push({ id, role: 'plan', content: '', planPath: '/plan.md', timestamp: Date.now() })
   const approve = (planId: string, text = 'Go') =>
-    manager.deliverMessage(managed.id, text, undefined, undefined, { planId }, 'window')
+    manager.deliverMessage(managed.id, text, { options: { planId }, eventClientId: 'window' })
   const early = { id: 'early', role: 'user', content: 'Said before the plan', isQueued: true } as const
   managed.messages.push({ ...early, timestamp: Date.now() - 1 })
   managed.messageQueue.push({ message: early.content, messageId: early.id })
@@ -637,7 +637,7 @@ test('a mode that is picked for a compaction ends when its plan is accepted agai
   managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
   const compactFirst = () => manager.setPendingPlanExecution(managed.id, '/plan.md')
   const goOn = () =>
-    manager.deliverMessage(managed.id, 'Go', undefined, undefined, { planId: 'plan' }, 'window')
+    manager.deliverMessage(managed.id, 'Go', { options: { planId: 'plan' }, eventClientId: 'window' })
   for (const accept of [compactFirst, compactFirst, goOn]) {
     await manager.setGlobalPermissionMode('safe')
     await accept()
