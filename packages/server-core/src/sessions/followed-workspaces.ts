@@ -5,7 +5,11 @@ import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-path
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
-import { getExistingSessionIds, getSessionFilePath } from '@lumet/shared/sessions/session-folders'
+import {
+  getExistingSessionIds,
+  getSessionFilePath,
+  getSessionsPath,
+} from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
@@ -98,6 +102,8 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     return listed.length
   } catch (error) {
     context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
+    // Without a word, an empty list looks as if all chats were gone.
+    tellLeftOut(getSessionsPath(rootPath))
     return 0
   }
 }

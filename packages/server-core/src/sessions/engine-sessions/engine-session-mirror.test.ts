@@ -21,6 +21,7 @@ import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { fakeAgent } from '../fixtures/test-context'
 import { linkFormerFolder } from '../former-folders'
+import { followWorkspaces } from '../followed-workspaces'
 import { SessionManager } from '../session-manager'
 import { refreshListedSession } from './engine-session-mirror'
 
@@ -126,6 +127,17 @@ test('of two chats with a damaged file, the engine brings back what it knows, an
   engine.listed = [listed('known', 'Title')]
   for (const _ of [1, 2]) expect(await refresh()).toEqual(['known: Title'])
   expect(problems.filter(({ kind }) => kind === 'left-out')).toEqual([{ kind: 'left-out', path: lost }])
+  stop()
+})
+
+test('chats whose folder cannot be read are not gone without a word', () => {
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => void problems.push(problem))
+  const path = join(root, 'sessions')
+  rmSync(path, { recursive: true, force: true })
+  writeFileSync(path, '')
+  followWorkspaces(new SessionManager().context)
+  expect(problems).toEqual([{ kind: 'left-out', path }])
   stop()
 })
 
