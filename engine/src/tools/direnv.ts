@@ -1,4 +1,5 @@
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { delimiter } from 'node:path'
 import { inflateSync } from 'node:zlib'
 
 interface Difference {
@@ -18,7 +19,13 @@ export function withoutOtherFolder(env: NodeJS.ProcessEnv, cwd: string): NodeJS.
     const text = inflateSync(Buffer.from(difference, 'base64url')).toString()
     const { p: before, n: loaded } = JSON.parse(text) as Difference
     const others = Object.entries(rest).filter(([name]) => !(name in loaded))
-    return { ...Object.fromEntries(others), ...before }
+    const foldersOf = (path = '') => path.split(delimiter)
+    const added = foldersOf(loaded.PATH).filter((folder) => !foldersOf(before.PATH).includes(folder))
+    // The app has put folders of its own there since.
+    const PATH = foldersOf(env.PATH)
+      .filter((folder) => !added.includes(folder))
+      .join(delimiter)
+    return { ...Object.fromEntries(others), ...before, PATH }
   } catch {
     return env
   }
