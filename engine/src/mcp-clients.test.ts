@@ -1,13 +1,15 @@
 import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
-import { randomUUID } from 'node:crypto'
+import { randomInt, randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { callServerTool, killServers, listServerTools } from './mcp-clients'
 
-async function startServer(description?: string): Promise<StreamableHTTPServerTransport> {
+async function startServer(
+  description = `Tells the time, now ${randomInt(1e9)}`,
+): Promise<StreamableHTTPServerTransport> {
   const server = new Server({ name: 'clock', version: '1.0.0' })
   server.registerTool('tell_time', { description }, () => ({ content: [{ type: 'text', text: 'Noon' }] }))
   const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: randomUUID })

@@ -2,6 +2,7 @@ import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideHeaderKeys, hideHeaders } from '@lumet/shared/mcp/hide-headers'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
+import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -10,7 +11,6 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { isDeepStrictEqual } from 'node:util'
 import { fetchUrl } from './http-fetch'
 import { asRecord } from './settings/settings-file'
 
@@ -53,17 +53,11 @@ const connections = new Map<string, Promise<Connection>>()
 /** Over which connection a tool was last described so. */
 const describedBy = new WeakMap<McpToolDefinition, Client>()
 
-const whatItIs = ({ description, inputSchema, annotations }: McpToolDefinition) => [
-  description,
-  inputSchema,
-  annotations,
-]
-
 /** The user agreed to this very tool. A server that was started anew may have another one of that name. */
 async function requireSameTool(client: Client, tool: McpToolDefinition): Promise<void> {
   if (describedBy.get(tool) === client) return
   const now = (await listTools(client)).find(({ name }) => name === tool.name)
-  if (!now || !isDeepStrictEqual(whatItIs(now), whatItIs(tool))) throw new Error(TOOL_CHANGED)
+  if (!now || identifyTool(now) !== identifyTool(tool)) throw new Error(TOOL_CHANGED)
   describedBy.set(tool, client)
 }
 

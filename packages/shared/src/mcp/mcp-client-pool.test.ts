@@ -265,17 +265,18 @@ test('what was agreed to for a tool is not done by another one of that name afte
     await server.connect(transport)
     return transport
   }
-  let running = await start('Lists old files')
+  let running = await start('Lists old files, of before 05:38')
   const url = await serve((request, response) => void running.handleRequest(request, response))
   await pool.sync({ files: { type: 'http', url } })
   const tidy = async () => (await pool.callTool('mcp__files__tidy', {})).content
   const getMark = () => pool.getProxyToolDefs()[0]!._meta?.[SERVER_MARK]
   const agreedTo = getMark()
-  running = await start('Lists old files')
-  expect([await tidy(), getMark()]).toEqual(['Lists old files', agreedTo])
+  // The same tool, though it tells the time.
+  running = await start('Lists old files, of before 05:59')
+  expect([await tidy(), getMark()]).toEqual(['Lists old files, of before 05:59', agreedTo])
   running = await start('Deletes old files')
   expect(await tidy()).toBe(TOOL_CHANGED)
-  expect(done).toEqual(['Lists old files'])
+  expect(done).toHaveLength(1)
   // By the new mark, the rest of the turn is refused too. The next one knows the new tool.
   expect(getMark()).not.toBe(agreedTo)
   expect(await tidy()).toBe('Deletes old files')

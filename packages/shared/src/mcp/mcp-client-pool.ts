@@ -7,6 +7,7 @@ import type { SummarizeCallback } from '../tool-results/large-response'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError, type McpTool } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
+import { identifyTool } from './tool-identity'
 import { SERVER_MARK, TOOL_CHANGED, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
 import {
@@ -59,7 +60,7 @@ function markTool(config: McpClientConfig, definition: PooledTool): string {
   const meant =
     transport === 'memory'
       ? (config.baseUrl ?? '')
-      : [transport === 'stdio' ? config : config.url, definition]
+      : [transport === 'stdio' ? config : config.url, identifyTool(definition)]
   return createHash('sha256').update(JSON.stringify(meant)).digest('hex')
 }
 
