@@ -777,6 +777,22 @@ test('a new text in the place of a disabled passage stays disabled, and is told'
   expect(await add('Paid orders')).toEqual({ document_id, chunks: 2, disabled_though_new: ['Paid orders'] })
 })
 
+test('a passage that moves to the place of a disabled one stays as it was', async () => {
+  const { base_id } = await call('kb_create_base', { name: 'Rules' })
+  const path = join(homedir(), 'rules.md')
+  // Each is too long to share a passage.
+  const add = (...words: string[]) => {
+    writeFileSync(path, `## Rules\n${words.map((word) => `${word} `.repeat(250)).join('\n\n')}`)
+    return call('kb_add_document_from_file', { base_id, path })
+  }
+  const { document_id } = await add('paid', 'void')
+  const chunks = await call('kb_list_chunks', { document_id })
+  await call('kb_set_chunk_status', { chunk_id: chunks[1].id, status: 'disabled' })
+  await add('fresh', 'paid', 'void')
+  const [active, disabled] = [{ status: 'active' }, { status: 'disabled' }]
+  expect(await call('kb_list_chunks', { document_id })).toMatchObject([active, active, disabled])
+})
+
 test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßengebühr'])(
   'a question in any writing finds its passage: %s',
   async (text) => {

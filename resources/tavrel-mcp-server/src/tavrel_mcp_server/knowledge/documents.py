@@ -136,14 +136,17 @@ def replace_content(store, document: dict[str, Any], content: str, led_to: str =
             f"The address leads to another page by now, {led_to}, so the document stays as it was."
             " If that page is meant, delete the document and add the address again."
         )
-    disabled = set().union(*(marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"))
+    before = _marked_passages(store, document["id"])
+    disabled = set().union(*(marks for _, status, marks in before if status != "active"))
+    # One that stays as it was may have moved to the place of a disabled one.
+    active = {mark for _, _, marks in before for mark in marks if isinstance(mark, str)} - disabled
     drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
     count = _add_passages(store, document["id"], document["title"], document["tags"], content)
     reworded: list[str] = []
     for number, _, marks in _marked_passages(store, document["id"]):
-        if marks & disabled:
+        if marks & disabled and not marks & active:
             store.execute("UPDATE chunks SET status = 'disabled' WHERE number = ?", (number,))
             reworded += [mark for mark in marks - disabled if isinstance(mark, str)]
     # No search finds these, though they may be just what holds now.
