@@ -51,7 +51,10 @@ test('other workspaces are listed, again while an agent works there, and once a 
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'there' }
   store.set(workspacesAtom, [workspace('shown'), workspace('other'), workspace('far', { remoteServer })])
   const goneSessionIds = new Set<string>()
-  const stop = followOtherWorkspaces({ api, store, goneSessionIds } as unknown as Root)
+  const drafts = { takeId: vi.fn() }
+  // A new chat there has the former id of one that is known by another id now.
+  goneSessionIds.add('s1')
+  const stop = followOtherWorkspaces({ api, store, drafts, goneSessionIds } as unknown as Root)
   const listed = (id: string) => store.get(workspaceSessionsAtom).get(id)
   expect([...store.get(workspaceSessionSnapshotLoadingIdsAtom)]).toEqual(['other', 'far'])
 

@@ -14,6 +14,7 @@ import {
 } from '@/atoms/window-state'
 import { onPageEvent } from '@/lib/page-events'
 import { showSessionNotification } from './notifications'
+import { listSessions } from './reused-session-ids'
 import type { Root } from './root'
 
 /** After a switch the workspace that is shown comes first. */
@@ -44,10 +45,12 @@ export function followOtherWorkspaces(root: Root): () => void {
     const { id } = workspace
     const current = round
     try {
-      const listed = await loadProjectWorkspaceSessionSnapshot(api, workspace)
-      if (current !== round) return
-      // One may have been deleted meanwhile. On another server the same id is another session.
+      // On another server the same id is another session.
       const isSameServer = isOnWindowServer(store.get(windowWorkspaceAtom), workspace)
+      const list = () => loadProjectWorkspaceSessionSnapshot(api, workspace)
+      const listed = await (isSameServer ? listSessions(root, list) : list())
+      if (current !== round) return
+      // One may have been deleted meanwhile.
       const sessions = listed.filter((session) => !isSameServer || !goneSessionIds.has(session.id))
       const known = store.get(workspaceSessionsAtom).get(id)?.sessionMetaMap
       store.set(cacheWorkspaceSessionMetasAtom, id, sessions)

@@ -11,6 +11,7 @@ import {
   reconcileLoadedSessionPermissionModes,
   syncSessionOptionsFromSession,
 } from './permission-modes'
+import { listSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { dispatchSessionEvent } from './session-events'
 import { getWorkspaceIds, loadSessionsFromServer } from './session-list'
@@ -109,7 +110,7 @@ export async function refreshSessionListMetadataFromServer(
   await waitUntilMoved(root)
   const workspaceId = store.get(windowWorkspaceIdAtom)
   try {
-    const sessions = await api.getSessions()
+    const sessions = await listSessions(root, () => api.getSessions())
     if (store.get(windowWorkspaceIdAtom) !== workspaceId) return null
     const scope = workspaceId ? getWorkspaceIds(store, workspaceId) : undefined
     const metas = store.set(refreshSessionsMetadataAtom, sessions, store.get(loadedSessionsAtom), scope)

@@ -12,7 +12,8 @@ import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
-import { forgetSession, takeFormerId } from './session-events'
+import { takeFormerId } from './reused-session-ids'
+import { forgetSession } from './session-events'
 
 /** What the user changes about a session. It shows at once; the server's events correct it if need be. */
 export function createSessionActions(root: Root) {

@@ -23,6 +23,7 @@ import { holdSession } from './hold-session'
 import { moveKbCitations } from './kb-citations'
 import { notifyOfAnswer } from './notifications'
 import { dropRequestsOfSession, endRequestsOfSession } from './pending-requests'
+import { takeFormerId } from './reused-session-ids'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
 
@@ -105,12 +106,6 @@ function rescueDraft(root: Root, sessionId: string): void {
   toast.info(i18n.t('toast.chatDeletedElsewhere'), {
     description: i18n.t('toast.chatDeletedElsewhereDraft'),
   })
-}
-
-/** A new session may have the id of one that was deleted today, or the former id of another one. */
-export function takeFormerId({ drafts, goneSessionIds }: Root, sessionId: string): void {
-  goneSessionIds.delete(sessionId)
-  drafts.takeId(sessionId)
 }
 
 export function forgetSession(root: Root, sessionId: string): void {

@@ -19,6 +19,7 @@ import {
 } from '@/lib/sessions/session-loading'
 import { sayIfNotOnServer } from './missing-workspace'
 import { readRecordedOptions, reconcileLoadedSessionPermissionModes } from './permission-modes'
+import { listSessions } from './reused-session-ids'
 import type { Root } from './root'
 
 /** Loads the list of the window's workspace: first what the server knows at once, then all of it. */
@@ -31,7 +32,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   store.set(sessionLoadErrorAtom, null)
   store.set(sessionListLoadingAtom, true)
   // The server may look for sessions of the engine first, which takes a while.
-  const wholeList = api.getSessions()
+  const wholeList = listSessions(root, () => api.getSessions())
   wholeList.catch(() => {})
   try {
     await applyFastLocalSessionSnapshot(root, workspaceId, isCurrent)

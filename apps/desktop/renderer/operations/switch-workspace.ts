@@ -16,6 +16,7 @@ import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 import { leaveRequests } from './pending-requests'
 import { showStoredPermissionMode } from './global-permission-mode'
 import { reconcileLoadedSessionPermissionModes } from './permission-modes'
+import { listSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
@@ -89,7 +90,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   let loadError: string | null = null
   const [sessions, replaceDrafts] = await Promise.all([
     known ??
-      api.getSessions().catch((error: unknown): Session[] => {
+      listSessions(root, () => api.getSessions()).catch((error: unknown): Session[] => {
         console.error(`[App] Failed to load sessions while switching to workspace ${workspaceId}:`, error)
         loadError = formatSessionLoadFailure(error)
         return []
@@ -146,11 +147,14 @@ async function addEngineSessions(root: Root, workspaceId: string): Promise<void>
 }
 
 /** What can be known of the list before the switch, so that the workspace appears with it. */
-async function readListAhead({ api, store }: Root, workspaceId: string): Promise<Session[] | undefined> {
+async function readListAhead(root: Root, workspaceId: string): Promise<Session[] | undefined> {
+  const { api, store } = root
   const workspace = store.get(workspacesAtom).find(({ id }) => id === workspaceId)
   if (!workspace?.remoteServer) {
     try {
-      return await api.getSessionsForWorkspace(workspaceId, { refreshExternal: false })
+      return await listSessions(root, () =>
+        api.getSessionsForWorkspace(workspaceId, { refreshExternal: false }),
+      )
     } catch (error) {
       console.warn(`[App] Failed to read the sessions of workspace ${workspaceId} ahead:`, error)
     }

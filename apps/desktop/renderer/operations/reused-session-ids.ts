@@ -1,0 +1,16 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import type { Root } from './root'
+
+/** A new session may have the id of one that was deleted today, or the former id of another one. */
+export function takeFormerId({ drafts, goneSessionIds }: Root, sessionId: string): void {
+  goneSessionIds.delete(sessionId)
+  drafts.takeId(sessionId)
+}
+
+/** The page may not have heard of a new session. What was gone before the server was asked, and is listed, is one. */
+export async function listSessions(root: Root, list: () => Promise<Session[]>): Promise<Session[]> {
+  const gone = new Set(root.goneSessionIds)
+  const sessions = await list()
+  for (const { id } of sessions) if (gone.has(id)) takeFormerId(root, id)
+  return sessions
+}
