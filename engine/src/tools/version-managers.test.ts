@@ -22,4 +22,5 @@ test('agents get the Node that a project asks for, where the app was started by 
   // The terminal's own order, with a version that the user has chosen there.
   const untouched = { PATH: `${shims}:${own}`, NODENV_VERSION: '18.20.8' }
   expect(withProjectVersions(untouched)).toBe(untouched)
+  expect(pathFrom(own, shims)).toEqual([own, shims])
 })

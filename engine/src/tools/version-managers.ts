@@ -10,8 +10,11 @@ export function withProjectVersions(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const folders = env.PATH?.split(delimiter) ?? []
   const shims = folders.find((folder) => /[\\/]shims$/.test(folder) && existsSync(join(folder, 'node')))
   if (!shims) return env
+  const own = dirname(process.execPath)
+  // Before the shims alone, the system's Node is what a terminal runs, too.
+  const isOwnAdded = folders.lastIndexOf(own) > folders.indexOf(shims)
   const ofApp = (folder: string) =>
-    folder === dirname(process.execPath) || (folder !== shims && folder.startsWith(dirname(shims) + sep))
+    (isOwnAdded && folder === own) || (folder !== shims && folder.startsWith(dirname(shims) + sep))
   const place = folders.findIndex(ofApp)
   // What the user has put before both, such as a virtual environment, stays there.
   if (place < 0 || place > folders.indexOf(shims)) return env
