@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { alongTime } from './chart-times'
+import { alongTime, nameTimes } from './chart-times'
 
 it('runs a line along its time, through moments as databases write them', () => {
   const data = [
@@ -30,4 +30,13 @@ it('keeps the days of a database, whatever its time zone', () => {
   expect(alongTime({ xAxis, dataset: withHour }).dataset).toMatchObject({
     source: [{ day: '2024-03-31 00:00:00+01:00' }, {}, { day: '2024-04-01 07:00:00+02:00' }],
   })
+})
+
+it.each([
+  [{ type: 'time', data: ['2024-01-01'] }, [5], 'category'],
+  [{ type: 'time' }, [['2024-Q1', 5]], 'category'],
+  [{ type: 'time' }, [['2024-01-01 07:00:00+00', 5]], 'time'],
+  [{ type: 'time' }, [{ value: [1704067200000, 5] }], 'time'],
+])('takes %j with %j for an axis of names or of moments', (xAxis, data, type) => {
+  expect(nameTimes({ xAxis, series: [{ data }] }).xAxis).toMatchObject({ type })
 })

@@ -29,6 +29,17 @@ function momentOf(point: unknown): number {
   return Array.isArray(value) ? time.parse(value[0] as string).getTime() : NaN
 }
 
+/** An axis with names of its own, or of quarters and weeks, would be empty or in 1970 if it were one of moments. */
+export function nameTimes(option: Part): Part {
+  const { xAxis, series } = option
+  if (!isRecord(xAxis) || xAxis.type !== 'time') return option
+  const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
+  const written = points.filter((point) => textsIn(point).length > 0)
+  const areMoments = written.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
+  if (!Array.isArray(xAxis.data) && (written.length === 0 || areMoments)) return option
+  return { ...option, xAxis: { ...xAxis, type: 'category' } }
+}
+
 /** Rows come in any order, and a line would run back and forth between them. */
 function sortLine(points: unknown[]): unknown[] {
   const placed = points.map((point) => ({ point, moment: momentOf(point) }))

@@ -1,10 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
-import { namesAlong } from './axis-names'
+import { nameByPoints, namesAlong } from './axis-names'
 import { writeAxis, writeLabels, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
-import { alongTime, nameDays } from './chart-times'
+import { alongTime, nameDays, nameTimes } from './chart-times'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
 import { getSeriesColors } from './series-colors'
@@ -12,7 +12,8 @@ import { getSeriesColors } from './series-colors'
 type Part = Record<string, unknown>
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
-export function drawChart(element: HTMLElement, option: Part, isDark: boolean): () => void {
+export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
+  const option = nameByPoints(nameTimes(given))
   const chart = init(element, isDark ? 'dark' : undefined)
   const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
   const draw = () =>
@@ -50,7 +51,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   const { legend, beside } = placeLegend(option.legend, width)
   const { series, dataset } = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
-  const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + (hasPins(option) ? PIN_HEIGHT : 0)
+  const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
@@ -222,10 +223,12 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   })
 }
 
-/** That of the highest point would else be cut off. */
-const PIN_HEIGHT = 40
-const hasPins = ({ series }: Part) =>
-  [series].flat().some((each) => isRecord(each) && each.markPoint !== undefined)
+/** What stands above the highest point would else be cut off: a pin, or its number. */
+function heightAbove({ series }: Part): number {
+  const all = [series].flat().filter(isRecord)
+  if (all.some(({ markPoint }) => markPoint !== undefined)) return 40
+  return all.some(({ type, label }) => type === 'line' && isRecord(label) && label.show) ? 12 : 0
+}
 
 /** A slider to choose a part of a long chart lies below it. */
 const hasSlider = ({ dataZoom }: Part) =>
