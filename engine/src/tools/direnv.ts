@@ -1,3 +1,4 @@
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { delimiter } from 'node:path'
 import { inflateSync } from 'node:zlib'
@@ -14,7 +15,9 @@ interface Difference {
  */
 export function withoutOtherFolder(env: NodeJS.ProcessEnv, cwd: string): NodeJS.ProcessEnv {
   const { DIRENV_DIR: place, DIRENV_DIFF: difference, ...rest } = env
-  if (!place || !difference || isPathInsideOrEqual(place.slice(1), cwd)) return env
+  if (!place || !difference) return env
+  // direnv names the folder as it is without links.
+  if (isPathInsideOrEqual(followLinks(place.slice(1)), followLinks(cwd))) return env
   try {
     const text = inflateSync(Buffer.from(difference, 'base64url')).toString()
     const { p: before, n: loaded } = JSON.parse(text) as Difference
