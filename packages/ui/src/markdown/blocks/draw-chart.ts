@@ -192,6 +192,10 @@ const GAUGE_NAMES = {
   detail: { fontSize: 20, offsetCenter: [0, '75%'] },
 }
 
+const hasNumbersBeside = ({ type, label }: Part) =>
+  isRecord(label) &&
+  (type === 'line' || ['top', 'right', 'bottom', 'left'].includes(label.position as string))
+
 /** Else a line may hide the sign of a number. */
 const overLine = (): Part => ({ textBorderColor: readPageColors().background, textBorderWidth: 3 })
 
@@ -217,8 +221,8 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   // Beside its line, the number of an average would be cut off, and read as another.
   return under(series, {
     labelLayout: { hideOverlap: true },
-    // Where two lines run close, those of one may be left out, and the others stand beside both.
-    ...(series.type === 'line' && isRecord(series.label) && { label: { ...overLine(), color: 'inherit' } }),
+    // Where two lines or bars are close, the numbers of one may be left out, and the others stand beside both.
+    ...(hasNumbersBeside(series) && { label: { ...overLine(), color: 'inherit' } }),
     ...(series.markLine !== undefined && { markLine: { label: labelOnLine() } }),
   })
 }
