@@ -1064,6 +1064,17 @@ test('after a long cut, a message is on its way until the server has taken it', 
   expect(held('s')).toMatchObject({ isProcessing: false, messages })
 })
 
+test('a chat that another window begins under the former id of another one is listed', async () => {
+  root.store.set(addSessionAtom, session('s'))
+  push({ type: 'session_id_changed', previousId: 's', sessionId: 'last' })
+  push({ type: 'complete', sessionId: 's' })
+  expect(isListed('s')).toBe(false)
+  api.getSessionMessages.mockResolvedValue(session('s', { messages: [user('m')] }))
+  push({ type: 'user_message', sessionId: 's', message: user('m'), status: 'accepted' })
+  await vi.waitFor(() => expect(isListed('s')).toBe(true))
+  expect(held('s')?.messages).toMatchObject([{ id: 'm' }])
+})
+
 test('what was typed in a chat that was deleted while the line was cut stands in a new one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   root.store.set(addSessionAtom, session('s'))

@@ -41,6 +41,8 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
     case 'session_id_changed':
       return renameSession(root, event.previousId, sessionId)
     default:
+      // Nobody says anything in a chat that is gone: another window has begun one whose id was free again.
+      if (event.type === 'user_message' && root.goneSessionIds.has(sessionId)) takeFormerId(root, sessionId)
       if (!root.goneSessionIds.has(sessionId)) foldEvent(root, event)
   }
 }
