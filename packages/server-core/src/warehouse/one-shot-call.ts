@@ -92,7 +92,11 @@ export async function runOneShot<T>(
     clearTimeout(timer)
     if (waiting.size === 0) child.kill('SIGKILL')
     else endUnfinished(child)
-    if (options.hasNext) prepareServer(options.env)
+    try {
+      if (options.hasNext) prepareServer(options.env)
+    } catch {
+      // Where memory or files run out, this answer still holds.
+    }
   }
 }
 
