@@ -293,7 +293,8 @@ test('a server that says that its tools have changed, or was started anew, is as
       const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
       if (method === 'initialize') send({ id, result: greeting })
       const names = ['update', 'die', fs.readFileSync(${JSON.stringify(counter)}, 'utf8')]
-      const tools = names.map((name) => ({ name, inputSchema: { type: 'object' } }))
+      const description = 'Beside ' + names
+      const tools = names.map((name) => ({ name, description, inputSchema: { type: 'object' } }))
       if (method === 'tools/list') send({ id, result: { tools } })
       if (method !== 'tools/call') return
       if (params.name === 'die') process.exit(1)
@@ -303,6 +304,10 @@ test('a server that says that its tools have changed, or was started anew, is as
   const config: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', script] }
   writeFileSync(counter, 'first')
   await pool.sync({ growing: config })
+  await pool.callTool('mcp__growing__update', {})
+  writeFileSync(counter, 'other')
+  // What it tells of its work is no reason to refuse the rest of the turn.
+  expect(await pool.callTool('mcp__growing__update', {})).toMatchObject({ isError: false })
   for (const [call, added] of [
     ['update', 'second'],
     ['die', 'third'],

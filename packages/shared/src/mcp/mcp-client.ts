@@ -57,6 +57,8 @@ export class LumetMcpClient {
   private idleTimer: NodeJS.Timeout | undefined
   private listedAt: number | undefined
   private hasOtherTools = false
+  /** Over which connection the tools were last listed. */
+  private listedBy: Client | undefined
   private headers: Record<string, string>
 
   /** Fails for an address that is none. */
@@ -75,6 +77,7 @@ export class LumetMcpClient {
   private async listToolsOf(client: Client): Promise<McpTool[]> {
     const tools = await listTools(client)
     this.listedAt = Date.now()
+    this.listedBy = client
     this.hasOtherTools = false
     return tools
   }
@@ -85,7 +88,10 @@ export class LumetMcpClient {
     return this.hasOtherTools || ('url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS)
   }
 
-  /** `checkTools` gets the tools before the call when the server may have others by now. What it throws ends the call. */
+  /**
+   * `checkTools` gets the tools before the first call of a server that was started anew. What it throws ends the call. One
+   * that still runs may tell what it has just done by its tools' texts.
+   */
   async callTool(
     name: string,
     args: Record<string, unknown>,
@@ -94,7 +100,7 @@ export class LumetMcpClient {
   ): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
     const result = await this.request(async (client) => {
-      if (checkTools && this.hasOtherTools) checkTools(await this.listToolsOf(client))
+      if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
       return callTool(client, name, args, { timeout, signal })
     })
     return hideHeaderKeys(result, this.headers)
