@@ -14,6 +14,7 @@ import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { followEnd, type EndFollower } from './follow-end'
+import { HeldLine } from './HeldLine'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import type { TurnActions } from './turn-actions'
 import { getTurnKey, isAnswerWith } from './turn-keys'
@@ -211,6 +212,7 @@ export const Transcript = memo(function Transcript({
           </div>
         </div>
       </div>
+      <HeldLine viewport={viewport} isCompact={compactMode === true} />
       {/* Not a mask: with that, the browser would paint all that is shown anew for each streamed word. */}
       <div className="pointer-events-none absolute inset-x-0 top-0 h-8 bg-linear-to-b from-background to-transparent" />
       <div className="pointer-events-none absolute inset-x-0 bottom-0 h-8 bg-linear-to-t from-background to-transparent" />

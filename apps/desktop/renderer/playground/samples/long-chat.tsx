@@ -1,8 +1,9 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useStore } from 'jotai'
-import type { RefObject } from 'react'
+import { useRef, type RefObject } from 'react'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
+import { useContainerWidth } from '@/hooks/use-container-width'
 import { ChatPage } from '@/pages/ChatPage'
 import { sessionSearchAtom } from '@/navigation/session-list'
 import { updateSessionAtom } from '@/atoms/session-writes'
@@ -72,13 +73,15 @@ function Page() {
 }
 
 export default function LongChatSample() {
+  const frame = useRef<HTMLDivElement>(null)
+  const isCompactMode = (useContainerWidth(frame) || window.innerWidth) < 768
   return (
     <PlaygroundAppShellProvider
       sessions={[session]}
       prepare={(store) => store.set(sessionSearchAtom, { isActive: searched !== '', query: searched })}
-      context={{ isFocusedPanel: true, chatDisplayRef: chat.search }}
+      context={{ isFocusedPanel: true, isCompactMode, chatDisplayRef: chat.search }}
     >
-      <div className="flex h-screen flex-col bg-background">
+      <div ref={frame} className="flex h-screen flex-col bg-background">
         <Page />
       </div>
     </PlaygroundAppShellProvider>
