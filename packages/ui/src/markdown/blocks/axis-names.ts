@@ -16,11 +16,20 @@ export function namesAlong({ type, data }: Part, { dataset, series }: Part): unk
 
 /** Of points that are named as those of a pie are, the axis would tell nothing but their numbers. */
 export function nameByPoints(option: Part): Part {
-  const { xAxis, series, dataset } = option
-  const first = [series].flat()[0]
-  if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset || !isRecord(first))
-    return option
-  const points = Array.isArray(first.data) ? first.data : []
-  const areNamed = points.every((point) => isRecord(point) && point.name && !Array.isArray(point.value))
-  return areNamed ? { ...option, xAxis: { ...xAxis, data: points.map(({ name }: Part) => name) } } : option
+  const { xAxis, dataset } = option
+  if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset) return option
+  const all = [option.series].flat().filter(isRecord)
+  const lists = all.map(({ data }) => (Array.isArray(data) ? data.map(nameOf) : []))
+  const names = [...new Set(lists.flat())]
+  const hasTwice = lists.some((list) => new Set(list).size < list.length)
+  if (names.length === 0 || names.includes(undefined) || hasTwice) return option
+  // Each series may leave out some, or tell them in an order of its own.
+  const series = all.map((each, i) => ({
+    ...each,
+    data: names.map((name) => (each.data as unknown[] | undefined)?.[lists[i]!.indexOf(name)] ?? null),
+  }))
+  return { ...option, xAxis: { ...xAxis, data: names }, series }
 }
+
+const nameOf = (point: unknown) =>
+  isRecord(point) && !Array.isArray(point.value) ? point.name || undefined : undefined

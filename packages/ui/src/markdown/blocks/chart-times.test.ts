@@ -34,6 +34,7 @@ it('keeps the days of a database, whatever its time zone', () => {
 
 it.each([
   [{ type: 'time', data: ['2024-01-01'] }, [5], 'category'],
+  [{ type: 'time', data: ['Monday'] }, [['2024-01-01', 5]], 'time'],
   [{ type: 'time' }, [['2024-Q1', 5]], 'category'],
   [{ type: 'time' }, [['2024-01-01 07:00:00+00', 5]], 'time'],
   [{ type: 'time' }, [{ value: [1704067200000, 5] }], 'time'],

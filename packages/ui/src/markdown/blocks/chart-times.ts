@@ -34,9 +34,9 @@ export function nameTimes(option: Part): Part {
   const { xAxis, series } = option
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
   const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
-  const written = points.filter((point) => textsIn(point).length > 0)
-  const areMoments = written.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
-  if (!Array.isArray(xAxis.data) && (written.length === 0 || areMoments)) return option
+  const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
+  const areNamed = Array.isArray(xAxis.data) || textsIn(points).length > 0
+  if (areMoments || !areNamed) return option
   return { ...option, xAxis: { ...xAxis, type: 'category' } }
 }
 
