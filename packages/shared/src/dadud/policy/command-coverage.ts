@@ -41,8 +41,12 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   alembic: /^(current|heads|history|show)$/,
 }
 
-/** What such a subcommand would do beyond that: reach another place, with the user's login, or run what stands beside it. */
+/**
+ * What such a subcommand would do beyond that: reach another place, with the user's login, run what stands beside it, or
+ * drop the conflicts that somebody has resolved.
+ */
 const REACHES_FURTHER: Record<string, RegExp> = {
+  git: /^--(abort|skip)$/,
   'git fetch': /:|^[/.~]/,
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
