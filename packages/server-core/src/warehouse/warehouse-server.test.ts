@@ -793,6 +793,20 @@ test('a passage that moves to the place of a disabled one stays as it was', asyn
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([active, active, disabled])
 })
 
+test('of two passages with the same words, only the disabled one stays disabled', async () => {
+  const { base_id } = await call('kb_create_base', { name: 'Rules' })
+  const path = join(homedir(), 'rules.md')
+  writeFileSync(path, '## Rules\nPaid\n## Copy\nPaid')
+  const { document_id } = await call('kb_add_document_from_file', { base_id, path })
+  const chunks = await call('kb_list_chunks', { document_id })
+  await call('kb_set_chunk_status', { chunk_id: chunks[1].id, status: 'disabled' })
+  await call('kb_add_document_from_file', { base_id, path })
+  expect(await call('kb_list_chunks', { document_id })).toMatchObject([
+    { status: 'active' },
+    { status: 'disabled' },
+  ])
+})
+
 test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßengebühr'])(
   'a question in any writing finds its passage: %s',
   async (text) => {

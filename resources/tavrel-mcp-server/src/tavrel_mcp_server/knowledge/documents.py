@@ -139,7 +139,7 @@ def replace_content(store, document: dict[str, Any], content: str, led_to: str =
     before = _marked_passages(store, document["id"])
     disabled = set().union(*(marks for _, status, marks in before if status != "active"))
     # One that stays as it was may have moved to the place of a disabled one.
-    active = {mark for _, _, marks in before for mark in marks if isinstance(mark, str)} - disabled
+    active = {mark for _, _, marks in before for mark in marks if not isinstance(mark[-1], int)} - disabled
     drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
@@ -168,7 +168,8 @@ def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]
     )
     for number, status, heading, content in rows.fetchall():
         below[heading] = below.get(heading, 0) + 1
-        marks: set[Any] = {content}
+        # The same words may stand below two headings, and one of these be disabled for that.
+        marks: set[Any] = {content, (heading, content)}
         if heading:
             marks.add((heading, below[heading]))
         passages.append((number, status, marks))
