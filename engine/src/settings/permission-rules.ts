@@ -84,9 +84,7 @@ function listMeanings(rule: string): string[] {
 /** What the app shows as forbidden in the workspace is so in all its chats, also where they work in another folder. */
 function readRulesOfWorkspace(cwd: string): OrvanPermissionRules {
   const folder = findWorkspaceFolder(cwd)
-  // In the home folder, the same file holds what the user means for each chat's folder.
-  if (folder === cwd || getSettingsPath('workspace', folder) === getSettingsPath('user', ''))
-    return rulesOf({})
+  if (folder === cwd) return rulesOf({})
   const { ask, deny } = rulesOf(readSettings('workspace', folder))
   const withPlace = (rule: string) => {
     const { name, pattern } = parseRule(rule)

@@ -276,10 +276,10 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
   const start = mkdtempSync(join(homedir(), 'start-'))
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: `~/${basename(start)}` } })
   check(start)
-  // What the user forbids everywhere is meant for each chat's folder.
+  // In the home folder, this is also the file of what the user forbids everywhere.
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: '~' } })
-  setPermissionRules('user', cwd, 'deny', [`Edit(${basename(cwd)}/**)`])
-  expect(judge('Edit', join(cwd, 'a'))).toBeUndefined()
+  setPermissionRules('workspace', homedir(), 'deny', ['Read(secrets/**)'])
+  expect(judge('Read', join(homedir(), 'secrets/a'))).toBe('deny')
   vi.unstubAllEnvs()
 })
 
