@@ -19,17 +19,18 @@ export function nameByPoints(option: Part): Part {
   const { xAxis, dataset } = option
   if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset) return option
   const all = [option.series].flat().filter(isRecord)
-  const lists = all.map(({ data }) => (Array.isArray(data) ? data.map(nameOf) : []))
-  const names = [...new Set(lists.flat())]
-  const hasTwice = lists.some((list) => new Set(list).size < list.length)
-  if (names.length === 0 || names.includes(undefined) || hasTwice) return option
-  // Each series may leave out some, or tell them in an order of its own.
-  const series = all.map((each, i) => ({
-    ...each,
-    data: names.map((name) => (each.data as unknown[] | undefined)?.[lists[i]!.indexOf(name)] ?? null),
-  }))
+  const points = all.map(({ data }) => (Array.isArray(data) ? data : []) as unknown[])
+  const lists = points.map((each) => each.map((point) => (isRecord(point) && point.name) || undefined))
+  const named = lists.filter((list) => list.some(Boolean))
+  const names = [...new Set(named.flat())]
+  const hasTwice = named.some((list) => new Set(list).size < list.length)
+  const arePlaced = points.flat().some((point) => Array.isArray(isRecord(point) ? point.value : point))
+  if (names.length === 0 || names.includes(undefined) || hasTwice || arePlaced) return option
+  // Each series may leave out some, or tell them in an order of its own. One without names follows the first.
+  const series = all.map((each, i) => {
+    const list = lists[i]!
+    const data = names.map((name) => points[i]![list.indexOf(name)] ?? null)
+    return named.includes(list) ? { ...each, data } : each
+  })
   return { ...option, xAxis: { ...xAxis, data: names }, series }
 }
-
-const nameOf = (point: unknown) =>
-  isRecord(point) && !Array.isArray(point.value) ? point.name || undefined : undefined
