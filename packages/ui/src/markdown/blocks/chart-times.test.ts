@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { alongTime, nameTimes } from './chart-times'
+import { alongTime, nameDays, nameTimes } from './chart-times'
 
 it('runs a line along its time, through moments as databases write them', () => {
   const data = [
@@ -40,4 +40,14 @@ it.each([
   [{ type: 'time' }, [{ value: [1704067200000, 5] }], 'time'],
 ])('takes %j with %j for an axis of names or of moments', (xAxis, data, type) => {
   expect(nameTimes({ xAxis, series: [{ data }] }).xAxis).toMatchObject({ type })
+})
+
+it.each([
+  [['2023-01-01', '2024-01-01'], 365],
+  [['2024-01-01', '2024-02-01'], 28],
+  [['2024-01-01', '2024-02-02'], 1],
+  [['2024-01-01', '2024-01-01 07:00:00'], 0],
+])('names no more between %j than such steps', (moments, days) => {
+  const series = { data: moments.map((moment) => [moment, 5]) }
+  expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })
 })

@@ -63,9 +63,21 @@ export function alongTime({ xAxis, series, dataset }: Part): Part {
   return { series: drawn, dataset: readCells(dataset, areDays) }
 }
 
+const DAY_MS = 86_400_000
+
+/** Between bars of months, the chart would name days, and leave out the months for them. */
+function findLeastStep(series: unknown): number {
+  const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
+  const moments = points.map((point) => new Date(momentOf(point))).filter((moment) => !isNaN(+moment))
+  if (moments.length === 0 || moments.some((moment) => moment.getHours() + moment.getMinutes() > 0)) return 0
+  if (moments.some((moment) => moment.getDate() > 1)) return DAY_MS
+  return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
+}
+
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
-export function nameDays(axis: unknown): unknown {
-  if (Array.isArray(axis)) return axis.map(nameDays)
+export function nameDays(axis: unknown, series: unknown): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
   if (!isRecord(axis) || axis.type !== 'time') return axis
-  return { ...axis, axisLabel: { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) } }
+  const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
+  return { minInterval: findLeastStep(series), ...axis, axisLabel }
 }

@@ -95,7 +95,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(nameDays(writeAxis(option.xAxis ?? {}, language)), axis),
+        under(nameDays(writeAxis(option.xAxis ?? {}, language), series), axis),
         option,
         width - widthOfSides(option, beside),
       ),
