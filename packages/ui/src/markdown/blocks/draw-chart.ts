@@ -2,7 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 import { nameByPoints, namesAlong } from './axis-names'
-import { writeAxis, writeLabels, writeValues } from './chart-numbers'
+import { writeAxis, writeLabels, writeNumber, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime, nameDays, nameTimes } from './chart-times'
 import { scaleHeat } from './heat-scale'
@@ -52,6 +52,9 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   const { series, dataset } = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
+  const widthOfNumbers = widthBesideBars(option, language)
+  const right = (beside.right ?? 20) + widthOfNumbers
+  const room = { ...(top > PLAIN_TOP && { top }), ...(widthOfNumbers > 0 && { right }) }
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
@@ -86,10 +89,10 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     }),
     ...(hasAxes && {
       grid: containNames(
-        // The option may leave no room for what is put above the drawing here.
-        under(isRecord(option.grid) && top > PLAIN_TOP ? { ...option.grid, top } : (option.grid ?? {}), {
+        // The option may leave no room for what is put above or beside the drawing here.
+        under(isRecord(option.grid) ? { ...option.grid, ...room } : (option.grid ?? {}), {
           left: beside.left ?? 12,
-          right: beside.right ?? 20,
+          right,
           top,
           bottom: hasSlider(option) ? 56 : 12,
         }),
@@ -232,6 +235,22 @@ function heightAbove({ series }: Part): number {
   const all = [series].flat().filter(isRecord)
   if (all.some(({ markPoint }) => markPoint !== undefined)) return 40
   return all.some(({ type, label }) => type === 'line' && isRecord(label) && label.show) ? 12 : 0
+}
+
+/** The number of the longest bar would else be cut off, and 1,000,000 read as 1,0. */
+function widthBesideBars({ series }: Part, language: string): number {
+  const widths = [series].flat().flatMap((each) => {
+    if (!isRecord(each) || each.type !== 'bar' || !isRecord(each.label) || !Array.isArray(each.data))
+      return []
+    const { show, position, formatter } = each.label
+    if (!show || position !== 'right') return []
+    const form = typeof formatter === 'string' ? formatter : '{c}'
+    const values = each.data.flatMap((point: unknown) => (isRecord(point) ? point.value : point))
+    return values
+      .filter((value) => Number.isFinite(Number(value)))
+      .map((value) => textWidth(form.replace('{c}', writeNumber(value, language))))
+  })
+  return widths.reduce((most, width) => Math.max(most, width), 0)
 }
 
 /** A slider to choose a part of a long chart lies below it. */
