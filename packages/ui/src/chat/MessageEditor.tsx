@@ -5,6 +5,8 @@ import { Textarea } from '../controls/Textarea'
 
 export interface MessageFieldProps {
   value: string
+  /** Takes the focus, with the caret at the end. */
+  autoFocus: boolean
   onChange: (text: string) => void
   onKeyDown: (event: KeyboardEvent) => void
   'aria-label': string
@@ -16,7 +18,9 @@ export interface MessageEditorProps {
   /** As it was sent. */
   original: string
   sendMessageKey?: 'enter' | 'cmd-enter'
-  /** In place of the plain field. Takes the focus, with the caret at the end. */
+  /** Was begun before the chat was opened again: what is typed now is meant for the composer. */
+  isLeftOver?: boolean
+  /** In place of the plain field. */
   Field?: ComponentType<MessageFieldProps>
   onChange?: (text: string) => void
   onSave: (text: string) => void
@@ -28,6 +32,7 @@ export function MessageEditor({
   text,
   original,
   sendMessageKey = 'enter',
+  isLeftOver = false,
   Field = PlainField,
   onChange,
   onSave,
@@ -38,8 +43,8 @@ export function MessageEditor({
   const editor = useRef<HTMLDivElement>(null)
   useEffect(() => {
     // The browser only brings the text field into view, and not the buttons below it.
-    editor.current!.scrollIntoView({ block: 'nearest' })
-  }, [])
+    if (!isLeftOver) editor.current!.scrollIntoView({ block: 'nearest' })
+  }, [isLeftOver])
   const canSave = changed.trim() !== '' && changed !== original
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
@@ -61,6 +66,7 @@ export function MessageEditor({
       <Field
         aria-label={t('chat.editMessage')}
         value={changed}
+        autoFocus={!isLeftOver}
         onChange={(next) => {
           setChanged(next)
           onChange?.(next)
@@ -88,7 +94,6 @@ function PlainField({ onChange, ...props }: MessageFieldProps) {
   return (
     <Textarea
       ref={field}
-      autoFocus
       onChange={(event) => onChange(event.target.value)}
       className="max-h-96 w-full text-base"
       {...props}

@@ -58,6 +58,7 @@ export function UserMessageBubble({
 }: UserMessageBubbleProps) {
   const { t, i18n } = useTranslation()
   const [edited, setEdited] = useState(canEdit ? begunEdit : undefined)
+  const [isLeftOver, setLeftOver] = useState(edited !== undefined)
   const isCancelled = useRef(false)
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
@@ -65,6 +66,7 @@ export function UserMessageBubble({
   if (edited !== undefined) {
     const save = async (changed: string) => {
       setEdited(undefined)
+      setLeftOver(false)
       onEditing?.(undefined)
       try {
         await onEdit?.(changed)
@@ -78,12 +80,14 @@ export function UserMessageBubble({
         text={edited}
         original={content}
         sendMessageKey={sendMessageKey}
+        isLeftOver={isLeftOver}
         Field={EditField}
         onChange={onEditing}
         onSave={(changed) => void save(changed)}
         onCancel={() => {
           isCancelled.current = true
           setEdited(undefined)
+          setLeftOver(false)
           onEditing?.(undefined)
         }}
       />

@@ -9,13 +9,14 @@ import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-t
 import { RichTextInput } from '@/components/composer/rich-text/RichTextInput'
 
 /** Shows the mentions of a sent message as the composer does. */
-export function EditedMessageField(props: MessageFieldProps) {
+export function EditedMessageField({ autoFocus, ...props }: MessageFieldProps) {
   const field = useRef<RichTextInputHandle>(null)
   useEffect(() => {
+    if (!autoFocus) return
     const { current } = field
     current?.setSelectionRange(current.value.length, current.value.length)
     current?.focus()
-  }, [])
+  }, [autoFocus])
   return (
     <div className={cn(FIELD, 'focus-within:border-transparent focus-within:outline-ring')}>
       <RichTextInput

@@ -148,6 +148,8 @@ test('a changed message that could not be saved can be changed further, and show
   await page.keyboard.type(' [file:/tmp/sales.csv] again')
   await open('Returns')
   await open('Orders')
+  // What is typed at once goes into the composer.
+  await field.and(page.locator(':focus')).waitFor()
   await running.server.end('SIGKILL')
   await message.getByRole('textbox').press('Enter')
   await page.getByText('The message could not be changed').waitFor()
