@@ -17,8 +17,8 @@ export interface NamedFiles {
   searched?: ReadonlyMap<string, boolean>
   /** Where the call begins. */
   folder: string
-  /** Where it goes from there, step by step. */
-  entered?: readonly string[]
+  /** Where it also works: for each place, the steps that lead there. */
+  entered?: readonly string[][]
 }
 
 const HOME = /^\$(HOME\b|\{HOME\})/
@@ -27,17 +27,11 @@ const HERE = /^(\$(PWD\b|\{PWD\}|\(pwd\))|`pwd`|~\+)/
 const toPath = (name: string, folder: string) =>
   expandPath(name.replace(HOME, '~').replace(HERE, '.'), folder)
 
-/** Nobody needs more; each step may double them. */
-const MOST_FOLDERS = 100
-
-/** Each in which the call may work: a folder that can't be entered is not left either. */
+/** Each in which the call may work: where the steps before the last one fail, that one begins at the start. */
 function listFolders({ folder, entered = [] }: NamedFiles): string[] {
-  const folders = new Set([folder])
-  for (const name of entered) {
-    for (const start of [...folders]) folders.add(toPath(name, start))
-    if (folders.size > MOST_FOLDERS) break
-  }
-  return [...folders]
+  const ways = entered.flatMap((steps) => [steps, steps.slice(-1)])
+  const places = ways.map((steps) => steps.reduce((place, name) => toPath(name, place), folder))
+  return [...new Set([folder, ...places])]
 }
 
 /** Nobody needs more in one word. */

@@ -17,8 +17,8 @@ export interface StartedCommands {
   searched: Map<string, boolean>
   /** Those that name what the line surely changes. */
   changed: Set<string>
-  /** The folders that the line goes to, one after the other, each seen from where it is by then. */
-  entered: string[]
+  /** Where it works beside the folder in which it begins: for each place, the steps that lead there. */
+  entered: string[][]
 }
 
 type Kind = 'certain' | 'possible'
@@ -135,10 +135,11 @@ export function listStartedCommands(line: string): StartedCommands {
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
     const target = words.find((word) => !word.startsWith('-')) ?? '~'
-    if (ENTERS_FOLDER.test(name)) found.entered.push(target)
-    else if (words.includes('-C')) found.entered.push(words[words.indexOf('-C') + 1] ?? '.')
-    if (name === 'cd' && words[0] === '-') steps = steps.slice(0, -1)
-    else if (name === 'cd') steps = [...(IS_WHOLE_PATH.test(target) ? [] : steps), target]
+    const option = words.indexOf('-C')
+    const entered = ENTERS_FOLDER.test(name) ? target : option < 0 ? undefined : words[option + 1]
+    if (entered && found.entered.length < MOST_BEGINNINGS) found.entered.push([...steps, entered])
+    if (name === 'popd' || (name === 'cd' && words[0] === '-')) steps = steps.slice(0, -1)
+    else if (ENTERS_FOLDER.test(name)) steps = [...(IS_WHOLE_PATH.test(target) ? [] : steps), target]
     const search = isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words], hasInput)
     for (const folder of search?.folders ?? []) addSearched(folder, search!.seesHidden)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
