@@ -95,6 +95,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'cd /tmp; cd && timeout 9 grep -rn -A 3 key' }],
   ['ask', runShellCommandTool, { command: 'rm -r *' }],
   ['refuse', runShellCommandTool, { command: '(cd docs && ls); grep -r key .' }],
+  ['refuse', runShellCommandTool, { command: 'cd docs && npm start & grep -r key .' }],
   [
     'refuse',
     runShellCommandTool,

@@ -199,7 +199,7 @@ export function listStartedCommands(line: string): StartedCommands {
     const visit = (node: SyntaxNode) => {
       const place = steps
       visitNode(node)
-      if (INNER_SHELL.test(node.type)) steps = place
+      if (INNER_SHELL.test(node.type) || (node.type === 'Statement' && node.background)) steps = place
     }
     const visitNode = (node: SyntaxNode) => {
       if (node.type === 'Word') found.words.add(node.value)
