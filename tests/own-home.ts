@@ -12,4 +12,10 @@ for (const name of Object.keys(process.env)) {
 }
 
 // As the first of these it runs last, once the servers of the file have ended.
-beforeAll(() => () => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
+beforeAll(() => () => {
+  try {
+    rmSync(home, { recursive: true, force: true })
+  } catch {
+    // A program that is just ending wrote once more: that goes with the folder of the whole run.
+  }
+})
