@@ -849,6 +849,9 @@ test('a web page becomes a document, and only http and https are fetched, after 
     if (request.url === '/login') return response.end('<h1>Sign in</h1>')
     if (request.url === '/notes?en')
       return response.end(`<p>Net prices</p><p>${isClosed ? 'Closed' : 'Open'}</p>`)
+    const closed = { '/inside': 'Name <input name=p type="password">', '/repaired': 'Soon' }[request.url!]
+    if (closed)
+      return response.end(isClosed ? closed : `<p>All that we know of prices and discounts is written here.`)
     if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
     response.end(
@@ -876,7 +879,12 @@ test('a web page becomes a document, and only http and https are fetched, after 
     base_id,
     url: `${address}/notes`,
   })
+  const closing = ['/inside', '/repaired'].map((path) => ({ base_id, url: address + path }))
+  for (const page of closing) await call('kb_add_document_from_url', page)
   isClosed = true
+  // Also one that comes at the same address, or next to nothing, leaves the text as it was.
+  expect((await call('kb_add_document_from_url', closing[0])).error).toContain('asks for a password')
+  expect((await call('kb_add_document_from_url', closing[1])).error).toContain('hardly any text')
   // A page that its address always led to may change.
   expect(await call('kb_refetch_document', notes)).toEqual({ chunks: 1 })
   // A sign-in that the address leads to by now doesn't take the place of what the page said.

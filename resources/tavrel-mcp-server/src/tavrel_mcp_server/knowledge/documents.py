@@ -130,8 +130,11 @@ def add_source(
 
 def replace_content(store, document: dict[str, Any], content: str, led_to: str = "") -> dict[str, Any]:
     refuse_secrets(content)
-    if led_to and _is_another_text(_kept_passages(store, document["id"]), split_document(content)):
-        # Mostly a sign-in, or the start page in place of one that was removed.
+    kept, now = _kept_passages(store, document["id"]), split_document(content)
+    if not led_to and document.get("doc_kind") == "url" and len(_signs(now)[1]) * 10 < len(_signs(kept)[1]):
+        led_to = "with hardly any text"
+    if led_to and _is_another_text(kept, now):
+        # Mostly a sign-in, a notice of repairs, or the start page in place of one that was removed.
         raise ToolError(
             f"The address leads to another page by now, {led_to}, so the document stays as it was."
             " If that page is meant, delete the document and add the address again."

@@ -21,6 +21,7 @@ BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "bl
 # More only stands in pages that are made to take long.
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
+PASSWORD_FIELD = re.compile(r"<input\b[^<>]*\btype\s*=\s*[\"']?password\b", re.IGNORECASE)
 
 
 class _OnlyWeb(urllib.request.HTTPRedirectHandler):
@@ -169,7 +170,7 @@ def _page_of(address: urllib.parse.SplitResult) -> tuple[str, str, str]:
 
 
 def fetch_page(address: str) -> tuple[str, str, str]:
-    """Its title, its text, and where the address led if that is another page."""
+    """Its title, its text, and what may make it another page than the one that was asked for."""
     _check_address(address)
     headers = {"User-Agent": "tavrel-mcp-server", "Accept": "text/html,text/*;q=0.9"}
     started = time.monotonic()
@@ -194,5 +195,8 @@ def fetch_page(address: str) -> tuple[str, str, str]:
     except (OSError, ValueError) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
     text = decode(content, charset) or content.decode("utf-8", "replace")
+    if not led_to and PASSWORD_FIELD.search(text):
+        # Many sites ask for a sign-in at the very address.
+        led_to = "which asks for a password"
     # Texts and tables often lie behind an address that leads to the newest.
     return (*html_to_text(text), led_to) if "html" in kind else ("", text, "")
