@@ -132,6 +132,28 @@ test('what is written right behind "/new" belongs to the new session, and what c
   ])
 })
 
+test('a chat that has moved on still gets the answer to what it asked', async () => {
+  bind()
+  telegram.write({ text: 'how many orders?' })
+  await expect.poll(delivered).toHaveLength(1)
+  tell({ type: 'tool_start', toolUseId: 't', toolName: 'Query' })
+  await expect.poll(texts).toHaveLength(1)
+  expect(await answerTo('/bind returns')).toBe('Bound to "Returns"')
+  const say = (text: string, sessionId: string) => {
+    tell({ type: 'text_complete', text, messageId: text, timestamp: 0 }, sessionId)
+    tell({ type: 'complete' }, sessionId)
+  }
+  gateway.onSessionEvent({ type: 'session_id_changed', previousId: 'orders', sessionId: 'old' })
+  say('42', 'old')
+  const shown = () => [...telegram.shown.values()]
+  await expect.poll(shown).toEqual(['Bound to "Returns"', 'From "Old":\n\n42'])
+  // What others ask there is none of its business.
+  say('43', 'old')
+  say('7', 'returns')
+  await expect.poll(shown).toHaveLength(3)
+  expect(shown()[2]).toBe('7')
+})
+
 test('what comes in one piece with a command that ends the chat still reaches its session', async () => {
   let receive: (message: IncomingMessage) => Promise<void> = async () => {}
   const whatsapp = {

@@ -12,8 +12,9 @@ import { PlanButtons } from './plans/plan-buttons'
 import { PlanTokens } from './plans/plan-tokens'
 import { HeldEvents } from './rendering/held-events'
 import { OpenBubbles } from './rendering/open-bubbles'
+import { OpenQuestions } from './rendering/open-questions'
 import { Renderer } from './rendering/renderer'
-import { sendKept, UnsentAnswers } from './rendering/unsent-answers'
+import { sendKept, UnsentAnswers, type ForgetAnswer } from './rendering/unsent-answers'
 import { Router } from './router'
 
 /** A platform that can't be reached must not hold up the app's end. */
@@ -45,6 +46,7 @@ export class MessagingGateway {
   /** The ends of those that were unregistered: the next one's account may still be in use until then. */
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   private readonly heldEvents: HeldEvents
+  private readonly openQuestions = new OpenQuestions()
   /** By chat: a move under way. What is written behind it is meant for the new session. */
   private readonly moves = new Map<string, Promise<void>>()
   private started = false
@@ -60,6 +62,7 @@ export class MessagingGateway {
     this.bindings.onChange(() => {
       this.renderer.keepOnly(this.bindings.getAll())
       this.unsentAnswers.keepOnly(this.bindings.getAll())
+      this.openQuestions.keepOnly(this.bindings.getAll())
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
@@ -158,6 +161,7 @@ export class MessagingGateway {
       if (this.hasConnectedAdapter(binding.platform)) this.render(event, binding)
       else this.heldEvents.add(event, binding)
     }
+    for (const { binding, text } of this.openQuestions.follow(event)) this.answerFromFormer(binding, text)
     if (event.type === 'session_deleted') {
       // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
       this.bindings.renameSession(sessionId, `${sessionId} (deleted)`)
@@ -181,6 +185,15 @@ export class MessagingGateway {
     })
   }
 
+  /** For a chat that has moved on since it asked. */
+  private answerFromFormer({ sessionId, platform, channelId }: StoredBinding, text: string): void {
+    const binding = this.bindings.findByChannel(platform, channelId)
+    if (!binding || binding.sessionId === sessionId) return
+    const name = this.sessions.findSession(this.workspaceId, sessionId)?.name ?? 'the former session'
+    const marked = `From "${name}":\n\n${text}`
+    this.sendLate(marked, binding, this.unsentAnswers.add(binding, marked))
+  }
+
   /** After a start and while a line is cut, sessions may be done before the platform can be reached. */
   holdEvents(platform: MessagingPlatform): void {
     this.heldEvents.start(platform)
@@ -202,21 +215,24 @@ export class MessagingGateway {
   }
 
   private sendOldAnswers(platform: MessagingPlatform): void {
-    const adapter = this.adapters.get(platform)
-    if (!adapter?.isConnected()) return
+    if (!this.hasConnectedAdapter(platform)) return
     for (const { channelId, text, forget } of this.unsentAnswers.takeOld(platform)) {
       const binding = this.bindings.findByChannel(platform, channelId)
-      if (!binding) {
-        forget()
-        continue
-      }
-      sendKept(adapter, [forget], () => this.renderer.sendLate(text, binding, adapter)).catch(
-        (error: unknown) => {
-          const meta = { event: 'old_answer_failed', platform, channelId, error }
-          this.log.error('an old answer was refused', meta)
-        },
-      )
+      if (binding) this.sendLate(text, binding, forget)
+      else forget()
     }
+  }
+
+  private sendLate(text: string, binding: StoredBinding, forget: ForgetAnswer): void {
+    const { platform, channelId } = binding
+    const adapter = this.adapters.get(platform)
+    if (!adapter?.isConnected()) return forget(true)
+    sendKept(adapter, [forget], () => this.renderer.sendLate(text, binding, adapter)).catch(
+      (error: unknown) => {
+        const meta = { event: 'old_answer_failed', platform, channelId, error }
+        this.log.error('an old answer was refused', meta)
+      },
+    )
   }
 
   private wire(adapter: MessagingAdapter): void {
@@ -257,6 +273,7 @@ export class MessagingGateway {
         if (binding && binding.id !== before?.id) this.showOpenRequests(binding)
         return
       }
+      if (before) this.openQuestions.add(before)
       await this.router.route(adapter, message, before)
     } finally {
       // By now the session has copies of its own.

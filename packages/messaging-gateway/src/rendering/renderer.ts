@@ -113,8 +113,10 @@ export class Renderer {
 
   /** Forgets the chats of all other bindings. Those that were disconnected also get nothing of what waits for them. */
   keepOnly(bindings: StoredBinding[]): void {
-    for (const [bindingId, { channelId, outbox, live, forgetAnswer }] of this.states) {
+    for (const [bindingId, { channelId, outbox, live, bubble, forgetAnswer }] of this.states) {
       if (bindings.some(({ id }) => id === bindingId)) continue
+      // If the former session still answers, that takes its place.
+      if (bubble.messageId !== undefined) this.openBubbles?.leaveToNext(channelId, bubble.messageId)
       if (!bindings.some((other) => other.channelId === channelId)) outbox.end()
       stopEdits(live)
       for (const forget of forgetAnswer) forget()

@@ -1,0 +1,67 @@
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { StoredBinding } from '../bindings/binding-store'
+import { INTERRUPTED_LABEL } from './open-bubbles'
+import { appendFinal, extractErrorMessage } from './texts'
+
+const WAITS_FOR_USER = '⏸ The agent waits for you. Go on in the desktop app, or come back with /bind.'
+
+interface Question {
+  /** That of the session which was asked. */
+  binding: StoredBinding
+  answer: string
+}
+
+/** What chats have asked, until it is answered: a chat may have moved to another session by then. */
+export class OpenQuestions {
+  private questions: Question[] = []
+
+  add(binding: StoredBinding): void {
+    if (!this.questions.some((question) => question.binding.id === binding.id))
+      this.questions.push({ binding, answer: '' })
+  }
+
+  /** Forgets those of chats that were disconnected. */
+  keepOnly(bindings: StoredBinding[]): void {
+    this.questions = this.questions.filter(({ binding: { platform, channelId } }) =>
+      bindings.some((other) => other.platform === platform && other.channelId === channelId),
+    )
+  }
+
+  /** Gives what the session now has to say to each chat that waits for it. */
+  follow(event: SessionEvent): { binding: StoredBinding; text: string }[] {
+    if (event.type === 'session_id_changed') this.renameSession(event.previousId, event.sessionId)
+    const asked = this.questions.filter(({ binding }) => binding.sessionId === event.sessionId)
+    if (asked.length === 0) return []
+    switch (event.type) {
+      case 'text_complete':
+        if (!event.isIntermediate)
+          for (const each of asked) each.answer = appendFinal(each.answer, event.text)
+        return []
+      case 'error':
+      case 'typed_error':
+        for (const each of asked)
+          each.answer = appendFinal(each.answer, `❌ ${extractErrorMessage(event.error)}`)
+        return []
+      case 'permission_request':
+      case 'plan_submitted':
+      case 'auth_request':
+        return asked.map(({ binding }) => ({ binding, text: WAITS_FOR_USER }))
+      case 'complete':
+      case 'session_deleted': {
+        this.questions = this.questions.filter((question) => !asked.includes(question))
+        const wasCutShort = event.type !== 'complete' || event.wasCutShort
+        return asked.flatMap(({ binding, answer }) => {
+          const text = answer.trim() || (wasCutShort ? INTERRUPTED_LABEL : '')
+          return text ? { binding, text } : []
+        })
+      }
+      default:
+        return []
+    }
+  }
+
+  private renameSession(oldId: string, sessionId: string): void {
+    for (const question of this.questions)
+      if (question.binding.sessionId === oldId) question.binding = { ...question.binding, sessionId }
+  }
+}
