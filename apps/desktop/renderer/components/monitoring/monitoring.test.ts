@@ -93,7 +93,13 @@ test('a user watches an instance, and sees it go and come back', async () => {
   await page.getByText('(30min)').waitFor()
 
   await shop.close()
-  await button('刷新').last().click()
+  // Who comes back in the morning sees no figures of yesterday.
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 86_400_000
+    window.dispatchEvent(new Event('focus'))
+    Date.now = now
+  })
   await button(/^Shop.*Unreachable/).waitFor()
   await page.getByText('运行中').waitFor({ state: 'detached' })
   await page.getByText('1 (健康 0, 异常 1)').waitFor()

@@ -41,3 +41,9 @@ export function spanOf({ minutes, custom }: TimeRange, now: number): TimeSpan {
 export function describeRange({ minutes, custom }: TimeRange): string {
   return custom ? `${custom.start.slice(5, 16)} ~ ${custom.end.slice(5, 16)}` : `(${minutes}min)`
 }
+
+/** Also with the day: a page may stay open overnight. */
+export function describeMoment(time: number): string {
+  const local = new Date(time - new Date(time).getTimezoneOffset() * 60_000).toISOString()
+  return `截至 ${local.slice(5, 16).replace('T', ' ')}`
+}

@@ -21,7 +21,7 @@ export interface DiagnosisSummary {
  * nodes are asked, too.
  */
 export function useDiagnosis(instanceId: string, status: string | undefined) {
-  const [summary, setSummary] = useState<DiagnosisSummary>()
+  const [known, setKnown] = useState<{ summary: DiagnosisSummary; at: number }>()
   const [refreshes, setRefreshes] = useState(0)
   const [lastRead, setLastRead] = useState<number>()
   const changes = useAtomValue(dataSourceRefreshAtom)
@@ -32,13 +32,13 @@ export function useDiagnosis(instanceId: string, status: string | undefined) {
     const args = { instance_id: instanceId }
     void callCloudTool<CloudInstance>('get_instance_info', args).then(({ data }) => {
       if (data?.DBInstanceId !== instanceId) return
-      const renew = (known: CloudInstance) => (known.DBInstanceId === instanceId ? data : known)
+      const renew = (each: CloudInstance) => (each.DBInstanceId === instanceId ? data : each)
       setInstances((all) => all.map(renew))
       setSelected((selected) => selected && renew(selected))
     })
     void callCloudTool<DiagnosisSummary>('get_diagnosis_summary', args).then(({ data }) => {
       if (!isWanted) return
-      if (data) setSummary(data)
+      if (data) setKnown({ summary: data, at: Date.now() })
       setLastRead(refreshes)
     })
     return () => {
@@ -46,7 +46,7 @@ export function useDiagnosis(instanceId: string, status: string | undefined) {
     }
   }, [instanceId, status, changes, refreshes, setInstances, setSelected])
   return {
-    summary,
+    ...known,
     isLoading: lastRead !== refreshes,
     refresh: () => setRefreshes((count) => count + 1),
   }

@@ -18,7 +18,7 @@ const toMoment = (localTime: string) => new Date(localTime).toISOString()
 export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: TimeRange) {
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
   const [refreshes, setRefreshes] = useState(0)
-  const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan }>()
+  const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan; at: number }>()
   // It may lead to another server from then on. What is shown stays until that one has answered.
   const changes = useAtomValue(dataSourceRefreshAtom)
   const key = `${changes} ${cacheKeyFor(tab, range)}`
@@ -31,8 +31,7 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
       const getSpan = () =>
         spanOf({ minutes, custom: start && end ? { start, end } : undefined }, serverNow())
       const kept = cache.current.get(key)
-      if (kept && Date.now() - kept.at < FRESHNESS_MS)
-        return setShown({ data: kept.data, wanted, span: getSpan() })
+      if (kept && Date.now() - kept.at < FRESHNESS_MS) return setShown({ ...kept, wanted, span: getSpan() })
       const { data, error } = await callCloudTool<unknown>('get_instance_metrics', {
         instance_id: instanceId,
         key: METRICS[tab].map((metric) => metric.key).join(','),
@@ -40,7 +39,7 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
         ...(start && end ? { start_time: toMoment(start), end_time: toMoment(end) } : { minutes }),
       })
       if (error === undefined) cache.current.set(key, { data, at: Date.now() })
-      if (isWanted) setShown({ data, error, wanted, span: getSpan() })
+      if (isWanted) setShown({ data, error, wanted, span: getSpan(), at: Date.now() })
     }
     void load()
     return () => {
@@ -53,6 +52,7 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
     isLoading,
     data: isLoading ? undefined : shown.data,
     span: shown?.span,
+    at: isLoading ? undefined : shown.at,
     error: isLoading ? undefined : shown.error,
     refresh: () => {
       cache.current.delete(key)

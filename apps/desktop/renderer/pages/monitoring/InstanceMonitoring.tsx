@@ -1,11 +1,12 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { LayoutGrid, TrendingUp } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CloudInstance } from '@/atoms/monitoring'
 import { MetricCharts } from '@/components/monitoring/MetricCharts'
 import type { MetricTab } from '@/components/monitoring/metrics'
 import { RunningState } from '@/components/monitoring/RunningState'
-import { describeRange, type TimeRange } from '@/components/monitoring/time-range'
+import { describeMoment, describeRange, type TimeRange } from '@/components/monitoring/time-range'
 import { TimeRangeControl } from '@/components/monitoring/TimeRangeControl'
 import { useDiagnosis } from '@/components/monitoring/use-diagnosis'
 import { useInstanceMetrics } from '@/components/monitoring/use-instance-metrics'
@@ -19,6 +20,8 @@ const TABS: { value: MetricTab; label: string }[] = [
   { value: 'instance', label: '实例监控' },
   { value: 'node', label: '节点监控' },
 ]
+/** After which who comes back to the window takes its figures for newer than they are. */
+const OLD_MS = 3_600_000
 const COLUMNS = ['1', '2', '3'].map((count) => ({ value: count, label: count }))
 
 export interface MonitoringView {
@@ -47,6 +50,14 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     metrics.refresh()
     diagnosis.refresh()
   }
+  const renewOld = useEffectEvent(() => {
+    if (Date.now() - Math.min(metrics.at ?? Infinity, diagnosis.at ?? Infinity) > OLD_MS) refresh()
+  })
+  useEffect(() => {
+    const renew = () => renewOld()
+    window.addEventListener('focus', renew)
+    return () => window.removeEventListener('focus', renew)
+  }, [])
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
@@ -70,7 +81,10 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
             刷新
           </Button>
         </div>
-        <h2 className="pb-2 text-sm font-semibold">实例运行状态</h2>
+        <div className="flex flex-wrap items-baseline gap-2 pb-2">
+          <h2 className="text-sm font-semibold">实例运行状态</h2>
+          {diagnosis.at && <Moment time={diagnosis.at} />}
+        </div>
         {diagnosis.summary ? (
           <RunningState instance={instance} summary={diagnosis.summary} />
         ) : diagnosis.isLoading ? (
@@ -92,6 +106,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
           <span className="ml-auto flex items-center gap-1.5 text-xs text-muted-foreground tabular-nums">
             <TrendingUp className="size-3.5" />
             {describeRange(range)}
+            {metrics.at && <Moment time={metrics.at} />}
           </span>
         </div>
         {metrics.isLoading ? (
@@ -109,4 +124,9 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
       </div>
     </div>
   )
+}
+
+/** When the figures were taken. */
+function Moment({ time }: { time: number }) {
+  return <span className="text-xs text-muted-foreground tabular-nums">{describeMoment(time)}</span>
 }
