@@ -381,6 +381,22 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   await shop.db.exec('DROP TABLE parcels')
 })
 
+test('a profile is shown with no other table of the name', async () => {
+  await shop.db
+    .exec(`CREATE SCHEMA archive; CREATE TABLE archive.orders (); CREATE TABLE semantic.table_profiles (
+    table_name text PRIMARY KEY, profile jsonb, profiled_at timestamptz);
+    INSERT INTO semantic.table_profiles VALUES ('orders', '{}'), ('customers', '{}')`)
+  const keep = (table_name: string) =>
+    call('batch_write_table_profiles', { items: [{ table_name, profile: { rows: 1 } }] })
+  expect((await keep('orders')).error).toContain('Several schemas have a table orders')
+  expect(await keep('archive.orders')).toEqual({ success: true, written: 1 })
+  expect(await select('SELECT table_name AS name FROM semantic.table_profiles ORDER BY 1')).toEqual([
+    { name: 'archive.orders' },
+    { name: 'customers' },
+  ])
+  await shop.db.exec('DROP SCHEMA archive CASCADE; DROP TABLE semantic.table_profiles')
+})
+
 test('what is missing is known by the app’s words too when the database speaks another language', async () => {
   await shop.db.exec(`CREATE FUNCTION complain() RETURNS int LANGUAGE plpgsql AS $$
     BEGIN RAISE EXCEPTION '关系 "x" 不存在' USING ERRCODE = 'undefined_table'; END $$`)

@@ -8,8 +8,15 @@ from ..database.connections import check, connect
 from ..database.reading import session_settings
 from ..tool_registry import RECORDS, WRITES, ToolError, tool
 
+# The schema's views find profiles by bare names, and would show that of one table with all others of its name.
+DROP_SHARED = """
+DELETE FROM semantic.{kept} WHERE table_name IN (SELECT relname FROM pg_class JOIN pg_namespace n ON n.oid = relnamespace
+  WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT relispartition AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)'
+  GROUP BY relname HAVING count(*) > 1) RETURNING table_name
+"""
 
-def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
+
+def _keep(context: CallContext, kept: str, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
     for place, item in enumerate(items):
         missing = [key for key in (*keys, "profile") if not item.get(key)]
         if missing:
@@ -19,6 +26,10 @@ def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: li
             for item in items:
                 values = [str(item[key]).encode() for key in keys] + [json.dumps(item["profile"], ensure_ascii=False).encode()]
                 check(connection.exec_params(statement.encode(), values))
+            dropped = check(connection.exec_params(DROP_SHARED.format(kept=kept).encode(), []))
+            shared = {dropped.get_value(row, 0).decode() for row in range(dropped.ntuples)} & {str(item["table_name"]) for item in items}
+            if shared:
+                raise ToolError(f"Several schemas have a table {', '.join(sorted(shared))}: write it as schema.table. Nothing was written.")
     return {"success": True, "written": len(items)}
 
 
@@ -28,7 +39,7 @@ def batch_write_table_profiles(context: CallContext, items: list[dict[str, Any]]
         "INSERT INTO semantic.table_profiles (table_name, profile) VALUES ($1, $2::jsonb)"
         " ON CONFLICT (table_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
     )
-    return _keep(context, statement, ("table_name",), items)
+    return _keep(context, "table_profiles", statement, ("table_name",), items)
 
 
 @tool("批量写入列画像", WRITES, items={**RECORDS, "description": "每项 {table_name, column_name, profile}"})
@@ -37,4 +48,4 @@ def batch_write_column_profiles(context: CallContext, items: list[dict[str, Any]
         "INSERT INTO semantic.column_profiles (table_name, column_name, profile) VALUES ($1, $2, $3::jsonb)"
         " ON CONFLICT (table_name, column_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
     )
-    return _keep(context, statement, ("table_name", "column_name"), items)
+    return _keep(context, "column_profiles", statement, ("table_name", "column_name"), items)
