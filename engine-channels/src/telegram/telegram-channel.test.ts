@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
 import { allAnswered, tryChannel } from '../testing/try-channel'
+import { tellOfKilledTurns } from '../turns/unanswered-messages'
 import { MovedGroups } from './moved-groups'
 import { plugin } from './plugin'
 import type { TelegramChannel } from './telegram-channel'
@@ -211,6 +212,20 @@ test('a failed turn is apologised for, without the token in the log, and the bot
   await expect.poll(texts).toHaveLength(2)
   expect(texts()[1]).toBe('fine')
   expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot***/x'])
+})
+
+test('whose answer meets a revoked token hears of it once the bot has another', async () => {
+  telegram.intercept = (method, response) => {
+    if (method !== 'sendMessage') return false
+    response.writeHead(401).end('{"ok":false,"error_code":401,"description":"Unauthorized"}')
+    return true
+  }
+  telegram.write({ text: 'hi' })
+  await expect.poll(() => log.join()).toContain('401')
+  telegram.intercept = () => false
+  const next = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url }).channel
+  await tellOfKilledTurns(next)
+  expect(texts()).toEqual([expect.stringContaining('Please send it again')])
 })
 
 test('a bot that another program has pushed aside listens again, and misses nothing', async () => {

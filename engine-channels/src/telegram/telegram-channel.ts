@@ -162,6 +162,16 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
   }
 
+  override async processInbound(envelope: ChannelEnvelope): Promise<void> {
+    try {
+      await super.processInbound(envelope)
+    } catch (error) {
+      // The token was revoked. Started with the next one, the bot tells the chat that its answer was lost.
+      if (error instanceof GrammyError && error.error_code === 401) this.unanswered.add(envelope)
+      throw error
+    }
+  }
+
   /** Gives the envelope if its sender may write here. Only then is anything downloaded. */
   private async admit(message: Message, text: string): Promise<ChannelEnvelope | undefined> {
     const envelope = buildEnvelope(this.me, message, text, message.entities ?? message.caption_entities)
