@@ -5,6 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 const QUIET_MS = 600
 /** Telegram's apps cut a longer text than 4096 letters into several, in the second half of that room. */
 const SHORTEST_CUT_TEXT = 2048
+/** After a sleep, what was written in hours comes at once. */
+const FARTHEST_APART_S = 60
 
 interface Question {
   messages: Message[]
@@ -34,7 +36,7 @@ export class MessageParts {
     // What follows a command is meant for itself: that may have led the chat to another session.
     if (message.text?.startsWith('/')) this.open.delete(idOfText(message))
     const known = id && this.open.get(id)
-    if (known) {
+    if (known && message.date - known.messages.at(-1)!.date <= FARTHEST_APART_S) {
       // After a crash, Telegram may bring again what the disk has kept.
       if (!known.messages.some(({ message_id }) => message_id === message.message_id))
         known.messages.push(message)
