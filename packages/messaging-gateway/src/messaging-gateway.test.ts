@@ -277,10 +277,12 @@ test('a long text that comes in pieces is one question', async () => {
   await expect.poll(() => delivered()[1]).toEqual(['orders', 'and now?'])
   // After a sleep, what was written in hours comes at once.
   for (const [i, text] of [pieces[0]!, 'good morning'].entries()) telegram.write({ text, date: i * 3600 })
-  await expect.poll(() => delivered().slice(2)).toEqual([
-    ['orders', pieces[0]],
-    ['orders', 'good morning'],
-  ])
+  await expect
+    .poll(() => delivered().slice(2))
+    .toEqual([
+      ['orders', pieces[0]],
+      ['orders', 'good morning'],
+    ])
 })
 
 test('a short text that waits behind a photo is not taken for the long one that follows it', async () => {
