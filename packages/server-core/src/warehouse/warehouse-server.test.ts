@@ -945,6 +945,11 @@ test('a table tells what its semantic model says of its columns', async () => {
     metrics: [{ name: 'Orders', expr: 'count(*)', ai_hints: 'in thousands' }],
     calculated: [{ expr: '"at"::date', meaning: 'Day: in Vienna' }],
   })
+  // A newer column took the name: what is told of it may not hold.
+  await shop.db.exec('ALTER TABLE orders RENAME status TO former; ALTER TABLE orders ADD status text')
+  const { columns } = await call('describe_table', { table_name: 'orders' })
+  expect(columns.filter(({ note }: { note?: string }) => note)).toMatchObject([{ name: 'status', ...meant }])
+  await shop.db.exec('ALTER TABLE orders DROP status; ALTER TABLE orders RENAME former TO status')
   // The model names no schema, and so means no table that needs one.
   await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (id int)')
   expect(await call('describe_table', { table_name: 'archive.orders' })).not.toHaveProperty('metrics')

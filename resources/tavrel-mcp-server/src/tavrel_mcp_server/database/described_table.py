@@ -5,7 +5,7 @@ from typing import Any
 from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .busy_tables import BUSY
-from .described_columns import ARE_THERE, HAS_RULES, describe_columns, describe_rules
+from .described_columns import ARE_THERE, HAS_RULES, IS_NEWER, NEWER, describe_columns, describe_rules
 from .named_tables import spellings
 from .own_schemas import OWN_SCHEMAS
 from .reading import read_rows
@@ -42,7 +42,7 @@ COLUMNS = """
 SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,
   -- An INSERT may not name these; older servers have none.
   concat(to_json(a) ->> 'attidentity', to_json(a) ->> 'attgenerated') IN ('a', 's', 'v') AS always_generated,
-  {default} AS default, col_description(a.attrelid, a.attnum) AS comment,
+  {default} AS default, {is_newer} AS is_newer, col_description(a.attrelid, a.attnum) AS comment,
   coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key,
   NOT (has_column_privilege(a.attrelid, a.attnum, 'SELECT')
     AND has_schema_privilege((SELECT relnamespace FROM pg_class WHERE oid = a.attrelid), 'USAGE')) AS not_readable
@@ -69,9 +69,12 @@ def _without_gaps(values: dict[str, Any]) -> dict[str, Any]:
 def _read_columns(context: CallContext, table: dict[str, Any]) -> dict[str, list[dict[str, Any]]]:
     """With what the models say of them, and of what they calculate from them."""
     default = "NULL" if table["is_busy"] else "pg_get_expr(d.adbin, d.adrelid)"
-    columns = read_rows(context, COLUMNS.format(default=default), (table["id"],))
+    is_newer = IS_NEWER if table["has_rules"] else "false"
+    columns = read_rows(context, COLUMNS.format(default=default, is_newer=is_newer), (table["id"],))
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
     for column in columns:
+        if column.pop("is_newer") and column["name"] in described:
+            column["note"] = NEWER
         if column["not_readable"]:
             # Whoever wrote the models may read more.
             described.get(column["name"], {}).pop("sample_values", None)
