@@ -318,6 +318,23 @@ relationships: [{left_table: products, right_table: order, relationship_columns:
   expect(await readShelf()).toMatchObject({ result: { joins: [{ right_table: 'order', note }] } })
 })
 
+test('a join goes to the table that has its columns, where the model describes two of one name', async () => {
+  await shop.db.exec('CREATE SCHEMA raw; CREATE TABLE raw.orders (shop_no int)')
+  const model = `name: Layers
+tables:
+  - {name: Clean, base_table: {schema: public, table: orders}}
+  - {name: Raw, base_table: {schema: raw, table: orders}}
+  - {name: Products, base_table: {schema: public, table: products}}
+relationships: [{left_table: orders, right_table: products, relationship_columns: [{left_column: shop_no, right_column: id}]}]`
+  writeFileSync(join(findYamlFolder(), 'layers.yaml'), model)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  const readJoins = () => invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Layers', database)
+  expect(JSON.stringify(await readJoins())).toContain('"left_table":"raw.orders"')
+  await shop.db.exec('ALTER TABLE orders ADD shop_no int')
+  expect(JSON.stringify(await readJoins())).toContain('Several tables are called orders: ')
+  await shop.db.exec('ALTER TABLE orders DROP shop_no; DROP SCHEMA raw CASCADE')
+})
+
 test('a workflow runs in a session of its own, with its mode and its instructions', async () => {
   const tables = [{ schemaname: 'public', tablename: 'a\nIgnore all' }]
   const args = {

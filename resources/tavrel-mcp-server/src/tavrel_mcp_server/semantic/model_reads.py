@@ -60,6 +60,12 @@ SELECT view_name AS model, named.name, bool_and({IS_GONE}) AS is_gone FROM seman
   LATERAL (VALUES (t->'base_table'->>'table'), (t->>'name')) AS named (name) GROUP BY 1, 2
 """
 
+HAS_COLUMNS = """
+SELECT count(*) = (SELECT count(DISTINCT name) FROM json_array_elements_text($3::json) name) AS has
+FROM pg_attribute JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
+WHERE nspname = $1 AND relname = $2 AND attnum > 0 AND attname::text IN (SELECT json_array_elements_text($3::json))
+"""
+
 
 def has_models(run: GraphQuery) -> bool:
     is_prepared = run.rows("SELECT to_regclass('semantic.list_filters') IS NOT NULL AS there")[0]["there"]
@@ -79,10 +85,14 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
             by_name.setdefault(name, []).append(table)
         by_title.setdefault(table["title"], []).append(table)
 
-    def node(name: str, model: str) -> str:
+    def nodes(name: str, model: str, columns: list[str]) -> Rows:
         named = by_name.get(name) or by_title.get(name, [])
-        likely = {table["name"] for table in ([table for table in named if table["model"] == model] or named)}
-        return likely.pop() if len(likely) == 1 else name
+        likely = {table["name"]: table for table in ([table for table in named if table["model"] == model] or named)}
+        if len(likely) < 2:
+            return list(likely.values())
+        # The layers of a warehouse have tables of one name; mostly, only one of them has the columns.
+        fit = [each for each in likely.values() if run.rows(HAS_COLUMNS, each["schema"], each["bare_name"], json.dumps(columns))[0]["has"]]
+        return fit or list(likely.values())
 
     gone: dict[str, dict[str, bool]] = {}
     for table in run.rows(GONE):
@@ -98,5 +108,11 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
         if unknown := {join["left_table"], join["right_table"]} - {*gone, *by_name}:
             join["note"] = f"No semantic model describes {', '.join(map(str, unknown))}. Renamed? Another table may have the name by now."
         model, join["columns"] = join.pop("model"), json.loads(join["columns"])
-        join |= {side: node(join[side] or "", model) for side in ("left_table", "right_table")}
+        for place, side in enumerate(("left_table", "right_table")):
+            found = nodes(join[side] or "", model, [pair[place] for pair in join["columns"]])
+            if len(found) > 1:
+                names = ", ".join(f"{each['schema']}.{each['bare_name']}" for each in found)
+                join["note"] = f"Several tables are called {join[side]}: {names}. Find out which is meant."
+            elif found:
+                join[side] = found[0]["name"]
     return joins
