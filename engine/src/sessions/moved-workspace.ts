@@ -1,6 +1,7 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { folderInJson, insideJson } from '@lumet/shared/utils/folder-in-json'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { findMovedFolder } from '@lumet/shared/utils/moved-folder'
 import { existsSync, readFileSync } from 'node:fs'
 import { openFileTranscript, type Transcript } from './transcript'
 
@@ -13,16 +14,20 @@ export function openPresentTranscript(
   present = process.env.LUMET_WORKSPACE_PATH,
 ): Transcript {
   const transcript = openFileTranscript(sessionId)
-  const places = transcript.records.map(({ subtype, systemPayload }) =>
-    subtype === 'session_place' ? systemPayload?.workspacePath : undefined,
-  )
-  const left = [...new Set(places)].filter(
-    (place): place is string => typeof place === 'string' && place !== present && !existsSync(place),
-  )
-  if (left.length === 0 || !present || !existsSync(present)) return transcript
+  if (!present || !existsSync(present)) return transcript
+  const moves = new Map<string, string>()
+  for (const { subtype, systemPayload } of transcript.records) {
+    if (subtype !== 'session_place') continue
+    const { cwd, workspacePath: place } = systemPayload ?? {}
+    if (typeof place !== 'string' || place === present || existsSync(place)) continue
+    // Once the transcript names the present workspace, nobody can tell any more where its home was.
+    if (typeof cwd === 'string') moves.set(cwd, findMovedFolder(cwd, place, present))
+    moves.set(place, present)
+  }
+  if (moves.size === 0) return transcript
   const path = getTranscriptPath(sessionId)
-  const text = readFileSync(path, 'utf8')
-  const moved = left.reduce((all, place) => all.replace(folderInJson(place), () => insideJson(present)), text)
-  atomicWriteFileSync(path, moved)
+  let text = readFileSync(path, 'utf8')
+  for (const [left, now] of moves) text = text.replace(folderInJson(left), () => insideJson(now))
+  atomicWriteFileSync(path, text)
   return openFileTranscript(sessionId)
 }

@@ -1,4 +1,3 @@
-import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
@@ -8,10 +7,10 @@ import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/sha
 import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
 import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
+import { findMovedFolder } from '@lumet/shared/utils/moved-folder'
 import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join, relative, sep } from 'node:path'
+import { join } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
@@ -249,18 +248,10 @@ function takeOverListing(managed: ManagedSession, listed: ListedSession, title: 
   managed.messageCount = undefined
 }
 
-/** Of a workspace that was moved, with all that lies in it, or with the whole home folder. */
-export function findFolder(
+const findFolder = (
   { rootPath }: Pick<Workspace, 'rootPath'>,
   { cwd, workspacePath = rootPath }: Pick<EngineSessionInfo, 'cwd' | 'workspacePath'>,
-): string {
-  if (isPathInsideOrEqual(workspacePath, cwd)) return join(rootPath, relative(workspacePath, cwd))
-  const placeInHome = sep + relative(homedir(), rootPath)
-  const formerHome = workspacePath.endsWith(placeInHome) && workspacePath.slice(0, -placeInHome.length)
-  if (!formerHome || formerHome === homedir() || !isPathInsideOrEqual(formerHome, cwd)) return cwd
-  const moved = join(homedir(), relative(formerHome, cwd))
-  return existsSync(moved) ? moved : cwd
-}
+): string => findMovedFolder(cwd, workspacePath, rootPath)
 
 function parseTime(text: string | null | undefined): number | undefined {
   const time = Date.parse(text ?? '')

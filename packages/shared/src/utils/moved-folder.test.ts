@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { findFolder } from './mirrored-sessions'
+import { findMovedFolder } from './moved-folder'
 
 const workspaceIn = (home: string) => join(home, '.lumet-dadud/workspaces/shop')
 
@@ -13,6 +13,5 @@ test.each([
   ['a folder elsewhere', '/srv/project', '/srv/project'],
 ])('a chat in a home folder that has moved works on in %s', (_name, cwd, expected) => {
   mkdirSync(join(homedir(), 'project'), { recursive: true })
-  const info = { cwd, workspacePath: workspaceIn('/home/anna') }
-  expect(findFolder({ rootPath: workspaceIn(homedir()) }, info)).toBe(expected)
+  expect(findMovedFolder(cwd, workspaceIn('/home/anna'), workspaceIn(homedir()))).toBe(expected)
 })
