@@ -177,6 +177,12 @@ test('an index whose making was broken off passes for no rule of its table', asy
   })
 })
 
+test('the uses of an index come with the time since when they count, though nobody has reset them', async () => {
+  expect(JSON.parse(await call('get_index_usage', { table_name: 'stock' }))).toMatchObject([
+    { index: 'stock_pkey', counted_since: expect.any(String) as string },
+  ])
+})
+
 test('a table whose rows are no longer counted is not told to be empty', async () => {
   const read = async () => JSON.parse(await call('check_table_bloat', { table_name: 'stock' })) as unknown
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))

@@ -5,13 +5,20 @@ from typing import Any, Sequence
 from ..call_context import CallContext
 from ..database.named_tables import NAMED, spellings
 from ..database.reading import read_json, read_rows
-from ..tool_registry import INTEGER, NUMBER, TEXT, tool
+from ..tool_registry import INTEGER, NUMBER, TEXT, ToolError, tool
 from .single_node import ANSWER
 
 OWN_WORK = "a.pid <> pg_backend_pid() AND a.backend_type = 'client backend'"
 # What the database shows of other users' sessions and statements to those who may not see them.
 HIDDEN = "query = '<insufficient privilege>'"
 MAY_SEE = "the role pg_read_all_stats shows them"
+# Counts begin anew with an upgrade, a crash or a failover. Since version 15, the database itself tells of none of these.
+COUNTED_SINCE = """(SELECT greatest(d.stats_reset, b.stats_reset) FROM pg_stat_database d, pg_stat_bgwriter b WHERE datname = current_database())"""
+# A replica goes on counting when it becomes the primary server. Its launchers start only then, and with each later start.
+TOOK_OVER = """
+SELECT (SELECT min(backend_start)::text FROM pg_stat_activity WHERE backend_type LIKE '%launcher') AS by
+WHERE pg_walfile_name(pg_current_wal_lsn()) !~ '^00000001'
+"""
 
 
 def tell_hidden(context: CallContext, kind: str, source: str) -> str:
@@ -23,7 +30,12 @@ def tell_hidden(context: CallContext, kind: str, source: str) -> str:
 def tell_replica(context: CallContext) -> str:
     """An index that only the primary server uses would look unused, and its tables never vacuumed."""
     if not read_rows(context, "SELECT pg_is_in_recovery() AS is_replica")[0]["is_replica"]:
-        return ""
+        try:
+            took_over = read_rows(context, TOOK_OVER)
+        except ToolError:
+            return ""  # Not every server tells.
+        by = f", by {took_over[0]['by']} at the latest" if took_over and took_over[0]["by"] else ""
+        return f"This server took over from another one{by}. What was done there is not counted here." if took_over else ""
     return "This is a read replica: it counts only its own queries, and no VACUUM or ANALYZE. Ask the primary server before you judge by this."
 
 
@@ -135,7 +147,7 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
         (int(limit),),
     )
     note = "The statistics count since their last reset; the database does not keep them by time range."
-    return {"patterns": patterns, "note": f"{note} {tell_hidden(context, 'statements', here)}".rstrip()}
+    return {"patterns": patterns, "note": " ".join(filter(None, (note, tell_hidden(context, "statements", here), tell_replica(context))))}
 
 
 @tool("查看表上最近的维护操作（VACUUM、ANALYZE）", table_name=TEXT)
@@ -148,5 +160,6 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
         spellings(table_name),
     )
-    note = "This database keeps no record of past CREATE, ALTER and DROP statements."
+    since = read_rows(context, f"SELECT {COUNTED_SINCE}::text AS since")[0]["since"]
+    note = f"What was done before {since} is not known. This database keeps no record of past CREATE, ALTER and DROP statements."
     return {"operations": rows, "note": f"{note} {tell_replica(context)}".rstrip()}

@@ -6,7 +6,7 @@ from ..database.named_tables import NAMED, spellings
 from ..database.own_schemas import OWN_SCHEMAS
 from ..database.reading import read_json
 from ..tool_registry import INTEGER, TEXT, tool
-from .activity_tools import tell_replica
+from .activity_tools import COUNTED_SINCE, tell_replica
 from .single_node import ANSWER
 
 
@@ -43,14 +43,14 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
     return f"{rows}\n{tell_replica(context)}".rstrip()
 
 
-@tool("查看索引使用情况，找出未使用的索引", table_name=TEXT)
+@tool("查看索引使用情况，找出未使用的索引；在 counted_since 之后才创建或恢复的索引，从那时起才计数", table_name=TEXT)
 def get_index_usage(context: CallContext, table_name: str = "") -> str:
     rows = read_json(
         context,
         f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
         " s.idx_tup_read AS rows_read, pg_size_pretty(bytes) AS size,"
         " i.indisunique AS is_unique, i.indisvalid AS is_valid, CASE WHEN NOT is_busy THEN pg_get_indexdef(s.indexrelid) END AS definition,"
-        " (SELECT stats_reset FROM pg_stat_database WHERE datname = current_database()) AS counted_since"
+        f" {COUNTED_SINCE} AS counted_since"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
         " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
         " CROSS JOIN LATERAL (SELECT CASE WHEN NOT is_busy THEN pg_relation_size(s.indexrelid) END AS bytes) sizes"
