@@ -82,7 +82,7 @@ function textOf(blocks: Record<string, unknown>[], structured: unknown): string 
       ? text
       : `[${String(block.type)}${typeof uri === 'string' ? ` ${uri}` : ''}]`
   })
-  const more = tellStructuredContent(texts, structured)
+  const more = tellStructuredContent(texts, structured, blocks)
   return [...texts, ...(more === undefined ? [] : [more])].join('\n\n') || 'Done.'
 }
 

@@ -16,9 +16,16 @@ const isJson = (text: string): boolean => /^\s*[{[]/.test(text) && /[}\]]\s*$/.t
  * What a server tells only in its result's record: some keep the text for people, and say there no more than how many
  * they found.
  */
-export function tellStructuredContent(texts: readonly string[], structured: unknown): string | undefined {
+export function tellStructuredContent(
+  texts: readonly string[],
+  structured: unknown,
+  blocks: readonly unknown[] = [],
+): string | undefined {
   if (!isRecord(structured) || texts.some(isJson)) return undefined
-  const isTold = (value: string) => texts.some((text) => text.includes(value))
+  // Some repeat their whole answer there, pictures too.
+  const answer = JSON.stringify(blocks)
+  const isTold = (value: string) =>
+    texts.some((text) => text.includes(value)) || answer.includes(JSON.stringify(value))
   if (sampleValues(structured).every(isTold)) return undefined
   // Nobody may take an id for exact that has lost its last digits on the way.
   return JSON.stringify(structured, (_name, value: unknown) =>

@@ -15,7 +15,7 @@ export function readToolResult(
   const texts = blocks.flatMap((block) => (block.type === 'text' ? block.text : []))
   const pieces = [
     ...blocks.map((block) => describeBlock(block, toolName, sessionPath)),
-    tellStructuredContent(texts, result.structuredContent),
+    tellStructuredContent(texts, result.structuredContent, blocks),
   ]
   const text = pieces.filter((piece) => piece !== undefined).join('\n')
   return { text: text || JSON.stringify(result), images: blocks.filter(isShowable) }
