@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, fstatSync, mkdirSync, openSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { diskFullError, isDiskFull } from './storage-problems'
 import { loadStoredJson, replaceStoredJson } from './stored-json'
 
 export interface HeldJsonParts<Value> {
@@ -48,9 +49,37 @@ export class HeldJson<Value extends object> {
     return value
   }
 
+  /**
+   * The same for a change that only takes something away. A full disk takes no new file: there, what is left goes into the
+   * place of the old content.
+   */
+  shrink(next: (value: Value) => Value): void {
+    try {
+      this.change(next)
+    } catch (error) {
+      if (!isDiskFull(error)) throw error
+      const value = next(this.read())
+      overwriteSync(this.parts.path, JSON.stringify(value))
+      this.held = value
+    }
+  }
+
   private read(): Value {
     const { path, isUsable, parse, keepsCopy } = this.parts
     this.held ??= parse(loadStoredJson(path, isUsable, { keepsCopy }))
     return this.held
+  }
+}
+
+/** Takes no new space. The rest of the file is blank. */
+function overwriteSync(path: string, text: string): void {
+  const file = openSync(path, 'r+')
+  try {
+    const content = Buffer.alloc(fstatSync(file).size, ' ')
+    if (Buffer.byteLength(text) > content.length) throw diskFullError(path)
+    content.write(text)
+    writeSync(file, content, 0, content.length, 0)
+  } finally {
+    closeSync(file)
   }
 }

@@ -7,7 +7,8 @@ export type StorageProblem =
   | { kind: 'left-out'; path: string }
   /** The app's configuration can't be read, or changed. Its last good copy stands in for it. */
   | { kind: 'copy-in-use'; path: string }
-  | { kind: 'full' }
+  /** Nothing can be written. Windows of earlier versions call the read-only one full, too. */
+  | { kind: 'full'; isReadOnly?: true }
 
 type Listener = (problem: StorageProblem) => void
 
@@ -37,10 +38,16 @@ export function tellLeftOut(path: string): void {
   tellStorageProblem({ kind: 'left-out', path })
 }
 
+export function isDiskFull(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException
+  return code === 'ENOSPC' || code === 'EDQUOT'
+}
+
 /** Called with what made a write fail. */
 export function tellIfDiskIsFull(error: unknown): void {
-  const { code } = error as NodeJS.ErrnoException
-  if (code === 'ENOSPC' || code === 'EDQUOT') tellStorageProblem({ kind: 'full' })
+  if (isDiskFull(error)) tellStorageProblem({ kind: 'full' })
+  else if ((error as NodeJS.ErrnoException).code === 'EROFS')
+    tellStorageProblem({ kind: 'full', isReadOnly: true })
 }
 
 /** For a write that ended early and raised nothing, which only a full disk does. */

@@ -27,14 +27,16 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   )
   // What waits behind a plan or a sign-in begins only with the user's answer to it.
   const isUserAsked = lastWord !== undefined && lastWord.role !== 'user'
-  const oldest = isUserAsked ? 0 : Date.now() - MAX_AGE_MS
   const isOpen = ({ id, role, isQueued }: Message, index: number): boolean =>
     role === 'user' &&
     (isQueued === true || index > answered) &&
     !isInQueue(id) &&
     context.unfinished.isNoted(managed, id)
-  const isOld = ({ timestamp }: Message): boolean => timestamp <= oldest
   const open = managed.messages.filter(isOpen)
+  // What begins now on a full disk would begin again with the next server.
+  const isHeldBack = !isUserAsked && open.length > 0 && !context.unfinished.canStore()
+  const oldest = isUserAsked ? 0 : isHeldBack ? Infinity : Date.now() - MAX_AGE_MS
+  const isOld = ({ timestamp }: Message): boolean => timestamp <= oldest
   // The one whose turn ran goes first: the engine may have taken note of it after others had begun to wait.
   const waiting = open
     .filter((message) => !isOld(message))

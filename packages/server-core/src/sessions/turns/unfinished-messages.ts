@@ -77,6 +77,15 @@ export class UnfinishedMessages {
     return note !== undefined && liesIn(note, workspace) && note.tries < MAX_TRIES
   }
 
+  canStore(): boolean {
+    try {
+      this.file.change((notes) => notes)
+      return true
+    } catch {
+      return false
+    }
+  }
+
   noteTry(messageId: string): void {
     const note = this.file.get()[messageId]
     if (note) this.tryToChange((notes) => ({ ...notes, [messageId]: { ...note, tries: note.tries + 1 } }))
@@ -110,9 +119,13 @@ export class UnfinishedMessages {
   remove(messageIds: string[]): void {
     if (messageIds.length === 0) return
     for (const id of messageIds) this.order.delete(id)
-    this.tryToChange((notes) =>
-      Object.fromEntries(Object.entries(notes).filter(([messageId]) => !messageIds.includes(messageId))),
-    )
+    try {
+      this.file.shrink((notes) =>
+        Object.fromEntries(Object.entries(notes).filter(([messageId]) => !messageIds.includes(messageId))),
+      )
+    } catch (error) {
+      log.warn('The unfinished messages could not be stored:', error)
+    }
   }
 
   renameSession(oldId: string, { id, workspace }: ManagedSession): void {
