@@ -102,6 +102,13 @@ test.each<[string, Tool, ToolArguments]>([
     { command: 'A=$(cd docs; pwd); sh -c "cd docs"; cd docs; cd -; grep -r key .' },
   ],
   ['allow', runShellCommandTool, { command: '(cd docs && grep -r key .)' }],
+  ['allow', runShellCommandTool, { command: 'cd docs; grep -r key .' }],
+  ['refuse', runShellCommandTool, { command: 'cd nowhere; grep -r key .' }],
+  ['refuse', runShellCommandTool, { command: 'false && cd docs; grep -r key .' }],
+  ['refuse', runShellCommandTool, { command: 'cd docs || cd other && grep -r key ..' }],
+  ['refuse', runShellCommandTool, { command: 'cd docs | grep -r key .' }],
+  ['refuse', runShellCommandTool, { command: 'cd docs; sh -c "rg key"; cd ..; sh -c "rg key"' }],
+  ['allow', runShellCommandTool, { command: 'git -C docs grep key' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a other' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a mail' }],
   // Nor does a long line keep all chats waiting.

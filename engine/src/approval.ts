@@ -101,20 +101,16 @@ function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => Na
       const texts = listTexts(args).filter((text) => /[\\/]/.test(text))
       const addresses = texts.flatMap((text) => text.match(FILE_ADDRESS) ?? [])
       const words = [...texts, ...addresses.map((address) => toPath(address, cwd))]
-      return { words, changed: tool.isReadOnly ? [] : words, folder: cwd }
+      return { words, changed: tool.isReadOnly ? [] : words, folders: [cwd] }
     }
   }
   if (tool.kind !== 'execute') return undefined
   const { command, directory = '.' } = args
   return () => {
-    const { words, changed, ...found } = listStartedCommands(String(command))
+    const folder = expandPath(String(directory), cwd)
+    const { words, changed, ...found } = listStartedCommands(String(command), folder)
     // A program or a query that stands in the line is no path, and would take minutes to look up.
-    return {
-      ...found,
-      words: listTexts([...words]),
-      changed: listTexts([...changed]),
-      folder: expandPath(String(directory), cwd),
-    }
+    return { ...found, words: listTexts([...words]), changed: listTexts([...changed]) }
   }
 }
 

@@ -1,5 +1,5 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
-import { listNamed } from '@lumet/shared/dadud/policy/command-folders'
+import { listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
 import { createExpansion, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
@@ -15,23 +15,8 @@ export interface NamedFiles {
   wildcards?: ReadonlySet<string>
   /** What it reads with all that lies below, and whether hidden files, too. */
   searched?: ReadonlyMap<string, boolean>
-  /** Where the call begins. */
-  folder: string
-  /** Where it also works: for each place, the steps that lead there. */
-  entered?: readonly string[][]
-}
-
-const HOME = /^\$(HOME\b|\{HOME\})/
-const HERE = /^(\$(PWD\b|\{PWD\}|\(pwd\))|`pwd`|~\+)/
-
-const toPath = (name: string, folder: string) =>
-  expandPath(name.replace(HOME, '~').replace(HERE, '.'), folder)
-
-/** Each in which the call may work: where the steps before the last one fail, that one begins at the start. */
-function listFolders({ folder, entered = [] }: NamedFiles): string[] {
-  const ways = entered.flatMap((steps) => [steps, steps.slice(-1)])
-  const places = ways.map((steps) => steps.reduce((place, name) => toPath(name, place), folder))
-  return [...new Set([folder, ...places])]
+  /** Each in which it may work. */
+  folders: Iterable<string>
 }
 
 /** Nobody needs more in one word. */
@@ -68,7 +53,7 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
 }
 
 /** Whether a search comes upon a forbidden file that is there. */
-function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: NamedFiles): boolean {
+function isFoundBySearch(patterns: string[], cwd: string, { searched }: NamedFiles): boolean {
   if (!searched?.size) return false
   const expand = createExpansion(() => true, foldPath)
   const forbidden = patterns
@@ -78,8 +63,7 @@ function isFoundBySearch(patterns: string[], cwd: string, { searched, folder }: 
     .filter((path) => existsSync(path))
     .map(followLinks)
   if (forbidden.length === 0) return false
-  return [...searched].some(([name, seesHidden]) => {
-    const place = toPath(name.replace(/(^|\/)\*\/?$/, '$1.'), folder)
+  return [...searched].some(([place, seesHidden]) => {
     if (!existsSync(place)) return false
     const start = followLinks(place)
     const isSeen = (path: string) => seesHidden || !/(^|[\\/])\./.test(relative(start, path))
@@ -104,9 +88,8 @@ export function findWayToForbiddenFile(
   const unchanged = listPatterns(['Edit', 'Write', 'edit', 'write_file'])
   if (unread.length + unchanged.length === 0) return undefined
   const files = getFiles()
-  const { words, changed, wildcards, folder } = files
-  const folders = listFolders(files)
-  const listPaths = (name: string) => folders.map((place) => toPath(name, place))
+  const { words, changed, wildcards, folders } = files
+  const listPaths = (name: string) => [...folders].map((place) => toPath(name, place))
 
   const isNamed = (patterns: string[], names: Iterable<string>, isChange: boolean) => {
     if (patterns.length === 0) return false
@@ -136,6 +119,6 @@ export function findWayToForbiddenFile(
       )
     )
   }
-  if (isNamed(unread, [folder, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
+  if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
   return isFoundBySearch(unread, cwd, files) ? 'search' : undefined
 }

@@ -42,6 +42,13 @@ export function findFolders(
   return visited
 }
 
+const HOME = /^\$(HOME\b|\{HOME\})/
+const HERE = /^(\$(PWD\b|\{PWD\}|\(pwd\))|`pwd`|~\+)/
+
+/** As far as it is known without a shell. */
+export const toPath = (name: string, folder: string) =>
+  expandPath(name.replace(HOME, '~').replace(HERE, '.'), folder)
+
 /** What a word may name: itself, or what stands behind its options. */
 export const listNamed = (word: string): string[] => {
   const behindOptions = /^-\w/.test(word) ? [1, 2, 3, 4].map((length) => word.slice(1 + length)) : []

@@ -1,6 +1,15 @@
-import { join } from 'node:path'
-import { forEachChild, parse, type Command, type SyntaxNode, type Word, type WordPart } from 'unbash'
-import { findSearch } from './folder-readers'
+import { existsSync } from 'node:fs'
+import {
+  forEachChild,
+  parse,
+  type AndOr,
+  type Command,
+  type SyntaxNode,
+  type Word,
+  type WordPart,
+} from 'unbash'
+import { toPath } from './command-folders'
+import { findSearch, type Search } from './folder-readers'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -13,12 +22,12 @@ export interface StartedCommands {
   words: Set<string>
   /** Those in which the shell puts the names of files in place of wildcards. */
   wildcards: Set<string>
-  /** What it reads with all that lies below, seen from where the line begins; and whether hidden files, too. */
+  /** What it reads with all that lies below, and whether hidden files, too. */
   searched: Map<string, boolean>
   /** Those that name what the line surely changes. */
   changed: Set<string>
-  /** Where it works beside the folder in which it begins: for each place, the steps that lead there. */
-  entered: string[][]
+  /** Each in which it may work; known where it is told in which it begins. */
+  folders: Set<string>
 }
 
 type Kind = 'certain' | 'possible'
@@ -44,10 +53,10 @@ const PRINTING = /^(sed|perl)$/
 const IN_PLACE = /^(-\w*i|--in-place)/
 
 /** Others do so by `-C`, such as git, make and tar. */
-const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|set-location|push-location)$/i
+const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
 /** Shells within the line: the rest of it does not follow their `cd`. */
-const INNER_SHELL = /^(Subshell|CommandExpansion|ProcessSubstitution)$/
+const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 
 /** They join their words to a line of the shell. */
 const JOINING = /^(eval|watch)$/
@@ -57,9 +66,6 @@ const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
-
-/** The home and variables begin such a path, too. */
-const IS_WHOLE_PATH = /^([~/$]|\w:)/
 
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
@@ -94,7 +100,11 @@ function countOptions(words: readonly string[], withValue: RegExp, option = /^-/
 
 const isText = (word: string) => /[\s;&|]/.test(word)
 
-export function listStartedCommands(line: string): StartedCommands {
+const isFolder = (path: string) => existsSync(`${path}/.`)
+
+const joinFolders = (...lists: (readonly string[])[]) => [...new Set(lists.flat())].slice(0, MOST_BEGINNINGS)
+
+export function listStartedCommands(line: string, folder?: string): StartedCommands {
   const isPowerShell = process.platform === 'win32'
   const found: StartedCommands = {
     certain: new Set(),
@@ -104,22 +114,34 @@ export function listStartedCommands(line: string): StartedCommands {
     wildcards: new Set(),
     searched: new Map(),
     changed: new Set(),
-    entered: [],
+    folders: new Set(folder === undefined ? [] : [folder]),
   }
   const known = new Set<string>()
-  /** How the line has gone from folder to folder so far. */
-  let steps: string[] = []
+  /** Each folder in which the next command may run. */
+  let places: readonly string[] = [...found.folders]
   /** Those that another command writes to, and whether this is one. */
   const piped = new Set<SyntaxNode>()
   let hasInput = false
   /** In a container or on a server are other files. */
   let isElsewhere = false
 
-  const addSearched = (folder: string, seesHidden: boolean) => {
+  const addSearched = ({ folders, seesHidden }: Search, from: readonly string[]) => {
     // Who goes through more may go through all there is.
-    if (found.searched.size >= MOST_BEGINNINGS) return void found.searched.set('/', true)
-    const path = IS_WHOLE_PATH.test(folder) ? folder : join(...steps, folder)
-    found.searched.set(path, seesHidden || found.searched.get(path) === true)
+    if (Math.max(found.searched.size, from.length) >= MOST_BEGINNINGS)
+      return void found.searched.set('/', true)
+    for (const place of from)
+      for (const folder of folders) {
+        const path = toPath(folder.replace(/(^|\/)\*\/?$/, '$1.'), place)
+        found.searched.set(path, seesHidden || found.searched.get(path) === true)
+      }
+  }
+
+  const findFolders = (name: string) => {
+    if (places.length >= MOST_BEGINNINGS) return places
+    const folders = places.map((place) => toPath(name, place))
+    for (const path of folders) if (found.folders.size < MOST_BEGINNINGS) found.folders.add(path)
+    // What is not there, such as `-` or `$DIR`, may lead back to where the line was, or nowhere.
+    return folders.every(isFolder) ? folders : joinFolders(folders, [...found.folders])
   }
 
   const addPossible = (words: readonly string[]) => {
@@ -134,14 +156,12 @@ export function listStartedCommands(line: string): StartedCommands {
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
-    const target = words.find((word) => !word.startsWith('-')) ?? '~'
     const option = words.indexOf('-C')
-    const entered = ENTERS_FOLDER.test(name) ? target : option < 0 ? undefined : words[option + 1]
-    if (entered && found.entered.length < MOST_BEGINNINGS) found.entered.push([...steps, entered])
-    if (name === 'popd' || (name === 'cd' && words[0] === '-')) steps = steps.slice(0, -1)
-    else if (ENTERS_FOLDER.test(name)) steps = [...(IS_WHOLE_PATH.test(target) ? [] : steps), target]
+    const inside = option < 0 ? places : findFolders(words[option + 1] ?? '.')
+    if (ENTERS_FOLDER.test(name))
+      places = findFolders(words.filter((word) => !/^-./.test(word)).join(' ') || (name === 'cd' ? '~' : '-'))
     const search = isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words], hasInput)
-    for (const folder of search?.folders ?? []) addSearched(folder, search!.seesHidden)
+    if (search) addSearched(search, name === 'git' ? inside : places)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
       for (const word of words) found.changed.add(word)
     if (name === 'git')
@@ -173,10 +193,10 @@ export function listStartedCommands(line: string): StartedCommands {
   }
 
   const readLine = (source: string, kind: Kind) => {
-    const key = `${kind}:${isElsewhere}:${source}`
+    const key = JSON.stringify([kind, isElsewhere, places, source])
     if (known.has(key)) return
     known.add(key)
-    const start = steps
+    const start = places
     /** What a pipe may lead to a shell. */
     let texts: string[] = []
     let isInputRun = false
@@ -197,9 +217,24 @@ export function listStartedCommands(line: string): StartedCommands {
       }
     }
     const visit = (node: SyntaxNode) => {
-      const place = steps
-      visitNode(node)
-      if (INNER_SHELL.test(node.type) || (node.type === 'Statement' && node.background)) steps = place
+      const before = places
+      if (node.type === 'AndOr') visitAndOr(node)
+      else visitNode(node)
+      if (INNER_SHELL.test(node.type) || (node.type === 'Statement' && node.background)) places = before
+      // The lines of a condition or loop may not run.
+      else if (node.type === 'CompoundList') places = joinFolders(before, places)
+    }
+    /** Behind `||`, nobody knows which of the commands before it ran. */
+    const visitAndOr = ({ commands, operators }: AndOr) => {
+      let visited: readonly string[] = []
+      let isCertain = true
+      for (const [i, command] of commands.entries()) {
+        visit(command)
+        visited = joinFolders(visited, places)
+        isCertain &&= operators[i] !== '||'
+        if (!isCertain) places = visited
+      }
+      places = visited
     }
     const visitNode = (node: SyntaxNode) => {
       if (node.type === 'Word') found.words.add(node.value)
@@ -215,7 +250,11 @@ export function listStartedCommands(line: string): StartedCommands {
       const outer = texts
       texts = []
       isInputRun = false
-      forEachChild(node, visit)
+      const before = places
+      for (const command of node.commands) {
+        visit(command)
+        if (node.commands.length > 1) places = before
+      }
       if (isInputRun) for (const text of texts) readLine(text, 'possible')
       texts = [...outer, ...texts]
     }
@@ -226,7 +265,7 @@ export function listStartedCommands(line: string): StartedCommands {
     // Broken for this one, it may still be a whole line to another shell.
     if (script.errors?.length)
       for (const part of source.split(/[;&|(){}\n]+/)) readWords(part.trim().split(/\s+/), kind)
-    steps = start
+    places = start
   }
 
   readLine(line, 'certain')
