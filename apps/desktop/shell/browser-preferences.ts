@@ -2,6 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 
 /**
  * Keeps the browser from offering to save what is typed into the app's forms: passwords and keys belong into the app's
@@ -11,17 +12,16 @@ export function turnOffOffers(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')
   const preferences = readPreferences(file)
   const autofill = isRecord(preferences.autofill) ? preferences.autofill : {}
+  const wanted = {
+    ...preferences,
+    credentials_enable_service: false,
+    translate: { enabled: false },
+    autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
+  }
+  // A full disk then keeps no window from opening.
+  if (isDeepStrictEqual(wanted, preferences)) return
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-  atomicWriteFileSync(
-    file,
-    JSON.stringify({
-      ...preferences,
-      credentials_enable_service: false,
-      translate: { enabled: false },
-      autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
-    }),
-    { mode: 0o600 },
-  )
+  atomicWriteFileSync(file, JSON.stringify(wanted), { mode: 0o600 })
 }
 
 function readPreferences(file: string): Record<string, unknown> {

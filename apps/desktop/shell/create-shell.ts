@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
@@ -6,7 +7,7 @@ import { NO_DISPLAY } from './browser-process'
 import type { BrowserWindow } from './browser-window'
 import { findDownloadsFolder } from './downloads-folder'
 import { findBrowser } from './find-browser'
-import { lockInstance, type InstanceLock } from './instance-lock'
+import { canWriteTo, lockInstance, type InstanceLock } from './instance-lock'
 import { showOpenFileDialog } from './open-file-dialog'
 import { openExternal, openPath, showItem } from './open-outside'
 import { createPageRequests } from './page-requests'
@@ -82,11 +83,10 @@ export function createShell(options: ShellOptions): Shell {
   }
 
   const start = async (): Promise<void> => {
-    const { folder, pagesFolder, iconFile } = options
+    const { pagesFolder, iconFile } = options
     const program = findBrowser(options.browser)
     requireDisplay()
-    // It may be the first to make the folder that holds the user's secrets.
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    const folder = canWriteTo(options.folder) ? options.folder : makeFolderForNow()
     const pages = await startPageServer({ pagesFolder, iconFile, portFile: join(folder, 'page-port') })
     const permissions = new PagePermissions(pages.origin)
     const windows = new WindowSet({
@@ -131,7 +131,6 @@ export function createShell(options: ShellOptions): Shell {
     pageOrigin: () => shell().pages.origin,
     start,
     async lock(onArgv) {
-      mkdirSync(options.folder, { recursive: true, mode: 0o700 })
       lock = await lockInstance(options.folder, process.argv, onArgv)
       return lock !== undefined
     },
@@ -204,6 +203,13 @@ export function createShell(options: ShellOptions): Shell {
       })
     },
   }
+}
+
+/** Browsers need to write. Where the user's own folder is read-only, the chats in it can so be read all the same. */
+function makeFolderForNow(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lumet-desktop-'))
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+  return folder
 }
 
 function requireDisplay(): void {

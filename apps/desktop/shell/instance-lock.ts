@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { lstatSync, renameSync, rmSync } from 'node:fs'
+import { accessSync, constants, lstatSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -40,6 +40,7 @@ export async function lockInstance(
   argv: string[],
   onArgv: ArgvListener,
 ): Promise<InstanceLock | undefined> {
+  const isWritable = canWriteTo(folder)
   let path = socketPath(folder)
   const patienceEnd = Date.now() + ENDING_LIMIT_MS
   for (;;) {
@@ -60,9 +61,21 @@ export async function lockInstance(
       server.unref()
       return { release: () => server.close() }
     }
-    if (HOLDS_NO_SOCKETS.has(problem.code) && path !== temporaryPath(folder)) path = temporaryPath(folder)
+    const holdsNone = !isWritable || HOLDS_NO_SOCKETS.has(problem.code)
+    if (holdsNone && path !== temporaryPath(folder)) path = temporaryPath(folder)
     // Otherwise another start was faster just now, or a killed app left its socket.
     else if (problem.code !== 'EADDRINUSE') throw problem
+  }
+}
+
+/** Makes the folder if need be. It may be the first within the one that holds the user's secrets. */
+export function canWriteTo(folder: string): boolean {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    accessSync(folder, constants.W_OK)
+    return true
+  } catch {
+    return false
   }
 }
 

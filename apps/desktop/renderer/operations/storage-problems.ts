@@ -15,8 +15,9 @@ export function followStorageProblems({ api }: Root): () => void {
 
 function show(problem: StorageProblem): void {
   if (problem.kind === 'full') {
-    const description = i18n.t('toast.diskFullDesc')
-    toast.error(i18n.t('toast.diskFull'), { id: 'disk-full', duration: Infinity, description })
+    const key = problem.isReadOnly ? 'toast.diskReadOnly' : 'toast.diskFull'
+    const description = i18n.t(`${key}Desc`)
+    toast.error(i18n.t(key), { id: 'disk-full', duration: Infinity, description })
   } else if (problem.kind === 'unreadable') {
     const { path } = problem
     const description = i18n.t('toast.settingsUnreadableDesc', { path })

@@ -138,6 +138,15 @@ test.each([
   expect(parseLockContent(readFileSync(getServerLockPath(), 'utf8'))?.pid).toBe(process.pid)
 })
 
+test('where nothing can be written yet, the server starts, and takes its lock once it can', async () => {
+  // Nobody can make a file there, as on a full disk.
+  vi.stubEnv('LUMET_CONFIG_DIR', '/proc')
+  acquireServerLock(logger)
+  vi.unstubAllEnvs()
+  await vi.waitFor(() => expect(existsSync(getServerLockPath())).toBe(true), { timeout: 5000 })
+  releaseServerLock()
+})
+
 test('ports and tokens', () => {
   expect(parseServerPort('P', ' 8080 ', 1)).toBe(8080)
   expect(parseServerPort('P', undefined, 9100)).toBe(9100)

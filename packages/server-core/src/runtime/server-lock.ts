@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -6,6 +6,7 @@ import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { isProcessRunning } from '@lumet/shared/utils/process-running'
+import { isDiskFull, tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { PlatformLogger } from './platform-services'
 
 export interface ServerLockRecord {
@@ -21,6 +22,9 @@ export interface ServerLockRecord {
 /** The clock may have been set right shortly after the start of the system. */
 const BOOT_TOLERANCE_MS = 10_000
 const LONGEST_END_MS = 30_000
+const RETRY_MS = 1000
+
+let retry: NodeJS.Timeout | undefined
 
 function readBootId(): string | undefined {
   try {
@@ -34,8 +38,31 @@ export function getServerLockPath(): string {
   return join(getConfigDir(), 'server.lock')
 }
 
-/** Raises when another server works on the same user folder: two would overwrite each other's sessions. */
+/**
+ * Raises when another server works on the same user folder: two would overwrite each other's sessions. Where nothing can
+ * be written now, as on a full disk, the sessions can be read meanwhile, and the lock follows as soon as there is room.
+ */
 export function acquireServerLock(logger: PlatformLogger): void {
+  try {
+    writeServerLock(logger)
+  } catch (error) {
+    if (!(error as NodeJS.ErrnoException).code) throw error
+    logger.warn('[bootstrap] The server lock cannot be written yet:', error)
+    tellStorageProblem({ kind: 'full', ...(!isDiskFull(error) && { isReadOnly: true }) })
+    retry = setInterval(() => {
+      try {
+        writeServerLock(logger)
+        clearInterval(retry)
+      } catch {
+        // There is no room yet, or another server was faster.
+      }
+    }, RETRY_MS).unref()
+  }
+  process.off('exit', releaseServerLock)
+  process.on('exit', releaseServerLock)
+}
+
+function writeServerLock(logger: PlatformLogger): void {
   const path = getServerLockPath()
   withFileLockSync(path, () => {
     const warning = checkPresentLock(path)
@@ -44,10 +71,8 @@ export function acquireServerLock(logger: PlatformLogger): void {
       rmSync(path, { force: true, recursive: true })
     }
     const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now(), bootId: readBootId() }
-    writeFileSync(path, JSON.stringify(record), { flag: 'wx' })
+    atomicWriteFileSync(path, JSON.stringify(record))
   })
-  process.off('exit', releaseServerLock)
-  process.on('exit', releaseServerLock)
 }
 
 /** For a server that is started as soon as the one before was told to end, as by somebody who restarts it. */
@@ -79,6 +104,7 @@ function readLock(): ServerLockRecord | null {
 
 /** May be called again, and after another process has taken over. */
 export function releaseServerLock(): void {
+  clearInterval(retry)
   try {
     if (readLock()?.pid === process.pid) rmSync(getServerLockPath())
   } catch {

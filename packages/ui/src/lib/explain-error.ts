@@ -16,6 +16,8 @@ const KNOWN_ERRORS = [
   [/No program was found that opens it/, 'noProgram'],
   [/The file does not exist|ENOENT/, 'fileMissing'],
   [/EACCES|EPERM/, 'fileRights'],
+  [/ENOSPC|EDQUOT/, 'diskFull'],
+  [/EROFS/, 'diskReadOnly'],
 ] as const
 
 /** The key of a text that says what went wrong, to stand above the failure's own text. */
