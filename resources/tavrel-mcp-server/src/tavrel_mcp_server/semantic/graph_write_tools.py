@@ -43,9 +43,10 @@ def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
 
 
 def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:
-    tables = {"a": find_table(run, values["left_table"])["node"], "b": find_table(run, values["right_table"])["node"]}
     pairs = column_pairs(values.get("left_column") or "", values.get("right_column") or "")
-    columns = {name: ", ".join(names) for name, names in zip(("left_column", "right_column"), zip(*pairs))}
+    left, right = zip(*pairs)
+    tables = {"a": find_table(run, values["left_table"], columns=left)["node"], "b": find_table(run, values["right_table"], columns=right)["node"]}
+    columns = {"left_column": ", ".join(left), "right_column": ", ".join(right)}
     join = {**tables, **columns, "join_type": values.get("join_type") or "LEFT"}
     if len(pairs) > 1:
         # Earlier builds made an edge of each pair of columns; a join by one of them alone gives too many rows.

@@ -1,6 +1,7 @@
 """Writes single nodes of the ontology with what belongs to them; writing one again updates it."""
 
-from typing import Any
+import json
+from typing import Any, Iterable
 
 from .graph import GraphQuery
 
@@ -51,20 +52,22 @@ TABLES_THERE = """tables AS (
     FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
     WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)') found)"""
 # A bare name means what it means in SQL, from where most names come, though another table's node may have it. Where it
-# means nothing there, it is the node's.
+# means nothing there, it is the node's. Whoever names columns means a table that has them.
 FIND_TABLE = f"""
 WITH {TABLES_THERE} SELECT oid::text, schema, node FROM tables
-WHERE name = $2 AND $3 IN ('', schema) OR schema || '.' || name = $2 ORDER BY pg_table_is_visible(oid) DESC, node = $2 DESC, place LIMIT 1
+WHERE name = $2 AND $3 IN ('', schema) OR schema || '.' || name = $2 ORDER BY (SELECT count(*) FROM pg_attribute
+  WHERE attrelid = tables.oid AND attnum > 0 AND attname::text IN (SELECT json_array_elements_text($4::json))) DESC,
+  pg_table_is_visible(oid) DESC, node = $2 DESC, place LIMIT 1
 """
 
 
-def find_table(run: GraphQuery, name: str, schema: str = "") -> dict[str, Any]:
-    if found := run.rows(FIND_TABLE, run.schemas, name, schema):
+def find_table(run: GraphQuery, name: str, schema: str = "", columns: Iterable[str] = ()) -> dict[str, Any]:
+    if found := run.rows(FIND_TABLE, run.schemas, name, schema, json.dumps([*columns])):
         return found[0]
     schema = schema or name.rpartition(".")[0]
     bare = name.removeprefix(f"{schema}.")
     # What is told of a table that is gone must not change the node of one that has its name elsewhere.
-    is_taken = schema and run.rows(FIND_TABLE, run.schemas, bare, "")
+    is_taken = schema and run.rows(FIND_TABLE, run.schemas, bare, "", "[]")
     return {"oid": "0", "schema": schema or None, "node": f"{schema}.{bare}" if is_taken else bare}
 
 
@@ -73,7 +76,7 @@ def table(run: GraphQuery, name: str) -> tuple[str, dict[str, Any]]:
 
 
 def column(run: GraphQuery, table_name: str, name: str) -> tuple[str, dict[str, Any]]:
-    return "Column", {"table_name": find_table(run, table_name)["node"], "name": name}
+    return "Column", {"table_name": find_table(run, table_name, columns=[name])["node"], "name": name}
 
 
 def put_columns(run: GraphQuery, owner: str, columns: list[dict[str, Any]]) -> None:
