@@ -55,15 +55,14 @@ test('the file of a connection test that was killed is gone with the next call',
 
 test('on a full disk the data stays in reach, but by no outdated connection', async () => {
   const path = await writeEncryptedConfig()
-  const failNext = () =>
+  vi.mocked(atomicWriteFileSync).mockClear()
+  expect(await writeEncryptedConfig()).toBe(path)
+  expect(atomicWriteFileSync).not.toHaveBeenCalled()
+  await withTestConfig({ name: '', host: 'h', port: 1, user: 'u', database: 'd' }, async (other) => {
+    copyFileSync(other, path)
     vi.mocked(atomicWriteFileSync).mockImplementationOnce(() => {
       throw new Error('The disk is full')
     })
-  failNext()
-  expect(await writeEncryptedConfig()).toBe(path)
-  await withTestConfig({ name: '', host: 'h', port: 1, user: 'u', database: 'd' }, async (other) => {
-    copyFileSync(other, path)
-    failNext()
     await expect(writeEncryptedConfig()).rejects.toThrow('The disk is full')
   })
 })

@@ -67,12 +67,8 @@ function write(path: string, config: TavrelMcpConfig): string {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
   // As containers make one for a file that they missed.
   if (isFolder(path)) moveAsideSync(path)
-  try {
-    atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
-  } catch (error) {
-    // A full disk is no reason to keep anybody from reading their data.
-    if (!holdsConfig(path, config)) throw error
-  }
+  // A slow disk would hold up everybody at each question, and a full one keep them from reading their data.
+  if (!holdsConfig(path, config)) atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
   return path
 }
 
