@@ -188,6 +188,8 @@ test('a table whose rows are no longer counted is not told to be empty', async (
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))
   postgres.sql('SELECT pg_stat_reset()')
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: null, dead_rows: null }]))
+  // Nor does one that was renamed pass for healthy.
+  expect(await call('check_table_bloat', { table_name: 'stocks' })).toContain('does not exist')
 })
 
 // What stands behind the semicolon keeps the database from writing the lines itself.

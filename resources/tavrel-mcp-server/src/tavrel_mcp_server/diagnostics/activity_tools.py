@@ -3,7 +3,7 @@
 from typing import Any, Sequence
 
 from ..call_context import CallContext
-from ..database.named_tables import NAMED, spellings
+from ..database.named_tables import NAMED, require_table
 from ..database.reading import read_json, read_rows
 from ..tool_registry import INTEGER, NUMBER, TEXT, ToolError, tool
 from .single_node import ANSWER
@@ -158,7 +158,7 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         " greatest(last_analyze, last_autoanalyze) AS last_analyze FROM pg_stat_user_tables"
         " WHERE $1 = '' OR relid IN (SELECT id FROM named)"
         " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
-        spellings(table_name),
+        require_table(context, table_name),
     )
     since = read_rows(context, f"SELECT {COUNTED_SINCE}::text AS since")[0]["since"]
     note = f"What was done before {since} is not known. This database keeps no record of past CREATE, ALTER and DROP statements."

@@ -2,7 +2,7 @@
 
 from ..call_context import CallContext
 from ..database.busy_tables import BUSY
-from ..database.named_tables import NAMED, spellings
+from ..database.named_tables import NAMED, require_table
 from ..database.own_schemas import OWN_SCHEMAS
 from ..database.reading import read_json
 from ..tool_registry import INTEGER, TEXT, tool
@@ -38,7 +38,7 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
         " OR NOT is_busy AND pg_relation_size(s.relid) = 0 AS is_counted) counts"
         " WHERE c.relkind <> 'p' AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
         " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $3::int",
-        (*spellings(table_name), int(limit)),
+        (*require_table(context, table_name), int(limit)),
     )
     return f"{rows}\n{tell_replica(context)}".rstrip()
 
@@ -56,6 +56,6 @@ def get_index_usage(context: CallContext, table_name: str = "") -> str:
         " CROSS JOIN LATERAL (SELECT CASE WHEN NOT is_busy THEN pg_relation_size(s.indexrelid) END AS bytes) sizes"
         f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
         " ORDER BY s.idx_scan, bytes DESC NULLS LAST",
-        spellings(table_name),
+        require_table(context, table_name),
     )
     return f"{rows}\n{tell_replica(context)}".rstrip()

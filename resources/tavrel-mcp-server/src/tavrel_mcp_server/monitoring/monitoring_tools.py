@@ -8,7 +8,7 @@ from datetime import datetime
 from ..call_context import CallContext
 from ..config_file import DataSource
 from ..database.reading import read_json, read_rows
-from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden
+from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden, tell_replica
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
 from .samples import METRICS, read_samples, series, take_sample, tell_long_averages
 
@@ -117,4 +117,5 @@ def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int
         f" WHERE ({HIDDEN}) IS NOT TRUE ORDER BY s.max_exec_time DESC LIMIT $1::int",
         (int(limit),),
     )
-    return f"{rows}\n{tell_hidden(instance, 'statements', f'{statistics} s')}".rstrip()
+    notes = tell_hidden(instance, "statements", f"{statistics} s"), tell_replica(instance)
+    return "\n".join(filter(None, (rows, *notes)))
