@@ -20,6 +20,7 @@ interface PermissionQuestion {
   isForUser?: boolean
   /** What was allowed before holds as long as this stays the same. */
   limits?: string
+  allowed?: string[]
   signal: AbortSignal
 }
 
@@ -48,7 +49,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       void peer.notify('session/update', { sessionId, update })
     },
 
-    async askPermission({ session, id, tool, args, always, preview, isForUser, limits, signal }) {
+    async askPermission({ session, id, tool, args, always, preview, isForUser, limits, allowed, signal }) {
       const answer = peer.request<Record<string, unknown>>('session/request_permission', {
         sessionId: session.id,
         toolCall: {
@@ -62,6 +63,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
             place: tool.place?.(args, session),
             ...(isForUser && { isForUser }),
             limits,
+            allowed,
           },
         },
         options: [

@@ -8,7 +8,7 @@ import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
-import { fingerprintLimits, untilRulesAnswer } from './settings/permission-rules'
+import { fingerprintLimits, listAllowedCommands, untilRulesAnswer } from './settings/permission-rules'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import {
@@ -41,6 +41,8 @@ interface Call {
   isForUser?: boolean
   /** What the user forbids; nothing while that can't be read. */
   limits?: string
+  /** Those commands of a shell's line that the user allows by themselves. */
+  allowed?: string[]
   isConfirmed?: boolean
 }
 
@@ -102,6 +104,8 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
   call.limits = approval.problem ? undefined : fingerprintLimits(session.cwd)
+  if (tool.kind === 'execute' && !approval.problem)
+    call.allowed = listAllowedCommands([tool.name, ...tool.ruleNames], String(args.command), session.cwd)
   const preview = [
     ...(approval.problem ? textPreview(approval.problem) : []),
     ...((await tool.preview?.(args, session)) ?? []),

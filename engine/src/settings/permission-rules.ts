@@ -8,6 +8,8 @@ import type {
   OrvanPermissionRuleType,
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
+import { validateBashCommand } from '@lumet/shared/dadud/policy/bash-validator'
+import type { SeenCommand } from '@lumet/shared/dadud/policy/shell-validation'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { isSilent, untilAnswering } from '@lumet/shared/utils/answering-paths'
@@ -319,4 +321,17 @@ export function findRule(
   if (denied.includes('certain')) return 'deny'
   if (denied.includes('possible') || found('ask').some(Boolean)) return 'ask'
   return found('allow').some(Boolean) ? 'allow' : undefined
+}
+
+/** The commands of a line that the user allows by themselves, each as it stands there. */
+export function listAllowedCommands(names: string[], line: string, cwd: string): string[] {
+  const { allow } = readRulesInForce(cwd)
+  const rules = { allow, ask: [], deny: [] }
+  const allowed: string[] = []
+  const covers = ({ text: target }: SeenCommand) => {
+    if (findRule(rules, { names, target, isCommand: true, cwd })) allowed.push(target)
+    return true
+  }
+  if (allow.length > 0) validateBashCommand(line, { patterns: [], consent: { folder: cwd, covers } })
+  return allowed
 }

@@ -15,7 +15,7 @@ import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { createSettingsHandlers } from '../settings-server'
-import { findRule, readRulesInForce, setPermissionRules } from './permission-rules'
+import { findRule, listAllowedCommands, readRulesInForce, setPermissionRules } from './permission-rules'
 import { rememberHome } from './known-homes'
 import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
@@ -226,6 +226,12 @@ test.each([
   }
   const names = ['run_shell_command', 'Bash']
   expect(findRule(rules, { names, target, isCommand: true, cwd })).toBe(expected)
+})
+
+test('of a line, what the user allows by itself is told', () => {
+  setPermissionRules('user', cwd, 'allow', ['Bash(npm test)', 'Bash(git push:*)'])
+  const line = 'cd a && npm test 2>&1 | tail -5; git push origin; npm test a'
+  expect(listAllowedCommands(['Bash'], line, cwd)).toEqual(['npm test', 'git push origin'])
 })
 
 test.each([

@@ -11,6 +11,10 @@ export function asText(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined
 }
 
+export function asTexts(value: unknown): string[] {
+  return Array.isArray(value) ? value.flatMap((one) => asText(one) ?? []) : []
+}
+
 export function asNumber(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }

@@ -161,12 +161,9 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     }
   }
 
-  judgeToolCall({ toolName, input, limits }: ToolCall): Promise<ToolVerdict> {
-    return this.toolGate.runPreToolUseChecks({
-      toolName,
-      limits,
-      input: toPolicyInput(toolName, input, this.toolFolder),
-    })
+  judgeToolCall(call: ToolCall): Promise<ToolVerdict> {
+    const input = toPolicyInput(call.toolName, call.input, this.toolFolder)
+    return this.toolGate.runPreToolUseChecks({ ...call, input })
   }
 
   rememberToolCall(call: ToolCall): void {

@@ -54,7 +54,12 @@ export class PermissionManager {
   constructor(private readonly getFolder: () => string) {}
 
   /** The user chose "always allow" for this call. Beside what only reads, they meant the one command that does more. */
-  remember(toolName: string, input: Record<string, unknown>, readOnly: readonly RegExp[]): void {
+  remember(
+    toolName: string,
+    input: Record<string, unknown>,
+    readOnly: readonly RegExp[],
+    allowed?: readonly string[],
+  ): void {
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
@@ -63,7 +68,7 @@ export class PermissionManager {
     const free = new Set<string[]>()
     const covers = (command: SeenCommand) => {
       const { words, folders } = command
-      const isAgreed = this.hasAgreed(command)
+      const isAgreed = this.hasAgreed(command, allowed)
       const isAllowed = isAgreed || this.isCommandAllowed(words, folders)
       if (isAllowed || matchesAny(readOnly, words.join(' '))) {
         free.add(words)
@@ -107,15 +112,15 @@ export class PermissionManager {
     return this.alwaysAllowedTools.has(toolName)
   }
 
-  /** Nothing where the line does more than to run commands. */
-  readLine(line: string, directory: unknown): AskedLine | undefined {
+  /** Nothing where the line does more than to run commands. `allowed` are those that the user's rules allow, too. */
+  readLine(line: string, directory: unknown, allowed?: readonly string[]): AskedLine | undefined {
     // Only bash is read here; elsewhere the engine remembers whole commands.
     if (process.platform === 'win32') return undefined
     const agreed = new Set<string[]>()
     const places = new Map<string[], readonly string[]>()
     const covers = (command: SeenCommand) => {
       places.set(command.words, command.folders)
-      return this.hasAgreed(command) && agreed.add(command.words).size > 0
+      return this.hasAgreed(command, allowed) && agreed.add(command.words).size > 0
     }
     const { reason, ...found } = this.read(line, directory, covers)
     if (reason || found.commands.length === 0) return undefined
@@ -133,9 +138,15 @@ export class PermissionManager {
     return validateBashCommand(line, { patterns: ANY, consent: { folder, covers } })
   }
 
-  private hasAgreed({ words: [program = ''], text, folders, isFed }: SeenCommand): boolean {
+  private hasAgreed(
+    { words: [program = ''], text, folders, isFed }: SeenCommand,
+    allowed: readonly string[] = [],
+  ): boolean {
+    if (isFed || CHANGES_SHELL.has(program) || /[*?[]/.test(program)) return false
+    const isHere = folders.every((folder) => isPathInsideOrEqual(this.getFolder(), folder))
+    if (isHere && allowed.includes(text)) return true
     const agreed = this.agreedCommands.get(text)
-    if (!agreed || isFed || CHANGES_SHELL.has(program) || /[*?[]/.test(program)) return false
+    if (!agreed) return false
     return folders.map(followLinks).every((folder) => {
       const places = NAMED_CHECK.test(text) ? listProjectFolders(folder) : [folder]
       return places.some((place) => agreed.has(place))

@@ -19,6 +19,8 @@ interface ShellLine {
   command: string
   /** As the agent gave it; else the line runs in the working folder. */
   directory: unknown
+  /** Those of its commands that the user's rules allow by themselves. */
+  allowed?: readonly string[]
   place: CommandPlace
 }
 
@@ -26,12 +28,12 @@ interface ShellLine {
  * Whether a line may run without asking: each of its commands is allowed or only reads, and nothing else happens in it.
  */
 export async function isLineAllowed(
-  { command, directory, place }: ShellLine,
+  { command, directory, allowed, place }: ShellLine,
   permissions: PermissionManager,
   config: MergedPermissionsConfig,
 ): Promise<boolean> {
   const { rejection, ...judged } = await judgeShellCommand(command, config)
-  const asked = permissions.readLine(command, directory)
+  const asked = permissions.readLine(command, directory, allowed)
   const { commands, inputs } = asked ?? judged
   const folders = findFolders(commands, directory, place)
   if (!folders || readsProcesses(commands, folders) || readsKeys({ commands, inputs }, folders)) return false

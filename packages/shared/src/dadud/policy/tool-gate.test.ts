@@ -296,6 +296,19 @@ test('"always allow" covers the same program, alone or beside others that only r
   expect(await judge('ask', 'Bash', { command: 'shellcheck b' })).toBe('prompt')
 })
 
+test.each([
+  ['cd packages && npm run build 2>&1 | tail -5', 'allow'],
+  ['npm run build && git status', 'allow'],
+  ['npm run build; rm a', 'prompt'],
+  ['npm run build > a', 'prompt'],
+  ['echo a | npm run build', 'prompt'],
+  ['npm run build && cd .. && npm run build', 'prompt'],
+])('what the rules of the user allow by itself, they allow as a part of %j: %s', async (command, outcome) => {
+  setPermissionMode('s1', 'ask')
+  const call = { toolName: 'Bash', input: { command }, allowed: ['npm run build'] }
+  expect(await gate.runPreToolUseChecks(call)).toEqual({ type: outcome })
+})
+
 test('"always allow" for a command holds in every line that else only reads', async () => {
   for (const folder of ['packages/x', 'packages/other/.git', 'node_modules/y'])
     mkdirSync(join(project, folder), { recursive: true })

@@ -29,6 +29,8 @@ export interface ToolCall {
   input: ToolInput
   /** Stands for what the user's rules forbid. */
   limits?: string
+  /** Those commands of a shell's line that the user's rules allow by themselves. */
+  allowed?: readonly string[]
 }
 
 /** What becomes of a call: a reason is for the agent, a request for the user, and a modified input for the tool. */
@@ -122,7 +124,7 @@ export class ToolGate {
   }
 
   private async judgeInAskMode(
-    { toolName, input }: ToolCall,
+    { toolName, input, allowed }: ToolCall,
     config: MergedPermissionsConfig,
   ): Promise<ToolVerdict> {
     if (toolName === 'Bash') {
@@ -134,7 +136,7 @@ export class ToolGate {
       }
       if (request) return { type: 'prompt', request }
       const place = { ...this.getSessionFolders(), workingDirectory: this.owner.getPlace().workingDirectory }
-      const line = { command, directory: input.directory, place }
+      const line = { command, directory: input.directory, allowed, place }
       return (await isLineAllowed(line, this.permissions, config)) ? ALLOW : PROMPT
     }
     const apiCall = getApiCall(toolName, input, this.owner.getPlace().apiSourceSlugs)
@@ -159,9 +161,9 @@ export class ToolGate {
   }
 
   /** The user chose "always allow" for this call. */
-  remember({ toolName, input }: ToolCall): void {
+  remember({ toolName, input, allowed }: ToolCall): void {
     const readOnly = this.getConfig().readOnlyBashPatterns.map(({ regex }) => regex)
-    this.permissions.remember(toolName, input, readOnly)
+    this.permissions.remember(toolName, input, readOnly, allowed)
   }
 
   /** Why a shell command does more than to read; nothing where it does not, or where the user is asked anyway. */

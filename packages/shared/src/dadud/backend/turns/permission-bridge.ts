@@ -6,7 +6,7 @@ import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
 import type { PermissionMode } from '../../permission-mode'
 import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../../permission-request'
 import type { ToolCall, ToolVerdict } from '../../policy/tool-gate'
-import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
+import { asRecord, asRecords, asText, asTexts, type LooseRecord } from '../lenient-record'
 import { POOL_SERVER_NAME } from '../settings/mcp-server-list'
 import { normalizeToolName } from './tool-names'
 
@@ -58,9 +58,10 @@ function permissionImpact(toolCall: LooseRecord): string | undefined {
 /** How the rules see what the engine asks about. */
 function toToolCall(params: JsonRpcParams): ToolCall {
   const { title, kind, rawInput, _meta } = asRecord(params.toolCall)
-  const name = asText(asRecord(_meta).toolName) ?? asText(title)
+  const { toolName: knownName, limits, allowed } = asRecord(_meta)
+  const name = asText(knownName) ?? asText(title)
   const toolName = normalizeToolName(name, asText(kind)).replace(`mcp__${POOL_SERVER_NAME}__`, 'mcp__')
-  return { toolName, input: asRecord(rawInput), limits: asText(asRecord(_meta).limits) }
+  return { toolName, input: asRecord(rawInput), limits: asText(limits), allowed: asTexts(allowed) }
 }
 
 export function toPermissionRequest(requestId: string, params: JsonRpcParams): PermissionRequest {
