@@ -386,6 +386,19 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   await shop.db.exec('DROP TABLE parcels')
 })
 
+test('a metric that two domains calculate differently stands in that of its expression', async () => {
+  await shop.db.exec(`CREATE VIEW semantic.list_metrics AS SELECT 'Rate' AS metric_name, * FROM
+    (VALUES ('Costs', 'max(price)'), ('Income', 'min(price)')) AS found (business_domain, sql_expression)`)
+  for (const [domain, sql_expression] of [
+    ['Costs', 'max(price)'],
+    ['Income', 'min(price)'],
+  ]) {
+    await call('write_metric_node', { name: 'Rate', sql_expression })
+    expect(await call('get_domain_overview', { domain })).toMatchObject({ metrics: [{ sql_expression }] })
+  }
+  await shop.db.exec('DROP VIEW semantic.list_metrics')
+})
+
 test('a profile is shown with no other table of the name', async () => {
   await shop.db
     .exec(`CREATE SCHEMA archive; CREATE TABLE archive.orders (); CREATE TABLE semantic.table_profiles (

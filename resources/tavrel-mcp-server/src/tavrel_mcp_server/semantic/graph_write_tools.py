@@ -68,11 +68,13 @@ def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:
         raise ToolError(f"{values['left_table']} or {values['right_table']} is no table of the ontology yet.")
 
 
-def _metric_domain(run: GraphQuery, name: str) -> str | None:
+def _metric_domain(run: GraphQuery, name: str, expression: str) -> str | None:
+    """Another domain may have one of its name that is calculated otherwise."""
     there = run.rows("SELECT to_regclass('semantic.list_metrics') IS NOT NULL AS there")[0]["there"]
     found = there and run.rows(
-        "SELECT business_domain FROM semantic.list_metrics WHERE metric_name = $1 AND business_domain IS NOT NULL ORDER BY 1 LIMIT 1",
-        name,
+        "SELECT business_domain FROM semantic.list_metrics WHERE metric_name = $1 AND business_domain IS NOT NULL"
+        " ORDER BY (sql_expression = $2) IS TRUE DESC, 1 LIMIT 1",
+        name, expression,
     )
     return found[0]["business_domain"] if found else None
 
@@ -82,7 +84,7 @@ def _write_metric(run: GraphQuery, values: dict[str, Any]) -> None:
     node = "Metric", {"name": name}
     given = {key: values.get(key) for key in ("business_desc", "sql_expression", "ai_hints")}
     put_node(run, *node, {"metric_type": "derived"}, metric_type=values.get("metric_type") or None, **given)
-    home = values.get("domain") or _metric_domain(run, name)
+    home = values.get("domain") or _metric_domain(run, name, values.get("sql_expression") or "")
     if home:
         put_in_domain(run, node, home)
     for used in values.get("columns") or []:
