@@ -117,6 +117,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: 'du -sh *; find . -name "p*"; ls | rg key; grep -r key docs' }],
   ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
+  ['refuse', runShellCommandTool, { command: 'ag key' }],
   ['refuse', runShellCommandTool, { command: 'git grep key HEAD~2' }],
   [
     'allow',

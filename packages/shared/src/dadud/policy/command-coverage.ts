@@ -50,7 +50,7 @@ const REACHES_FURTHER: Record<string, RegExp> = {
   'git fetch': /:|^[/.~]/,
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
-  cargo: /^--config/,
+  cargo: /^--(config|fix)/,
   rails: /^(-\w*e|--env)/,
   dbt: /^(--(inline|full-refresh)|-(?!t$)\w*[ft])/,
 }
@@ -61,7 +61,7 @@ const CHOOSES_DATABASE = /^(--(target|profile|project-dir)|-t$)/
 const DOWNLOADERS = new Set(['curl', 'wget'])
 /** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */
 const PLAIN_ADDRESS = /^https?:\/\/([\w.-]+)(:\d+)?(\/|$)/i
-const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--head|--include|--verbose)$/
+const HARMLESS_CURL_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--head|--include|--verbose)$/
 
 /** The part of a command that "always allow" covers; nothing where only the engine remembers it, as a whole line. */
 export function getCoverage(command: readonly string[]): string | undefined {
@@ -95,7 +95,8 @@ export function getCoverage(command: readonly string[]): string | undefined {
 /** The hosts that a download reaches; nothing when it may do more than to fetch from them. */
 export function getDownloadHosts([program = '', ...words]: readonly string[]): string[] | undefined {
   if (!DOWNLOADERS.has(program)) return undefined
-  const addresses = words.filter((word) => !HARMLESS_DOWNLOAD_OPTION.test(word))
+  // To wget, `-i` is a list of other addresses.
+  const addresses = words.filter((word) => program !== 'curl' || !HARMLESS_CURL_OPTION.test(word))
   const hosts = addresses.map((address) => PLAIN_ADDRESS.exec(address)?.[1]?.toLowerCase() ?? '')
   return hosts.length > 0 && !hosts.includes('') ? hosts : undefined
 }

@@ -31,9 +31,10 @@ const FOLDER_READERS = new Map<string, FolderReader>([
   ['get-childitem', LISTING],
 ])
 
-/** `git grep` searches like `rg`, and by its options also in files that git does not keep. */
+/** `ag` and `git grep` search like `rg`, which by their options they also do in files that git does not keep. */
 function toSearch(line: readonly string[]): readonly string[] {
   const [program = '', ...words] = line
+  if (program === 'ag') return ['rg', ...words]
   const start = words.findIndex((word, i) => !word.startsWith('-') && !/^-[Cc]$/.test(words[i - 1] ?? ''))
   return isGit([program]) && words[start] === 'grep' ? ['rg', ...words.slice(start + 1)] : line
 }
