@@ -67,6 +67,7 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   await page.getByText('What can I do for you?').waitFor()
   // The list's own button, beside a new chat.
   await page.locator('[data-focus-zone=navigator]').getByRole('button', { name: 'New chat' }).click()
+  await composer.and(page.locator(':focus')).waitFor()
   await type('Write the report')
 
   // In the middle of the turn, twice.
@@ -127,7 +128,7 @@ test('a connected user finds the way to another model, and to none', async () =>
   await dialog.getByLabel('Base URL').fill(other.url)
   await dialog.getByLabel('API key').fill('any')
   await page.keyboard.press('Enter')
-  await dialog.waitFor({ state: 'detached' })
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   await page.keyboard.type('Hello')
   await page.getByRole('textbox').getByText('Hello').waitFor()
   await press(page, 'Settings')
@@ -152,7 +153,7 @@ test('after a reset the app begins anew, and works without a model until one is 
   client.destroy()
   const { page } = await openAppPage({ server, workspaceId })
   await press(page, 'Set up later')
-  await page.getByText('What can I do for you?').waitFor()
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   await page.keyboard.type('Hello')
   await page.keyboard.press('Enter')
   await press(page, 'Connect a model')

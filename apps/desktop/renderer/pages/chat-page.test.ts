@@ -185,8 +185,9 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
     await expect
       .poll(() => branch.evaluate((panel) => panel.getBoundingClientRect().right <= innerWidth))
       .toBe(true)
-    // The menu's button would take the focus when the menu has faded away.
+    // The menu's button would take the focus when the menu has gone.
     await page.getByRole('menu').waitFor({ state: 'detached' })
+    await branch.getByRole('textbox').and(page.locator(':focus')).waitFor()
     await page.keyboard.type(`Panel ${count}`)
     await branch.getByRole('textbox').getByText(`Panel ${count}`).waitFor()
   }

@@ -79,7 +79,7 @@ export function DropdownMenuContent({
         style={{ ...layer, ...style }}
         onCloseAutoFocus={(event) => {
           returnFocus(event)
-          // What an item opened while the menu faded away keeps the focus.
+          // What an item opened as the menu closed keeps the focus.
           if (document.activeElement !== document.body) event.preventDefault()
         }}
         {...props}

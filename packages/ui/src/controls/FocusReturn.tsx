@@ -18,7 +18,7 @@ export function useFocusReturn(own: ((event: Event) => void) | undefined): (even
   const giveBack = use(FocusReturnContext)
   return (event) => {
     own?.(event)
-    // What an item opened while the menu faded away, or what the user clicked, keeps the focus.
+    // What an item opened as the menu closed, or what the user clicked, keeps the focus.
     if (event.defaultPrevented || !giveBack || !isFocusFree()) return
     giveBack()
     if (!isFocusFree()) event.preventDefault()

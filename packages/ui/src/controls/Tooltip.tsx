@@ -117,7 +117,7 @@ export function TooltipContent({
           sideOffset={sideOffset}
           collisionPadding={8}
           className={cn(
-            'z-tooltip popover-styled float-motion max-w-72 px-2 py-1 text-xs text-balance select-none',
+            'z-tooltip popover-styled float-motion max-w-72 px-2 py-1 text-xs text-balance select-none data-[state=closed]:animate-fade-out',
             className,
           )}
           style={{ ...layer, ...style }}

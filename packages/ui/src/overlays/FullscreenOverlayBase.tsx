@@ -44,7 +44,7 @@ export function FullscreenOverlayBase({
             if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
           }}
           className={cn(
-            'fade-motion fixed inset-0 flex flex-col bg-background text-foreground outline-none',
+            'fixed inset-0 flex flex-col bg-background text-foreground outline-none data-[state=open]:animate-fade-in',
             LAYERS[layer],
             className,
           )}

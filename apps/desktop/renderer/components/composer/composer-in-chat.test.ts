@@ -158,6 +158,15 @@ test('one goes on writing after each menu and dialog of the composer', async () 
     await type(text)
   }
   expect((await field.textContent())?.trim()).toBe('A q s d')
+
+  // One that lingered would take the first letters.
+  await button('Archive').click()
+  const lingers = await page.getByRole('menu').evaluate(async (menu) => {
+    menu.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    await new Promise((resolve) => setTimeout(resolve))
+    return menu.isConnected
+  })
+  expect(lingers).toBe(false)
 })
 
 test('a mention shows the own icon of its source, in the field and in the message', async () => {

@@ -91,6 +91,7 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   await cardOf(page).waitFor({ state: 'detached' })
   await cardOf(other).waitFor({ state: 'detached' })
   expect(existsSync(file)).toBe(true)
+  await composerOf(page).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('!')
   await expect.poll(() => composerOf(page).textContent()).toBe('Thanks for all of this!')
 })
