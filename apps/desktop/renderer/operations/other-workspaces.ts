@@ -14,7 +14,7 @@ import {
 } from '@/atoms/window-state'
 import { onPageEvent } from '@/lib/page-events'
 import { showSessionNotification } from './notifications'
-import { listSessions } from './reused-session-ids'
+import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 
 /** After a switch the workspace that is shown comes first. */
@@ -23,6 +23,8 @@ const SETTLE_MS = 500
 const RUNNING_MS = 4000
 const FIRST_RETRY_MS = 2000
 const LAST_RETRY_MS = 60_000
+/** To look for new sessions of the engine each time would be much work. */
+const AS_KNOWN = { refreshExternal: false }
 
 /** Keeps the session lists of the workspaces that the window does not show. Gives back its undo. */
 export function followOtherWorkspaces(root: Root): () => void {
@@ -47,8 +49,9 @@ export function followOtherWorkspaces(root: Root): () => void {
     try {
       // On another server the same id is another session.
       const isSameServer = isOnWindowServer(store.get(windowWorkspaceAtom), workspace)
-      const list = () => loadProjectWorkspaceSessionSnapshot(api, workspace)
-      const listed = await (isSameServer ? listSessions(root, list) : list())
+      const listed = await (isSameServer
+        ? readSessions(root, id, AS_KNOWN)
+        : readFromOtherServer(api, workspace))
       if (current !== round) return
       // One may have been deleted meanwhile.
       const sessions = listed.filter((session) => !isSameServer || !goneSessionIds.has(session.id))
@@ -118,14 +121,9 @@ export function followOtherWorkspaces(root: Root): () => void {
   return () => undos.forEach((undo) => undo())
 }
 
-/** As the server has it: to look for new sessions of the engine each time would be much work. */
-async function loadProjectWorkspaceSessionSnapshot(
-  api: Root['api'],
-  { id, remoteServer }: Workspace,
-): Promise<Session[]> {
-  const options = { refreshExternal: false }
-  if (!remoteServer) return api.getSessionsForWorkspace(id, options)
+async function readFromOtherServer(api: Root['api'], { id, remoteServer }: Workspace): Promise<Session[]> {
+  if (!remoteServer) return api.getSessionsForWorkspace(id, AS_KNOWN)
   const { url, token, remoteWorkspaceId } = remoteServer
   const { channel } = SESSIONS.getSessionsForWorkspace
-  return (await api.invokeOnServer(url, token, channel, remoteWorkspaceId, options)) as Session[]
+  return (await api.invokeOnServer(url, token, channel, remoteWorkspaceId, AS_KNOWN)) as Session[]
 }

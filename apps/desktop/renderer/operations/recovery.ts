@@ -11,7 +11,7 @@ import {
   reconcileLoadedSessionPermissionModes,
   syncSessionOptionsFromSession,
 } from './permission-modes'
-import { listSessions } from './reused-session-ids'
+import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { dispatchSessionEvent } from './session-events'
 import { getWorkspaceIds, loadSessionsFromServer } from './session-list'
@@ -106,11 +106,11 @@ export async function refreshSessionFromServer(
 export async function refreshSessionListMetadataFromServer(
   root: Root,
 ): Promise<Map<string, SessionMeta> | null> {
-  const { api, store } = root
+  const { store } = root
   await waitUntilMoved(root)
   const workspaceId = store.get(windowWorkspaceIdAtom)
   try {
-    const sessions = await listSessions(root, () => api.getSessions())
+    const sessions = await readSessions(root)
     if (store.get(windowWorkspaceIdAtom) !== workspaceId) return null
     const scope = workspaceId ? getWorkspaceIds(store, workspaceId) : undefined
     const metas = store.set(refreshSessionsMetadataAtom, sessions, store.get(loadedSessionsAtom), scope)

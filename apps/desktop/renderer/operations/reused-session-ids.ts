@@ -7,10 +7,19 @@ export function takeFormerId({ drafts, goneSessionIds }: Root, sessionId: string
   drafts.takeId(sessionId)
 }
 
-/** The page may not have heard of a new session. What was gone before the server was asked, and is listed, is one. */
-export async function listSessions(root: Root, list: () => Promise<Session[]>): Promise<Session[]> {
+/**
+ * Reads the list of the window's workspace, or of another one on its server. The page may not have heard of a new
+ * session: what was gone before the server was asked, and is listed, is one.
+ */
+export async function readSessions(
+  root: Root,
+  workspaceId?: string,
+  options?: { refreshExternal: boolean },
+): Promise<Session[]> {
   const gone = new Set(root.goneSessionIds)
-  const sessions = await list()
+  const sessions = await (workspaceId
+    ? root.api.getSessionsForWorkspace(workspaceId, options)
+    : root.api.getSessions())
   for (const { id } of sessions) if (gone.has(id)) takeFormerId(root, id)
   return sessions
 }

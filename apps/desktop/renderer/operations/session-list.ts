@@ -19,7 +19,7 @@ import {
 } from '@/lib/sessions/session-loading'
 import { sayIfNotOnServer } from './missing-workspace'
 import { readRecordedOptions, reconcileLoadedSessionPermissionModes } from './permission-modes'
-import { listSessions } from './reused-session-ids'
+import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 
 /** Loads the list of the window's workspace: first what the server knows at once, then all of it. */
@@ -32,7 +32,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   store.set(sessionLoadErrorAtom, null)
   store.set(sessionListLoadingAtom, true)
   // The server may look for sessions of the engine first, which takes a while.
-  const wholeList = listSessions(root, () => api.getSessions())
+  const wholeList = readSessions(root)
   wholeList.catch(() => {})
   try {
     await applyFastLocalSessionSnapshot(root, workspaceId, isCurrent)
@@ -71,7 +71,7 @@ async function applyFastLocalSessionSnapshot(
     }
     const workspace = store.get(windowWorkspaceAtom)
     if (!workspace || workspace.remoteServer) return
-    const sessions = await api.getSessionsForWorkspace(workspaceId, { refreshExternal: false })
+    const sessions = await readSessions(root, workspaceId, { refreshExternal: false })
     if (isCurrent()) applyLoadedSessions(root, sessions, workspaceId)
   } catch (error) {
     console.warn(`[App] No fast list of the sessions of workspace ${workspaceId}:`, error)

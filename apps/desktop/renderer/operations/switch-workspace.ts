@@ -16,7 +16,7 @@ import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 import { leaveRequests } from './pending-requests'
 import { showStoredPermissionMode } from './global-permission-mode'
 import { reconcileLoadedSessionPermissionModes } from './permission-modes'
-import { listSessions } from './reused-session-ids'
+import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
@@ -90,7 +90,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   let loadError: string | null = null
   const [sessions, replaceDrafts] = await Promise.all([
     known ??
-      listSessions(root, () => api.getSessions()).catch((error: unknown): Session[] => {
+      readSessions(root).catch((error: unknown): Session[] => {
         console.error(`[App] Failed to load sessions while switching to workspace ${workspaceId}:`, error)
         loadError = formatSessionLoadFailure(error)
         return []
@@ -138,7 +138,7 @@ function leavesServer({ store, workspaceSwitch }: Root, workspaceId: string): bo
 async function addEngineSessions(root: Root, workspaceId: string): Promise<void> {
   const request = root.listRequest
   try {
-    const sessions = await root.api.getSessionsForWorkspace(workspaceId)
+    const sessions = await readSessions(root, workspaceId)
     // A newer list, or another workspace, has taken its place.
     if (root.listRequest === request) applyLoadedSessions(root, sessions, workspaceId)
   } catch (error) {
@@ -148,13 +148,11 @@ async function addEngineSessions(root: Root, workspaceId: string): Promise<void>
 
 /** What can be known of the list before the switch, so that the workspace appears with it. */
 async function readListAhead(root: Root, workspaceId: string): Promise<Session[] | undefined> {
-  const { api, store } = root
+  const { store } = root
   const workspace = store.get(workspacesAtom).find(({ id }) => id === workspaceId)
   if (!workspace?.remoteServer) {
     try {
-      return await listSessions(root, () =>
-        api.getSessionsForWorkspace(workspaceId, { refreshExternal: false }),
-      )
+      return await readSessions(root, workspaceId, { refreshExternal: false })
     } catch (error) {
       console.warn(`[App] Failed to read the sessions of workspace ${workspaceId} ahead:`, error)
     }
