@@ -1,12 +1,11 @@
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
 import { cn } from '@lumet/ui/lib/cn'
-import { useStore } from 'jotai'
 import { GripHorizontal } from 'lucide-react'
 import { useRef, useState, type ReactElement } from 'react'
 import { createPortal } from 'react-dom'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useSessionField } from '@/hooks/use-session-field'
-import { stopSession } from '@/operations/stop-session'
+import { useStopSession } from '@/hooks/use-stop-session'
 import type { EditConfig } from './edit-configs'
 import { EditPanel } from './EditPanel'
 import { usePointerDrag } from '@/hooks/use-pointer-drag'
@@ -53,7 +52,7 @@ const START_ROOM = 'max(320px, var(--radix-popover-content-available-height))'
 /** New at each opening: the last edit is forgotten, and the box is in its place again. */
 function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...config }: EditBoxProps) {
   const box = useRef<HTMLDivElement>(null)
-  const store = useStore()
+  const stopSession = useStopSession()
   const [sessionId, setSessionId] = useState<string>()
   const [offset, setOffset] = useState({ x: 0, y: 0 })
   const [size, setSize] = useState({ width, height: START_HEIGHT })
@@ -106,7 +105,7 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
         onEscapeKeyDown={(event) => {
           if (!isProcessing) return
           event.preventDefault()
-          if (handleEscapePress()) void stopSession(store, sessionId!)
+          if (handleEscapePress()) stopSession(sessionId!)
         }}
         onInteractOutside={(event) => {
           if (isProcessing) event.preventDefault()

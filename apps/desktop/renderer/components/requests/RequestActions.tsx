@@ -1,11 +1,10 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
-import { useStore } from 'jotai'
 import { Square } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useSessionField } from '@/hooks/use-session-field'
-import { stopSession } from '@/operations/stop-session'
+import { useStopSession } from '@/hooks/use-stop-session'
 
 interface RequestActionsProps extends ComponentProps<'fieldset'> {
   /** Of a card that covers the composer. */
@@ -27,7 +26,7 @@ export function RequestActions({ sessionId, className, children, ...props }: Req
 
 function StopTurnButton({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation()
-  const store = useStore()
+  const stopSession = useStopSession()
   const isProcessing = useSessionField(sessionId, 'isProcessing') === true
   if (!isProcessing) return null
   return (
@@ -36,7 +35,7 @@ function StopTurnButton({ sessionId }: { sessionId: string }) {
       size="icon-sm"
       variant="ghost"
       title={t('chat.stopResponse')}
-      onClick={() => void stopSession(store, sessionId)}
+      onClick={() => stopSession(sessionId)}
     >
       <Square className="size-3 fill-current" />
     </Button>

@@ -1,10 +1,9 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { useStore } from 'jotai'
 import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
-import { stopSession } from '@/operations/stop-session'
+import { useStopSession } from '@/hooks/use-stop-session'
 
 const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'
 
@@ -31,9 +30,9 @@ export function SendButton({ disabled }: { disabled: boolean }) {
 export function StopButton() {
   const { t } = useTranslation()
   const { sessionId } = useChat()
-  const store = useStore()
+  const stopSession = useStopSession()
   const stop = () => {
-    void stopSession(store, sessionId)
+    stopSession(sessionId)
     // The button goes, and would take the focus along.
     dispatchFocusInputEvent({ sessionId })
   }
