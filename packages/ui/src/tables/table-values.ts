@@ -25,7 +25,9 @@ function getFormatter(
   const key = [type, currency, decimals, language, Boolean(digits)].join(' ')
   const known = formatters.get(key)
   if (known) return known
-  const options: Intl.NumberFormatOptions = { ...FORMATS[type], ...digits }
+  // A sum that is nothing but for its last bits would be -0.
+  const signDisplay = 'negative'
+  const options: Intl.NumberFormatOptions = { ...FORMATS[type], ...digits, signDisplay }
   // Zeros that were written tell how exact a number is.
   if (options.maximumFractionDigits === 4) options.minimumFractionDigits = Math.min(decimals, 4)
   if (decimals > 0) delete options.trailingZeroDisplay
@@ -33,7 +35,7 @@ function getFormatter(
   if (type === 'currency' && currency) {
     try {
       const { trailingZeroDisplay } = options
-      const amount = { style: 'currency', currency, trailingZeroDisplay, ...digits } as const
+      const amount = { style: 'currency', currency, trailingZeroDisplay, signDisplay, ...digits } as const
       formatter = new Intl.NumberFormat(language, amount)
     } catch {
       // No code of a currency: the amount stands alone.
