@@ -34,3 +34,20 @@ export function nameByPoints(option: Part): Part {
   })
   return { ...option, xAxis: { ...xAxis, data: names }, series }
 }
+
+/** In the order of the series that has all names, or of their dates. Else what the first one lacks stands at the end. */
+export function orderNames(option: Part): Part {
+  const { xAxis, dataset } = option
+  if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset) return option
+  const lists = [option.series].flat().map((series) => {
+    const points: unknown[] = isRecord(series) && Array.isArray(series.data) ? series.data : []
+    const places = points.map((point) => (isRecord(point) ? point.value : point))
+    return [...new Set(places.map((place): unknown => (Array.isArray(place) ? place[0] : undefined)))]
+  })
+  const names = [...new Set(lists.flat())]
+  if (names.length === 0 || !names.every((name) => typeof name === 'string')) return option
+  const areDates = names.every((name) => /^\d{4}\b/.test(name))
+  const { compare } = new Intl.Collator('en', { numeric: true })
+  const whole = lists.find(({ length }) => length === names.length)
+  return { ...option, xAxis: { ...xAxis, data: whole ?? (areDates ? names.toSorted(compare) : names) } }
+}

@@ -38,8 +38,34 @@ it.each([
   [{ type: 'time' }, [['2024-Q1', 5]], 'category'],
   [{ type: 'time' }, [['2024-01-01 07:00:00+00', 5]], 'time'],
   [{ type: 'time' }, [{ value: [1704067200000, 5] }], 'time'],
+  [{ type: 'time' }, [['1704067200000', 5]], 'time'],
 ])('takes %j with %j for an axis of names or of moments', (xAxis, data, type) => {
   expect(nameTimes({ xAxis, series: [{ data }] }).xAxis).toMatchObject({ type })
+})
+
+it('takes the quarters of a table for names, and its moments wherever they stand', () => {
+  const typeWith = (...source: unknown[]) =>
+    nameTimes({ xAxis: { type: 'time' }, series: [{ type: 'bar' }], dataset: { source } }).xAxis
+  expect(typeWith(['quarter', 'sales'], ['2024-Q1', 5])).toEqual({ type: 'category' })
+  expect(typeWith({ city: 'Paris', day: '2024-01-01', sales: 5 })).toEqual({ type: 'time' })
+})
+
+it.each([
+  [1704067200, 1704067200000],
+  ['1704067200000', 1704067200000],
+  [2024, '2024'],
+  [20241231, '2024-12-31'],
+  ['2024-12-31', '2024-12-31'],
+])('puts %j into its own year, not into 1970', (place, read) => {
+  const series = [{ type: 'bar', data: [{ value: [place, 1704067200] }] }]
+  const drawn = [{ type: 'bar', data: [{ value: [read, 1704067200] }] }]
+  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toEqual(drawn)
+})
+
+it('names the last days of months, not the months that begin beside them', () => {
+  const series = { data: [['2026-11-30', 5] as const, ['2026-12-31', 6] as const] }
+  const customValues = [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()]
+  expect(nameDays({ type: 'time' }, series)).toMatchObject({ axisLabel: { customValues } })
 })
 
 it.each([
@@ -47,6 +73,7 @@ it.each([
   [['2024-01-01', '2024-02-01'], 28],
   [['2024-01-01', '2024-02-02'], 1],
   [['2024-01-01', '2024-01-01 07:00:00'], 0],
+  [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
   expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })

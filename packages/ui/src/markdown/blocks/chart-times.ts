@@ -24,16 +24,41 @@ function readCells(part: unknown, areDays: boolean): unknown {
   return Object.fromEntries(Object.entries(part).map(([key, value]) => [key, readCells(value, areDays)]))
 }
 
+/** Scripts also count time in seconds, or write 2024 and 20241231: the chart would put these into 1970. */
+function readCount(cell: unknown): unknown {
+  const count = Number(cell)
+  if (count >= 1e9 && count < 1e10) return count * 1000
+  if (count >= 1e12) return count
+  const date = /^((?:19|20)\d\d)(0[1-9]|1[0-2])?([0-3]\d)?$/.exec(String(count))
+  return date ? date.slice(1).filter(Boolean).join('-') : cell
+}
+
+function readPlace(point: unknown): unknown {
+  if (isRecord(point)) return { ...point, value: readPlace(point.value) }
+  return Array.isArray(point) ? (point as unknown[]).with(0, readCount(point[0])) : point
+}
+
 function momentOf(point: unknown): number {
   const value = isRecord(point) ? point.value : point
-  return Array.isArray(value) ? time.parse(value[0] as string).getTime() : NaN
+  return Array.isArray(value) ? time.parse(readCount(value[0])).getTime() : NaN
 }
+
+/** Of a table, each text may be the moment, and else the first cell is. */
+const placesIn = (dataset: unknown): unknown[] =>
+  [dataset].flat().flatMap((table) => {
+    const rows: unknown[] = isRecord(table) && Array.isArray(table.source) ? table.source : []
+    const cells = rows.map((row) => Object.values(row ?? {}) as unknown[])
+    return cells
+      .flatMap((row) => row.filter((cell, i) => i === 0 || typeof cell === 'string'))
+      .map((cell) => [cell])
+  })
 
 /** An axis with names of its own, or of quarters and weeks, would be empty or in 1970 if it were one of moments. */
 export function nameTimes(option: Part): Part {
-  const { xAxis, series } = option
+  const { xAxis, series, dataset } = option
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
-  const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
+  const drawn = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
+  const points = [...drawn, ...placesIn(dataset)]
   const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
   const areNamed = Array.isArray(xAxis.data) || textsIn(points).length > 0
   if (areMoments || !areNamed) return option
@@ -57,7 +82,7 @@ export function alongTime({ xAxis, series, dataset }: Part): Part {
   const areDays = moments.every((moment) => DAY.test(moment))
   const drawn = all.map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
-    const data = each.data.map((point) => readCells(point, areDays))
+    const data = each.data.map((point) => readPlace(readCells(point, areDays)))
     return { ...each, data: each.type === 'line' ? sortLine(data) : data }
   })
   return { series: drawn, dataset: readCells(dataset, areDays) }
@@ -65,19 +90,31 @@ export function alongTime({ xAxis, series, dataset }: Part): Part {
 
 const DAY_MS = 86_400_000
 
-/** Between bars of months, the chart would name days, and leave out the months for them. */
-function findLeastStep(series: unknown): number {
+function momentsIn(series: unknown): Date[] {
   const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
-  const moments = points.map((point) => new Date(momentOf(point))).filter((moment) => !isNaN(+moment))
+  return points.map((point) => new Date(momentOf(point))).filter((moment) => !isNaN(+moment))
+}
+
+/** Between bars of months, the chart would name days, and leave out the months for them. */
+function findLeastStep(moments: Date[]): number {
   if (moments.length === 0 || moments.some((moment) => moment.getHours() + moment.getMinutes() > 0)) return 0
   if (moments.some((moment) => moment.getDate() > 1)) return DAY_MS
   return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
 }
 
+const endsMonth = (day: Date) =>
+  day.getHours() + day.getMinutes() === 0 && new Date(+day + 1.5 * DAY_MS).getDate() === 1
+
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
 export function nameDays(axis: unknown, series: unknown): unknown {
   if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
   if (!isRecord(axis) || axis.type !== 'time') return axis
+  const moments = momentsIn(series)
   const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
-  return { minInterval: findLeastStep(series), ...axis, axisLabel }
+  if (moments.length > 0 && moments.every(endsMonth)) {
+    // The next month's name would stand below each, and 2027 below the last of 2026.
+    const ticks = { customValues: [...new Set(moments.map(Number))] }
+    return { ...axis, axisTick: ticks, axisLabel: { ...axisLabel, ...ticks, formatter: '{yyyy}-{MM}-{dd}' } }
+  }
+  return { minInterval: findLeastStep(moments), ...axis, axisLabel }
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
-import { nameByPoints, namesAlong } from './axis-names'
+import { nameByPoints, namesAlong, orderNames } from './axis-names'
 import { writeAxis, writeLabels, writeNumber, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime, nameDays, nameTimes } from './chart-times'
@@ -13,7 +13,7 @@ type Part = Record<string, unknown>
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = nameByPoints(nameTimes(given))
+  const option = orderNames(nameByPoints(nameTimes(given)))
   const chart = init(element, isDark ? 'dark' : undefined)
   const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
   const draw = () =>
@@ -52,9 +52,9 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   const { series, dataset } = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
-  const widthOfNumbers = widthBesideBars(option, language)
-  const right = (beside.right ?? 20) + widthOfNumbers
-  const room = { ...(top > PLAIN_TOP && { top }), ...(widthOfNumbers > 0 && { right }) }
+  const widthBeside = Math.min(widthOfLabels(option, language), width * 0.4)
+  const right = (beside.right ?? PLAIN_RIGHT) + widthBeside
+  const room = { ...(top > PLAIN_TOP && { top }), ...(widthBeside > 0 && { right }) }
   return {
     color: getSeriesColors(isDark),
     animationDuration: 300,
@@ -108,6 +108,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
 }
 
 const PLAIN_TOP = 12
+const PLAIN_RIGHT = 20
 
 /** Together with the names of the axes, which would else be cut off. */
 function containNames(grid: unknown): unknown {
@@ -237,18 +238,21 @@ function heightAbove({ series }: Part): number {
   return all.some(({ type, label }) => type === 'line' && isRecord(label) && label.show) ? 12 : 0
 }
 
-/** The number of the longest bar would else be cut off, and 1,000,000 read as 1,0. */
-function widthBesideBars({ series }: Part, language: string): number {
+/** What stands beside the last point or the longest bar would else be cut off, and 1,000,000 read as 1,0. */
+function widthOfLabels({ series }: Part, language: string): number {
   const widths = [series].flat().flatMap((each) => {
-    if (!isRecord(each) || each.type !== 'bar' || !isRecord(each.label) || !Array.isArray(each.data))
-      return []
-    const { show, position, formatter } = each.label
-    if (!show || position !== 'right') return []
+    if (!isRecord(each) || !isRecord(each.label) || !each.label.show || !Array.isArray(each.data)) return []
+    const { position, formatter } = each.label
     const form = typeof formatter === 'string' ? formatter : '{c}'
-    const values = each.data.flatMap((point: unknown) => (isRecord(point) ? point.value : point))
-    return values
-      .filter((value) => Number.isFinite(Number(value)))
-      .map((value) => textWidth(form.replace('{c}', writeNumber(value, language))))
+    const texts = each.data.flatMap((point: unknown) => {
+      const { name, value } = isRecord(point) ? point : { value: point }
+      const numbers = [value].flat().filter((part) => Number.isFinite(Number(part)))
+      return numbers.map((number) =>
+        form.replace('{b}', String(name)).replace('{c}', writeNumber(number, language)),
+      )
+    })
+    // All others stand in the middle above their points.
+    return texts.map((text) => (position === 'right' ? textWidth(text) : textWidth(text) / 2 - PLAIN_RIGHT))
   })
   return widths.reduce((most, width) => Math.max(most, width), 0)
 }
