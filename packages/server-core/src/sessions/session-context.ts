@@ -75,6 +75,8 @@ export interface SessionContext {
   globalPermissionMode: PermissionMode
   /** Settles when the last change of the mode has reached the engine's settings. */
   approvalModeWrites: Promise<void>
+  /** False while the engine's settings name another mode, since the last change could not be written. */
+  isModeStored: boolean
   eventSink: EventSink | null
   /** For what belongs to one window only: the preferred client, if it shows the workspace, or else another that does. */
   pickClient: (workspaceId: string, preferredId?: string, writer?: string) => string | undefined

@@ -30,6 +30,7 @@ export function createSessionState(
     messaging: null,
     globalPermissionMode: 'ask',
     approvalModeWrites: Promise.resolve(),
+    isModeStored: true,
     eventSink: null,
     pickClient: () => undefined,
     getWriter: () => undefined,

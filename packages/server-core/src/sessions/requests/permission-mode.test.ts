@@ -123,6 +123,16 @@ test('the engine’s settings end with the last mode, through an agent that can 
   expect(one).toHaveBeenLastCalledWith('user', 'tools.approvalMode', 'yolo')
 })
 
+test('a mode that a full disk could not store is undone by no new window, and stored later', async () => {
+  const stores = [...context.sessions.values()].map(({ dadud }) => vi.mocked(dadud!.setCoreSetting!))
+  for (const store of stores) store.mockRejectedValueOnce(new Error('ENOSPC: no space left on device'))
+  await setGlobalPermissionMode(context, 'safe')
+  const readStored = vi.fn(async () => 'allow-all' as const)
+  expect(await readGlobalPermissionMode(context, readStored)).toBe('safe')
+  expect(readStored).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(context.isModeStored).toBe(true))
+})
+
 test('an older mode that is still being stored or read never takes the place of the one chosen since', async () => {
   let stored: PermissionMode = 'ask'
   const store = vi.mocked(context.sessions.get('one')!.dadud!.setCoreSetting!)

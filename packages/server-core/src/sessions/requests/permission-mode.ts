@@ -224,7 +224,8 @@ export function persistOrvanApprovalMode(
   preferredSessionId?: string,
 ): Promise<void> {
   const write = context.approvalModeWrites.then(async () => {
-    if (mode === context.globalPermissionMode) await writeApprovalMode(context, mode, preferredSessionId)
+    if (mode === context.globalPermissionMode)
+      context.isModeStored = await writeApprovalMode(context, mode, preferredSessionId)
   })
   context.approvalModeWrites = write
   return write
@@ -260,7 +261,13 @@ export async function readGlobalPermissionMode(
   context: SessionContext,
   ask: () => Promise<PermissionMode>,
 ): Promise<PermissionMode> {
-  const reading = takeStoredPermissionMode(context, ask, 'restore')
+  const askIfStored = async () => {
+    if (context.isModeStored) return ask()
+    // A full disk still has the former mode, which must not undo the user's choice.
+    void persistOrvanApprovalMode(context, context.globalPermissionMode)
+    return context.globalPermissionMode
+  }
+  const reading = takeStoredPermissionMode(context, askIfStored, 'restore')
   return (await waitAtMost(reading, LONGEST_READ_MS)) ?? context.globalPermissionMode
 }
 
@@ -268,13 +275,13 @@ async function writeApprovalMode(
   { sessions, log }: SessionContext,
   mode: PermissionMode,
   preferredSessionId = '',
-): Promise<void> {
+): Promise<boolean> {
   const preferred = sessions.get(preferredSessionId)
   for (const { id, dadud } of new Set([...(preferred ? [preferred] : []), ...sessions.values()])) {
     if (!dadud || !canManageOrvanSettings(dadud, 'settings')) continue
     try {
       await dadud.setCoreSetting('user', 'tools.approvalMode', mapPermissionModeToOrvan(mode))
-      return
+      return true
     } catch (error) {
       log.warn('Failed to persist Orvan approval mode via ACP', { sessionId: id, error: String(error) })
     }
@@ -283,7 +290,9 @@ async function writeApprovalMode(
   try {
     const engine = orvanSettingsViaAcp({ hostRuntime: buildBackendHostRuntimeContext() })
     await engine.setCoreSetting('user', 'tools.approvalMode', mapPermissionModeToOrvan(mode))
+    return true
   } catch (error) {
     log.warn('Failed to persist Orvan approval mode', error)
+    return false
   }
 }
