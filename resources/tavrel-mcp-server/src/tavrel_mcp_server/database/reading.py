@@ -138,7 +138,23 @@ def send_prepared(
             yield row_values(result)
 
 
-def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
+# A replica goes on answering when it has lost its primary server, or can't follow it.
+BEHIND_SINCE = b"""
+SELECT pg_last_xact_replay_timestamp()::timestamptz(0) WHERE now() - pg_last_xact_replay_timestamp() > interval '1 minute'
+  AND NOT EXISTS (SELECT FROM pg_stat_wal_receiver
+    WHERE coalesce(status, 'streaming') = 'streaming' AND pg_last_wal_receive_lsn() <= pg_last_wal_replay_lsn())
+"""
+
+
+def _tell_lag(connection: pq.abc.PGconn) -> str:
+    """Servers before version 14 don't say by themselves that they are replicas."""
+    found = check(connection.exec_(BEHIND_SINCE)) if connection.parameter_status(b"in_hot_standby") == b"on" else None
+    if not found or not found.ntuples:
+        return ""
+    return f"\nThis read replica may be behind: its data is that of {found.get_value(0, 0).decode()}.\nSay so with each figure."
+
+
+def read_json(context: CallContext, query: str, values: Sequence[Any] = (), tells_lag: bool = False) -> str:
     """The rows of one query as the text of a JSON array. Where there are more, a line behind it says so."""
     wished = MOST_ROWS if _names_limit(query) else min(context.settings.default_limit, MOST_ROWS)
     rows: list[str] = []
@@ -151,7 +167,7 @@ def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> s
                 return _cut_result(rows, wished)
             rows.append(write(row))
             size += max(length, len(rows[-1]))
-    return join_rows(rows)
+        return join_rows(rows) + (_tell_lag(connection) if tells_lag else "")
 
 
 def _cut_result(rows: list[str], wished: int) -> str:

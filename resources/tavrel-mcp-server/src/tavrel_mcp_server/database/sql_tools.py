@@ -14,7 +14,7 @@ from .reading import read_json, read_rows
 
 @tool("执行只读 SQL 查询，返回 JSON 行数组", query={**TEXT, "description": "一条 SELECT 语句"})
 def execute_select_sql(context: CallContext, query: str) -> str:
-    return read_json(context, query)
+    return read_json(context, query, tells_lag=True)
 
 
 @tool("列出可访问的数据库")
