@@ -190,6 +190,19 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
   expect(lastRequest.messages[4]!.content).toBe('And be quick')
 })
 
+test('"always" does not cover what was forbidden while the question lay open', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [runs('touch a'), runs('touch a'), {}]
+  let answer: (answer: unknown) => void = () => {}
+  engine.answers = [new Promise((resolve) => (answer = resolve)), { outcome: { outcome: 'cancelled' } }]
+  const turn = say(engine, sessionId, 'Twice')
+  await vi.waitFor(() => expect(engine.questions).toHaveLength(1))
+  writeEngineSettings(model.url, { permissions: { ask: ['Bash(touch *)'] } })
+  answer(allow('proceed_always'))
+  await turn
+  expect(engine.questions).toHaveLength(2)
+})
+
 test('an answer that was not offered allows nothing, and files that an editor names reach the model', async () => {
   const sessionId = await openSession(engine)
   model.answers = [runs('touch refused.txt'), {}]

@@ -110,10 +110,12 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
     ...(approval.problem ? textPreview(approval.problem) : []),
     ...((await tool.preview?.(args, session)) ?? []),
   ]
+  // Whoever forbids something while the question lies open may mean this.
+  const coverage = approval.problem ? undefined : coverageKey(tool, args, session)
   const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
-  const isJudged = !('problem' in (await judge()))
-  if (answer.isAlways && isJudged) session.alwaysAllowed.add(coverageKey(tool, args, session))
+  await judge()
+  if (answer.isAlways && coverage) session.alwaysAllowed.add(coverage)
   return { ...call, args: answer.args ?? args, isConfirmed: !answer.isByRule }
 }
 

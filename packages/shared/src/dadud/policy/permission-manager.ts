@@ -99,13 +99,18 @@ export class PermissionManager {
 
   /** Whoever forbids something else may mean what they allowed before. */
   holdTo(limits: string | undefined): void {
-    if (limits === undefined || limits === this.limits) return
+    if (this.holdsTo(limits)) return
     if (this.limits !== undefined) {
       const { alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands } = this
       for (const allowed of [alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands])
         allowed.clear()
     }
     this.limits = limits
+  }
+
+  /** The user may have forbidden something else since they were asked. */
+  holdsTo(limits: string | undefined): boolean {
+    return limits === undefined || limits === this.limits
   }
 
   isToolAllowed(toolName: string): boolean {

@@ -386,6 +386,9 @@ test('"always allow" for a command holds in every line that else only reads', as
   expect(await ask('a')).toEqual({ type: 'allow' })
   // The user has forbidden something else meanwhile.
   expect(await ask('b')).toEqual({ type: 'prompt' })
+  // Nor does it hold when the question was older.
+  gate.remember({ toolName: 'Bash', input, limits: 'a' })
+  expect(await ask('b')).toEqual({ type: 'prompt' })
 })
 
 test('"always allow" covers git that reads, where it is asked about for what the repository has it start', async () => {

@@ -161,7 +161,8 @@ export class ToolGate {
   }
 
   /** The user chose "always allow" for this call. */
-  remember({ toolName, input, allowed }: ToolCall): void {
+  remember({ toolName, input, allowed, limits }: ToolCall): void {
+    if (!this.permissions.holdsTo(limits)) return
     const readOnly = this.getConfig().readOnlyBashPatterns.map(({ regex }) => regex)
     this.permissions.remember(toolName, input, readOnly, allowed)
   }
