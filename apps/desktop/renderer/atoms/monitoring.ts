@@ -12,7 +12,7 @@ export interface CloudInstance {
 
 export const cloudInstancesAtom = atom<CloudInstance[]>([])
 
-/** After which change of the data sources they were loaded: until the next one, showing the list again asks nobody. */
-export const cloudInstancesLoadedAtom = atom<number | undefined>(undefined)
+/** When they were loaded, and after which change of the data sources: until the next one, showing the list soon again asks nobody. */
+export const cloudInstancesLoadedAtom = atom<{ after: number; at: number } | undefined>(undefined)
 
 export const selectedMonitoringInstanceAtom = atom<CloudInstance | null>(null)

@@ -8,13 +8,14 @@ import {
   selectedMonitoringInstanceAtom,
   type CloudInstance,
 } from '@/atoms/monitoring'
+import { isOld, useRenewOld } from '@/hooks/use-renew-old'
 import { callCloudTool } from '@/lib/warehouse/cloud-tools'
 
 /** The databases that tell about themselves, and the warehouses that the stored access key can see. */
 export function useCloudInstances() {
   const [instances, setInstances] = useAtom(cloudInstancesAtom)
   const changes = useAtomValue(dataSourceRefreshAtom)
-  const [loadedAfter, setLoadedAfter] = useAtom(cloudInstancesLoadedAtom)
+  const [loaded, setLoaded] = useAtom(cloudInstancesLoadedAtom)
   const setSelected = useSetAtom(selectedMonitoringInstanceAtom)
   /** Undefined until somebody has looked. */
   const [hasKey, setHasKey] = useState<boolean>()
@@ -33,7 +34,7 @@ export function useCloudInstances() {
     if (!answer.data) return
     const listed = Array.isArray(answer.data.Items) ? answer.data.Items : []
     setInstances(listed)
-    setLoadedAfter(changes)
+    setLoaded({ after: changes, at: Date.now() })
     // Its state may have changed since it was selected.
     setSelected(
       (selected) =>
@@ -54,13 +55,14 @@ export function useCloudInstances() {
     }
   }
   const reload = () => {
-    setLoadedAfter(undefined)
+    setLoaded(undefined)
     void load()
   }
 
   const begin = useEffectEvent(() => {
-    if (loadedAfter !== changes) void load()
+    if (loaded?.after !== changes || isOld(loaded.at)) void load()
   })
   useEffect(() => begin(), [changes])
+  useRenewOld(loaded?.at, reload)
   return { instances, hasKey, error, isLoading, reload }
 }

@@ -1,6 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { LayoutGrid, TrendingUp } from 'lucide-react'
-import { useEffect, useEffectEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CloudInstance } from '@/atoms/monitoring'
 import { MetricCharts } from '@/components/monitoring/MetricCharts'
@@ -15,13 +14,12 @@ import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { LoadingLine } from '@/components/warehouse/LoadingLine'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
+import { useRenewOld } from '@/hooks/use-renew-old'
 
 const TABS: { value: MetricTab; label: string }[] = [
   { value: 'instance', label: '实例监控' },
   { value: 'node', label: '节点监控' },
 ]
-/** After which who comes back to the window takes its figures for newer than they are. */
-const OLD_MS = 3_600_000
 const COLUMNS = ['1', '2', '3'].map((count) => ({ value: count, label: count }))
 
 export interface MonitoringView {
@@ -50,14 +48,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     metrics.refresh()
     diagnosis.refresh()
   }
-  const renewOld = useEffectEvent(() => {
-    if (Date.now() - Math.min(metrics.at ?? Infinity, diagnosis.at ?? Infinity) > OLD_MS) refresh()
-  })
-  useEffect(() => {
-    const renew = () => renewOld()
-    window.addEventListener('focus', renew)
-    return () => window.removeEventListener('focus', renew)
-  }, [])
+  useRenewOld(Math.min(metrics.at ?? Infinity, diagnosis.at ?? Infinity), refresh)
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
