@@ -139,6 +139,9 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   tell({ type: 'tool_start', toolUseId: 't', toolName: 'Query' })
   await expect.poll(texts).toHaveLength(1)
   expect(await answerTo('/bind returns')).toBe('Bound to "Returns"')
+  sessions.answerPermission.mockImplementation((sessionId) => sessionId === 'orders')
+  telegram.press('perm:allow:r1')
+  await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
   const say = (text: string, sessionId: string) => {
     tell({ type: 'text_complete', text, messageId: text, timestamp: 0 }, sessionId)
     tell({ type: 'complete' }, sessionId)
@@ -146,12 +149,15 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   gateway.onSessionEvent({ type: 'session_id_changed', previousId: 'orders', sessionId: 'old' })
   say('42', 'old')
   const shown = () => [...telegram.shown.values()]
-  await expect.poll(shown).toEqual(['Bound to "Returns"', 'From "Old":\n\n42'])
+  await expect.poll(shown).toEqual(['Bound to "Returns"', '✅ Allowed', 'From "Old":\n\n42'])
   // What others ask there is none of its business.
   say('43', 'old')
   say('7', 'returns')
-  await expect.poll(shown).toHaveLength(3)
-  expect(shown()[2]).toBe('7')
+  await expect.poll(shown).toHaveLength(4)
+  expect(shown()[3]).toBe('7')
+  telegram.press('perm:allow:r2')
+  await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
+  sessions.answerPermission.mockReset()
 })
 
 test('what comes in one piece with a command that ends the chat still reaches its session', async () => {

@@ -189,8 +189,8 @@ export class MessagingGateway {
   private answerFromFormer({ sessionId, platform, channelId }: StoredBinding, text: string): void {
     const binding = this.bindings.findByChannel(platform, channelId)
     if (!binding || binding.sessionId === sessionId) return
-    const name = this.sessions.findSession(this.workspaceId, sessionId)?.name ?? 'the former session'
-    const marked = `From "${name}":\n\n${text}`
+    const name = this.sessions.findSession(this.workspaceId, sessionId)?.name
+    const marked = `From ${name ? `"${name}"` : 'the former session'}:\n\n${text}`
     this.sendLate(marked, binding, this.unsentAnswers.add(binding, marked))
   }
 
@@ -334,7 +334,10 @@ export class MessagingGateway {
     const binding = this.bindings.findByChannel(platform, channelId)
     if (!requestId || binding?.config.approvalChannel !== 'chat') return
     const isAllowed = action === 'allow'
-    const isTaken = this.sessions.answerPermission(binding.sessionId, requestId, isAllowed)
+    // The chat may have moved on since it was asked.
+    const isTaken = [binding.sessionId, ...this.openQuestions.findSessions(platform, channelId)].some(
+      (sessionId) => this.sessions.answerPermission(sessionId, requestId, isAllowed),
+    )
     await adapter.clearButtons?.(channelId, messageId)
     const given = isAllowed ? '✅ Allowed' : '❌ Denied'
     await adapter.sendText(channelId, isTaken ? given : '⚠️ This request no longer waits for an answer.')

@@ -1,3 +1,4 @@
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { StoredBinding } from '../bindings/binding-store'
 import { INTERRUPTED_LABEL } from './open-bubbles'
@@ -18,6 +19,15 @@ export class OpenQuestions {
   add(binding: StoredBinding): void {
     if (!this.questions.some((question) => question.binding.id === binding.id))
       this.questions.push({ binding, answer: '' })
+  }
+
+  /** The sessions that the chat waits for, and whose agents it may answer. */
+  findSessions(platform: MessagingPlatform, channelId: string): string[] {
+    return this.questions
+      .map(({ binding }) => binding)
+      .filter((binding) => binding.platform === platform && binding.channelId === channelId)
+      .filter(({ config }) => config.approvalChannel === 'chat')
+      .map(({ sessionId }) => sessionId)
   }
 
   /** Forgets those of chats that were disconnected. */
