@@ -15,7 +15,11 @@ import type { PendingPrompt } from './events/pending-prompts'
 import { PromptHandler, type AutomationsConfigProvider } from './events/prompt-handler'
 import { SchedulerService, type SchedulerTickInfo } from './events/scheduler'
 import { createPromptHistoryEntry } from './history/history-entry'
-import { appendAutomationHistoryEntry, compactAutomationHistory } from './history/history-store'
+import {
+  appendAutomationHistoryEntry,
+  compactAutomationHistory,
+  writeWaitingHistory,
+} from './history/history-store'
 import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
 import { findDueRun } from './matching/due-run'
@@ -183,6 +187,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   #tick({ timestamp, localTime, since, missedSince }: SchedulerTickInfo): void {
     // A workspace whose folder is away has nowhere to work.
     if (!existsSync(this.options.workspaceRootPath)) return
+    writeWaitingHistory(this.options.workspaceRootPath)
     const { workspaceId } = this.options
     const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp, since }
     if (missedSince !== undefined && since !== undefined) this.#noteMissed(missedSince, since)
@@ -261,6 +266,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     this.#sessions.clear()
     await Promise.allSettled(this.#webhookCalls)
     clearTimeout(cut)
+    writeWaitingHistory(this.options.workspaceRootPath)
   }
 }
 

@@ -25,8 +25,15 @@ const unwritten = new Map<string, AutomationHistoryEntry[]>()
 /** Writes down what an automation did, and what could not be written before. */
 export function appendAutomationHistoryEntry(workspaceRoot: string, entry: AutomationHistoryEntry): void {
   const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
-  const waiting = [...(unwritten.get(path) ?? []), entry].slice(-AUTOMATION_HISTORY_MAX_ENTRIES)
-  unwritten.set(path, waiting)
+  unwritten.set(path, [...(unwritten.get(path) ?? []), entry].slice(-AUTOMATION_HISTORY_MAX_ENTRIES))
+  writeWaitingHistory(workspaceRoot)
+}
+
+/** Tries once more to write down what could not be written before. */
+export function writeWaitingHistory(workspaceRoot: string): void {
+  const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  const waiting = unwritten.get(path)
+  if (!waiting) return
   // The lock would make the folder anew, in the place where the drive is mounted.
   if (!existsSync(workspaceRoot)) return
   try {

@@ -19,6 +19,7 @@ import {
   AUTOMATIONS_HISTORY_FILE,
   readAutomationHistory,
   readLastExecuted,
+  writeWaitingHistory,
 } from './history-store'
 
 const line = (id: string, run = 0): string => JSON.stringify({ id, run, prompt: 'a } "b" {' })
@@ -79,13 +80,15 @@ test('a run is found again, also behind a line that was cut off', () => {
   expect(readFileSync(path, 'utf8').split('\n')).toHaveLength(4)
 })
 
-test('what could not be written is known all the same, and written with the next run', () => {
+test('what could not be written is known all the same, and written as soon as it can be', () => {
   const root = mkdtempSync(join(homedir(), 'workspace-'))
   const path = join(root, AUTOMATIONS_HISTORY_FILE)
   mkdirSync(path)
   appendAutomationHistoryEntry(root, { id: 'a', ts: 1, ok: false })
   expect(readAutomationHistory(root, 'a')).toHaveLength(1)
   rmdirSync(path)
+  writeWaitingHistory(root)
+  expect(readFileSync(path, 'utf8')).toContain('"ts":1')
   appendAutomationHistoryEntry(root, { id: 'a', ts: 2, ok: true })
   expect(readAutomationHistory(root, 'a')).toHaveLength(2)
   expect(readFileSync(path, 'utf8').match(/"ts":\d/g)).toEqual(['"ts":1', '"ts":2'])
