@@ -654,6 +654,16 @@ test('what changed in the database and in its file is lost in neither', async ()
   )
   await change('note: theirs', 'note: theirs again')
   expect(await sync('pull')).toContainEqual({ view: 'hr', action: 'written' })
+
+  // What a file service leaves of a conflict has the same model under another name.
+  const copy = join(folder, 'hr (conflicted copy).yaml')
+  writeFileSync(copy, 'name: hr\nnote: 7')
+  await editRow('note: 8')
+  expect(await sync('pull')).toContainEqual(about('removed'))
+  expect([file, `${copy}.replaced`].map((path) => readFileSync(path, 'utf8'))).toEqual([
+    'note: 8',
+    'name: hr\nnote: 7',
+  ])
 })
 
 function changeStore(name: string, change: string): void {

@@ -37,7 +37,7 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
 
     def find_place(name: str) -> Path:
         if name in holding:
-            return holding[name].path
+            return next((path for path, model in models.items() if model == name and path.name in synced), holding[name].path)
         for path, model in models.items():
             # Renamed here, and not in the database.
             if path.name in synced and synced[path.name].model == name and model not in stored:
@@ -70,6 +70,12 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             if not is_same:
                 keep_synced(folder, synced)
             answers.append({"view": name, "action": "unchanged" if is_same else "written", **kept})
+            # Such as the copy that a file service leaves of a conflict: agents would read its metrics beside these.
+            for other in [path for path, model in models.items() if model == name and path != target]:
+                del models[other]
+                synced.pop(other.name, None)
+                former = other.replace(name_beside(other, "replaced")).name
+                answers.append({"view": name, "action": "removed", "former_text": former})
         except (ToolError, OSError, ValueError) as error:
             answers.append({"view": name, "action": "error", "error": str(error)})
     keep_synced(folder, synced)
