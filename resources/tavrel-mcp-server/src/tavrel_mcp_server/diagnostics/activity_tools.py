@@ -161,5 +161,5 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         require_table(context, table_name),
     )
     since = read_rows(context, f"SELECT {COUNTED_SINCE}::text AS since")[0]["since"]
-    note = f"What was done before {since} is not known. This database keeps no record of past CREATE, ALTER and DROP statements."
+    note = f"{f'What was done before {since} is not known. ' if since else ''}This database keeps no record of past CREATE, ALTER and DROP statements."
     return {"operations": rows, "note": f"{note} {tell_replica(context)}".rstrip()}
