@@ -3,10 +3,10 @@ import type {
   OntologyGraphEdge,
   OntologyGraphNode,
 } from '@lumet/shared/protocol/contracts/ontology'
-import { createGraphReader, type GraphReader } from './cypher'
-import { readDomainGraph } from './domain-graph'
+import { createGraphReader, MOST_ROWS, type GraphReader } from './cypher'
+import { filled, readDomainGraph } from './domain-graph'
 import { readGoneTables } from './gone-tables'
-import { textOf as text, type WarehouseTarget } from './warehouse-queries'
+import { callSqlRows, textOf as text, type WarehouseTarget } from './warehouse-queries'
 
 /** The domains, each with the number of its tables, and which of them have tables that join. */
 async function readOverview(ask: GraphReader, gone: Map<string, string>): Promise<OntologyGraph> {
@@ -40,9 +40,26 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2, id(t1) AS t1, id(t2) AS t2`,
   return { nodes, edges: [...edges.values()] }
 }
 
+const METRICS = `SELECT metric_name, business_domain, description, sql_expression, ai_hints FROM semantic.list_metrics ${MOST_ROWS}`
+
+/** As the semantic models calculate them now: the graph has what they said when it was built. */
+async function renewMetrics(target: WarehouseTarget, domain: string, graph: OntologyGraph) {
+  const modelled = await callSqlRows(target, METRICS).catch(() => [])
+  const nodes = graph.nodes.map((node): OntologyGraphNode => {
+    const isMeant = (row: (typeof modelled)[number]) =>
+      row.metric_name === node.label && row.business_domain === domain
+    const [metric, another] = node.type === 'metric' ? modelled.filter(isMeant) : []
+    if (!metric || another) return node
+    const { description, sql_expression: sqlExpression, ai_hints: aiHints } = metric
+    return { ...node, ...filled({ description, sqlExpression, aiHints }) }
+  })
+  return { ...graph, nodes }
+}
+
 /** The whole ontology in outline, or one domain of it. */
 export async function readOntologyGraph(target: WarehouseTarget, domain?: string): Promise<OntologyGraph> {
   const ask = createGraphReader(target)
   const gone = await readGoneTables(target)
-  return domain ? readDomainGraph(ask, domain, gone) : readOverview(ask, gone)
+  if (!domain) return readOverview(ask, gone)
+  return renewMetrics(target, domain, await readDomainGraph(ask, domain, gone))
 }

@@ -189,6 +189,14 @@ test('the graph is drawn in outline and by domain, whatever a domain is called',
       RETURN d.semantic_model_file $q$) AS (file text)`,
   )
   expect(rows).toEqual([{ file: `${DOMAIN}.yaml` }])
+
+  // A metric that was changed since the build is shown as it is calculated now.
+  writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL.replace('count(*)', 'count(id)'))
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  const sales = await invoke(client, ONTOLOGY.getOntologyGraph, 'sales', database)
+  expect(sales.nodes).toContainEqual(
+    expect.objectContaining({ label: 'order_count', sqlExpression: 'count(id)', metricType: 'simple' }),
+  )
 })
 
 test('the agent reads each metric with its table, as the models have it now', async () => {
