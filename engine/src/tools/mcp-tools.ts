@@ -6,9 +6,7 @@ import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-pa
 import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
 import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
-import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { existsSync } from 'node:fs'
 import {
   APP_SERVER_NAME,
   callServerTool,
@@ -24,6 +22,7 @@ import { asRecord, readSettings } from '../settings/settings-file'
 import { expandVariables, variableReader } from '../settings/variables'
 import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
+import { exportTool, markOfSource, placeOfData, unusualDatabase, withDataSource } from './warehouse-tools'
 
 /** Only a guess, for servers that don't say which of their tools change nothing; the user is still asked. */
 const READING = /(^|[_-])(get|list|read|search|find|describe|show|fetch)(?=[A-Z_-]|$)/
@@ -35,11 +34,6 @@ const WAIT_FOR_SERVER_MS = 20_000
 
 /** One that was waited for in vain gets so long in the next turns. */
 const SECOND_CHANCE_MS = 1000
-
-/** In `_meta`, where the warehouse's server says which database of each data source is asked when a call names none. */
-const USUAL_DATABASE = 'lumet/database'
-/** And what the user calls the data sources. */
-const SOURCE_NAME = 'lumet/source'
 
 const missedServers = new Set<string>()
 
@@ -86,42 +80,6 @@ function textOf(blocks: Record<string, unknown>[], structured: unknown): string 
   return [...texts, ...(more === undefined ? [] : [more])].join('\n\n') || 'Done.'
 }
 
-/**
- * The warehouse's tools ask which data source they shall use; the session knows. Its database is that of its own one: on
- * the same server, another data source would give its figures for those of its own.
- */
-function withDataSource(
-  definition: McpToolDefinition,
-  args: ToolArguments,
-  session: EngineSession,
-): ToolArguments {
-  const known = Object.keys(asRecord(definition.inputSchema.properties))
-  const { dataSourceId, database } = session
-  // Models leave out what they don't know, or give an empty text.
-  const isOwn = !args.data_source_id || args.data_source_id === dataSourceId
-  const defaults = { data_source_id: dataSourceId, ...(isOwn && { database }) }
-  const added = Object.entries(defaults).filter(
-    ([name, value]) => value !== undefined && known.includes(name) && !args[name],
-  )
-  return { ...args, ...Object.fromEntries(added) }
-}
-
-/** The warehouse's server knows no session's folder. */
-function withWholePath(args: ToolArguments, { dataFolder, cwd }: EngineSession): ToolArguments {
-  const { file_path: path } = args
-  if (typeof path !== 'string' || path === '') return args
-  return { ...args, file_path: expandPath(path, dataFolder ?? cwd) }
-}
-
-/** The server refuses it, too. Nobody should have to agree before that. */
-function checkNewFile({ file_path: path, replace }: ToolArguments): [] {
-  if (replace !== true && typeof path === 'string' && existsSync(path))
-    throw new Error(
-      `${path} is there already. Choose another name, or set replace to true if the user wants this very file replaced.`,
-    )
-  return []
-}
-
 /** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
 function describeRestCall(args: ToolArguments): string {
   const method = typeof args.method === 'string' && args.method ? args.method.toUpperCase() : 'GET'
@@ -134,11 +92,9 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   // The app's own pool has given such names already.
   const { schema, restore } = toModelParameters(toPlainParameters(definition.inputSchema))
   const isFromApp = server.name === APP_SERVER_NAME
-  const mark = definition._meta?.[SERVER_MARK]
-  /** The app tells by it whether a source still leads to the same server, the warehouse's server whether to the same database. */
-  const markOf = ({ data_source_id: source }: ToolArguments) =>
-    isFromApp ? mark : asRecord(mark)[String(source)]
-  const tellsOf = (key: string, source: unknown) => asRecord(definition._meta?.[key])[String(source)]
+  /** The app tells by it whether a source still leads to the same server. */
+  const markOf = (args: ToolArguments) =>
+    isFromApp ? definition._meta?.[SERVER_MARK] : markOfSource(definition, args)
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
@@ -149,31 +105,18 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     // The app's server has the tools of all sources, of which each is a server to the user.
     ruleNames: [trueName, `mcp__${server.name}`, ...(isFromApp ? [trueName.split('__', 2).join('__')] : [])],
     title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
-    target: (args) => {
-      if (isRestTool) return describeRestCall(args)
-      // Which file it writes is decided anew each time.
-      return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
-    },
+    target: (args) => (isRestTool ? describeRestCall(args) : undefined),
     reach(args, session) {
       const given = withDataSource(definition, args, session)
-      const { data_source_id: source, database } = given
-      // A model may name the database that is asked anyway.
-      const isUsual = database === tellsOf(USUAL_DATABASE, source)
       return JSON.stringify([
         isFromApp ? undefined : server,
-        source,
+        given.data_source_id,
         markOf(given),
-        isUsual ? undefined : database,
+        unusualDatabase(definition, given),
       ])
     },
-    place(args, session) {
-      const { data_source_id: source, database } = withDataSource(definition, args, session)
-      const name = tellsOf(SOURCE_NAME, source)
-      const usual = tellsOf(USUAL_DATABASE, source) || undefined
-      return name ? { data_source: name, database: database ?? usual } : {}
-    },
-    ...(trueName === EXPORT_TOOL && { preview: checkNewFile }),
-    complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
+    place: (args, session) => placeOfData(definition, withDataSource(definition, args, session)),
+    complete: (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
     isReadOnly:
@@ -194,6 +137,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       if (result.isError) throw new Error(output.text)
       return output
     },
+    ...(trueName === EXPORT_TOOL && exportTool),
   }
 }
 
