@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { buildDeathNote, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
@@ -237,21 +238,13 @@ function showFailure(
 async function playTurn(
   context: SessionContext,
   managed: ManagedSession,
-  { turn, entry, isNew, hasWaited, isAuthRetry }: TurnStart,
+  start: TurnStart,
   span: PerfSpan,
 ): Promise<ProcessingStopReason> {
+  const { turn, entry, isNew } = start
   const isStopped = () =>
     managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
-  if (!isAuthRetry) {
-    managed.authRetry = undefined
-    // A server that ends before the agent hears of it leaves it to the next one.
-    managed.unheardMessageId = entry.messageId
-  }
-  noteTurnStart(managed)
-  managed.turnMessageId = entry.messageId
-  managed.hasTurnWaited = hasWaited
-  managed.timeZone = entry.options?.timeZone ?? managed.timeZone
-  managed.writtenAt = entry.options?.writtenAt
+  noteTurnMessage(managed, start)
   const prompt = buildPrompt(managed, entry)
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
   managed.tellAgentOfMessage = () => {
@@ -281,10 +274,34 @@ async function playTurn(
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
   managed.tellAgentOfMessage = undefined
   managed.wasInterrupted = false
+  span.mark('chat.starting')
+  return followAnswer(context, managed, start, agent.chat(prompt, readAttachments(entry), options))
+}
+
+/** What is asked of the session while the turn runs. */
+function noteTurnMessage(managed: ManagedSession, { entry, hasWaited, isAuthRetry }: TurnStart): void {
+  const { messageId, options } = entry
+  if (!isAuthRetry) {
+    managed.authRetry = undefined
+    // A server that ends before the agent hears of it leaves it to the next one.
+    managed.unheardMessageId = messageId
+  }
+  noteTurnStart(managed)
+  managed.turnMessageId = messageId
+  managed.hasTurnWaited = hasWaited
+  managed.timeZone = options?.timeZone ?? managed.timeZone
+  managed.writtenAt = options?.writtenAt
+}
+
+async function followAnswer(
+  context: SessionContext,
+  managed: ManagedSession,
+  { turn, entry }: TurnStart,
+  answer: ReturnType<Agent['chat']>,
+): Promise<ProcessingStopReason> {
   const { nextModel } = managed
   let hasFailed = false
-  span.mark('chat.starting')
-  for await (const event of agent.chat(prompt, readAttachments(entry), options)) {
+  for await (const event of answer) {
     const isCurrent = isCurrentTurn(managed, turn)
     if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
     const isFailure = ['error', 'typed_error'].includes(event.type)
