@@ -37,6 +37,7 @@ test('any chat of any workspace is one press away, and can be changed from afar'
   await page.getByRole('dialog').getByRole('button', { name: 'Old' }).click()
   await isAt(page, 'Old')
   await stock.locator('[aria-current]', { hasText: 'Old' }).waitFor()
+  await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Hello')
   await expect.poll(() => page.getByRole('textbox').textContent()).toBe('Hello')
 

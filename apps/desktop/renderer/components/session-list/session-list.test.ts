@@ -78,6 +78,7 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Two').click()
   await isAt('Two')
   // Who opened a chat with the mouse writes to it: no letter is a key of the list.
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   await page.keyboard.type('r')
   await expect.poll(() => page.locator('[data-tutorial="chat-input"]').textContent()).toBe('R')
   await row('Two').click()
