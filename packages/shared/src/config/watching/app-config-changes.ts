@@ -35,7 +35,9 @@ export class AppConfigChanges {
     config: (notify) => {
       const result = validateConfig()
       if (!result.valid) {
-        if (!loadChangeableConfig()) tellStorageProblem({ kind: 'copy-in-use', path: getConfigPath() })
+        // A reset removes it.
+        const isUnreadable = existsSync(getConfigPath()) && !loadChangeableConfig()
+        if (isUnreadable) tellStorageProblem({ kind: 'copy-in-use', path: getConfigPath() })
         return notify('onValidationError', 'config.json', result)
       }
       const config = loadStoredConfig()

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync }
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onStorageProblem } from '../../utils/storage-problems'
 import { createConfigWatcher, type ConfigWatcher } from './config-watcher'
 import type { ConfigWatcherCallbacks } from './config-watcher-callbacks'
 import { ConfigWatcherManager } from './config-watcher-manager'
@@ -177,6 +178,13 @@ test('connections are reported only when they change', async () => {
   save(app, 'config.json', {})
   await vi.waitFor(() => expect(onValidationError).toHaveBeenCalledTimes(1))
   expect(onConfigChange).toHaveBeenCalledTimes(2)
+  const problems: unknown[] = []
+  const stopListening = onStorageProblem(({ kind }) => problems.push(kind))
+  rmSync(join(app, 'config.json'))
+  await vi.waitFor(() => expect(onValidationError).toHaveBeenCalledTimes(2))
+  stopListening()
+  // Only of the one that was damaged, and not of a reset.
+  expect(problems).toEqual(['copy-in-use'])
 })
 
 test('an agent hears through its current callbacks, and not at all without a window', async () => {
