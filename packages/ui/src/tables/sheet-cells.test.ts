@@ -22,6 +22,8 @@ it.each([
   ['1.234', '007', '<td>1.234</td>'],
   ['1.234', '7,5', '<td>1.234</td>'],
   ['1.234', '1.50', 'sdval="1.234"'],
+  ['1,234', '12.5%', 'sdval="1234"'],
+  ['1,234', '5,678,901', 'sdval="1234"'],
   ['1.234', '007', '"\\@"\'>007'],
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
   const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))

@@ -58,7 +58,7 @@ export function toSheetCells(columns: TableColumn[], rows: readonly TableRow[], 
 }
 
 /** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
-const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})$|^-?\d{1,3}(,\d{3})+\.\d+$/
+const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})%?$|^-?\d{1,3}((,\d{3})+\.\d+|(,\d{3}){2,})$/
 const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 /**
