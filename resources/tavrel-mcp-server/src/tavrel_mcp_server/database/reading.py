@@ -138,20 +138,22 @@ def send_prepared(
             yield row_values(result)
 
 
-# A replica goes on answering when it has lost its primary server, or can't follow it.
+# A replica goes on answering when it has lost its primary server, or can't follow it. Started anew, it knows its last
+# checkpoint only.
 BEHIND_SINCE = b"""
-SELECT pg_last_xact_replay_timestamp()::timestamptz(0) WHERE now() - pg_last_xact_replay_timestamp() > interval '1 minute'
-  AND NOT EXISTS (SELECT FROM pg_stat_wal_receiver
-    WHERE coalesce(status, 'streaming') = 'streaming' AND pg_last_wal_receive_lsn() <= pg_last_wal_replay_lsn())
+SELECT at::timestamptz(0) FROM pg_control_checkpoint(), coalesce(pg_last_xact_replay_timestamp(), checkpoint_time) at
+WHERE now() - at > interval '1 minute' AND NOT EXISTS (SELECT FROM pg_stat_wal_receiver
+  WHERE coalesce(status, 'streaming') = 'streaming' AND pg_last_wal_receive_lsn() <= pg_last_wal_replay_lsn())
 """
 
 
 def _tell_lag(connection: pq.abc.PGconn) -> str:
     """Servers before version 14 don't say by themselves that they are replicas."""
-    found = check(connection.exec_(BEHIND_SINCE)) if connection.parameter_status(b"in_hot_standby") == b"on" else None
+    found = connection.exec_(BEHIND_SINCE) if connection.parameter_status(b"in_hot_standby") == b"on" else None
     if not found or not found.ntuples:
+        # Also where it may not be asked: the rows are there.
         return ""
-    return f"\nThis read replica may be behind: its data is that of {found.get_value(0, 0).decode()}.\nSay so with each figure."
+    return f"\nThis read replica may be behind: its data is that of about {found.get_value(0, 0).decode()}.\nSay so with each figure."
 
 
 def read_json(context: CallContext, query: str, values: Sequence[Any] = (), tells_lag: bool = False) -> str:
