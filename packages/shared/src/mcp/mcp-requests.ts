@@ -1,11 +1,12 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import {
-  CallToolResultSchema,
+  ContentBlockSchema,
   ErrorCode,
   ListToolsResultSchema,
   McpError,
   ToolSchema,
   type CallToolResult,
+  type ContentBlock,
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord } from '@lumet/core/is-record'
@@ -24,13 +25,17 @@ const MAX_TOOLS = 20_000
 
 const ToolPageSchema = ListToolsResultSchema.extend({ tools: z.array(z.unknown()) })
 
+const ResultSchema = z.looseObject({})
+
+const dropNulls = (fields: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(fields).filter(([, field]) => field !== null))
+
 /** Many servers are not exact in what nobody reads here. A tool that can't be used takes no other along. */
 function readTool(value: unknown): McpTool[] {
   if (!isRecord(value)) return []
   const { inputSchema, outputSchema: _unread, ...fields } = value
-  const given = Object.entries(fields).filter(([, field]) => field !== null)
   const schema = { ...(isRecord(inputSchema) && inputSchema), type: 'object' }
-  const { data } = ToolSchema.safeParse({ ...Object.fromEntries(given), inputSchema: schema })
+  const { data } = ToolSchema.safeParse({ ...dropNulls(fields), inputSchema: schema })
   // Nor one that answers only to clients that ask for its result later.
   return data && data.execution?.taskSupport !== 'required' ? [data] : []
 }
@@ -53,20 +58,31 @@ export async function listTools(client: Client, { firstPageOnly = false } = {}):
   return tools
 }
 
-export function callTool(
+/** What is done is done, however badly its result is written: an agent that heard of a failure would do it again. */
+function readBlock(value: unknown): ContentBlock {
+  const block = isRecord(value) ? dropNulls(value) : value
+  const { data } = ContentBlockSchema.safeParse(block)
+  if (data) return data
+  const said = isRecord(block) && block.type === 'text' ? (block.text ?? '') : block
+  return { type: 'text', text: typeof said === 'string' ? said : JSON.stringify(said) }
+}
+
+export async function callTool(
   client: Client,
   name: string,
   args: Record<string, unknown>,
   { meta, ...options }: { timeout: number; signal?: AbortSignal; meta?: Record<string, unknown> },
 ): Promise<McpToolResult> {
   const params = { name, arguments: args, ...(meta && { _meta: meta }) }
-  return client.request({ method: 'tools/call', params }, CallToolResultSchema, {
+  const result = await client.request({ method: 'tools/call', params }, ResultSchema, {
     ...options,
     // While the server tells that it gets on, the call goes on.
     onprogress: () => {},
     resetTimeoutOnProgress: true,
     maxTotalTimeout: Math.max(options.timeout, LONGEST_CALL_MS),
   })
+  const content = [result.content ?? []].flat().map(readBlock)
+  return { ...dropNulls(result), content }
 }
 
 /** The status of the answer that made a request fail, where there was one. */
