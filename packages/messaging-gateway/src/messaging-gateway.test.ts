@@ -493,7 +493,8 @@ test('a plan is accepted once, and only from the chat that was shown it', async 
   await shown()
   bind()
   telegram.press('✅ Accept plan')
-  await expect.poll(() => telegram.calls).toContain('editMessageReplyMarkup')
+  await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+  expect(telegram.calls).toContain('editMessageReplyMarkup')
   expect(sessions.acceptPlan).not.toHaveBeenCalled()
 
   // The user has written something else in the app.

@@ -38,10 +38,10 @@ export class PlanButtons {
     const binding = this.bindings.findByChannel(platform, channelId)
     const plan = this.tokens.take(token)
     if (plan?.messageId) await adapter.clearButtons?.(channelId, plan.messageId)
-    // Whoever was disconnected since, or moved to another session, accepts nothing.
-    if (plan && binding?.id !== plan.bindingId) return
-    // A slow chat still shows what a window has answered.
-    if (!plan || !binding || !(await this.sessions.isPlanOpen(binding.sessionId, plan.planId))) {
+    if (plan && !binding) return
+    // Whoever has moved to another session accepts nothing. A slow chat still shows what a window has answered.
+    const isSame = plan && binding?.id === plan.bindingId
+    if (!isSame || !(await this.sessions.isPlanOpen(binding.sessionId, plan.planId))) {
       const text = '⚠️ This plan has expired. Retry from the desktop app.'
       return void (await adapter.sendText(channelId, text))
     }
