@@ -63,9 +63,14 @@ it.each([
 })
 
 it('names the last days of months, not the months that begin beside them', () => {
-  const series = { data: [['2026-11-30', 5] as const, ['2026-12-31', 6] as const] }
-  const customValues = [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()]
-  expect(nameDays({ type: 'time' }, series)).toMatchObject({ axisLabel: { customValues } })
+  const source = [
+    ['2026-11-30', 5],
+    ['2026-12-31', 6],
+  ]
+  const axisLabel = { customValues: [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()] }
+  expect(nameDays({ type: 'time' }, { series: { data: source } })).toMatchObject({ axisLabel })
+  const dataset = { source: [['month', 'sales'], ...source] }
+  expect(nameDays({ type: 'time' }, { series: {}, dataset })).toMatchObject({ axisLabel })
 })
 
 it.each([
@@ -76,5 +81,5 @@ it.each([
   [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
-  expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })
+  expect(nameDays({ type: 'time' }, { series })).toMatchObject({ minInterval: days * 86_400_000 })
 })

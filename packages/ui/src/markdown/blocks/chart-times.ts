@@ -90,9 +90,11 @@ export function alongTime({ xAxis, series, dataset }: Part): Part {
 
 const DAY_MS = 86_400_000
 
-function momentsIn(series: unknown): Date[] {
+function momentsIn({ series, dataset }: Part): Date[] {
   const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
-  return points.map((point) => new Date(momentOf(point))).filter((moment) => !isNaN(+moment))
+  return [...points, ...placesIn(dataset)]
+    .map((point) => new Date(momentOf(point)))
+    .filter((moment) => !isNaN(+moment))
 }
 
 /** Between bars of months, the chart would name days, and leave out the months for them. */
@@ -106,10 +108,10 @@ const endsMonth = (day: Date) =>
   day.getHours() + day.getMinutes() === 0 && new Date(+day + 1.5 * DAY_MS).getDate() === 1
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
-export function nameDays(axis: unknown, series: unknown): unknown {
-  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
+export function nameDays(axis: unknown, drawn: Part): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, drawn))
   if (!isRecord(axis) || axis.type !== 'time') return axis
-  const moments = momentsIn(series)
+  const moments = momentsIn(drawn)
   const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
   if (moments.length > 0 && moments.every(endsMonth)) {
     // The next month's name would stand below each, and 2027 below the last of 2026.

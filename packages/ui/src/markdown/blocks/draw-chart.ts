@@ -98,7 +98,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(nameDays(writeAxis(option.xAxis ?? {}, language), series), axis),
+        under(nameDays(writeAxis(option.xAxis ?? {}, language), { series, dataset }), axis),
         option,
         width - widthOfSides(option, beside),
       ),
