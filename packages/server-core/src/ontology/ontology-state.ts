@@ -34,7 +34,8 @@ export async function readOntologyState(target: WarehouseTarget): Promise<Ontolo
     if (IS_REFUSED.test(failure)) return { state: 'error', message: failure }
     if (GRAPH_IS_MISSING.test(failure)) {
       const missing = await findMissingStep(target)
-      return { ...(missing ?? { state: 'needs_build' }), message: failure }
+      // As in a copy that was restored elsewhere. No build makes a graph; the first step says what an administrator has to.
+      return { ...(missing ?? { state: 'needs_init' }), message: failure }
     }
     return { state: SCHEMA_IS_MISSING.test(failure) ? 'needs_init' : 'error', message: failure }
   } catch (error) {

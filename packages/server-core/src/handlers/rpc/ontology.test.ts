@@ -9,6 +9,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../../tests/running-server'
 import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
 import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import { SEMANTIC_INIT_SQL } from '../../ontology/semantic-schema'
 import { createNodeRpcClient } from '../../transport/node-rpc-client'
 
 let running: Running & { model: ModelEndpoint }
@@ -86,6 +87,11 @@ test('what only an administrator can set up is named', async () => {
     error: '缺少前置条件: age extension, ontology_graph graph。请参考公共云文档创建 schema 及授权后重试。',
   })
   expect(progress).toEqual([])
+  // Restored from a copy, it may have its models already.
+  await plain.db.exec(
+    `${SEMANTIC_INIT_SQL.join(';')}; INSERT INTO semantic.views VALUES ('a', '', '{}', '{}')`,
+  )
+  expect(await readState()).toMatchObject({ state: 'needs_init' })
   await plain.close()
   // A database that is away is not an empty one.
   expect(await readState()).toMatchObject({ state: 'error' })
