@@ -1,6 +1,7 @@
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { StoredAttachment, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -125,6 +126,20 @@ test('what waited in a copied session is sent to nobody here, whatever language 
   expect([typeof header.sdkSessionId, managed.sdkSessionId]).toEqual(['string', undefined])
   expect(session.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.', 'Seen'])
   expect([managed.isProcessing, managed.messageQueue, model.requests.length]).toEqual([false, [], asked])
+})
+
+test('a deleted session that comes back keeps its answers itself while the engine is still to delete them', async () => {
+  const { manager } = server
+  const bundle = await exportOne()
+  const { id, sdkSessionId } = bundle.session.header
+  const { pendingDeletions } = manager.context.engineMirror
+  await manager.deleteSession(id)
+  await vi.waitFor(() => expect(existsSync(getTranscriptPath(sdkSessionId!))).toBe(false))
+  pendingDeletions.add([sdkSessionId!])
+  writeFileSync(getTranscriptPath(sdkSessionId!), '')
+  await manager.importSession(other.id, bundle, 'move')
+  await manager.flushAllSessions()
+  expect(loadSession(other.rootPath, id)?.messages).toMatchObject([{ content: 'Look' }, { content: 'Fine.' }])
 })
 
 test('a bundle that is refused leaves nothing behind', async () => {

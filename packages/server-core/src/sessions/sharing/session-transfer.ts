@@ -167,13 +167,18 @@ function pickForkPoint({ branchInfo }: SessionBundle): Partial<SessionSource> {
   return point
 }
 
-function pickMovedFields({ sessions }: SessionContext, header: SessionHeader): Partial<SessionSource> {
+function pickMovedFields(
+  { sessions, engineMirror }: SessionContext,
+  header: SessionHeader,
+): Partial<SessionSource> {
   const { workingDirectory, thinkingLevel, sdkSessionId, sdkCwd, engineHistoryStart } = header
   const isFolderHere = workingDirectory !== undefined && isValidWorkingDirectory(workingDirectory).valid
   // Where the engine doesn't hold the conversation, the session has to keep all of it itself.
   const isInEngine =
     sdkSessionId !== undefined &&
     existsSync(getTranscriptPath(sdkSessionId)) &&
+    // The user has just deleted it here, and brings it back.
+    !engineMirror.pendingDeletions.has(sdkSessionId, performance.now()) &&
     // Another chat's would be shown and go on here.
     ![...sessions.values()].some((other) => other.sdkSessionId === sdkSessionId)
   return {
