@@ -1,11 +1,9 @@
-import { errorText } from '@lumet/core/error-text'
 import { normalizePetSize } from '@lumet/shared/config/appearance/pet-size'
 import { useStore, useAtomValue } from 'jotai'
 import { useEffect, useMemo } from 'react'
-import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { petSettingsAtom, type PetSettings } from '@/atoms/pet'
 import { mergeCustomPets, resolvePet, type PetDescriptor } from '@/lib/pet/pets'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 type Store = ReturnType<typeof useStore>
 
@@ -23,7 +21,6 @@ const begun = new WeakSet<Store>()
 
 /** The pet as the user has set it, the same for all parts of the window. */
 export function usePetCompanion(): PetCompanion {
-  const { t } = useTranslation()
   const store = useStore()
   const settings = useAtomValue(petSettingsAtom)
   useEffect(() => {
@@ -43,7 +40,7 @@ export function usePetCompanion(): PetCompanion {
         // Another change may have come meanwhile.
         const names = Object.keys(changes) as (keyof PetSettings)[]
         assign(store, Object.fromEntries(names.map((name) => [name, before[name]])))
-        toast.error(t('toast.settingNotSaved'), { description: errorText(error) })
+        sayWhyNot(error, 'toast.settingNotSaved')
       }
     }
     return {
@@ -57,7 +54,7 @@ export function usePetCompanion(): PetCompanion {
       },
       refreshCustomPets: async () => assign(store, { customPets: await api.loadCustomPets() }),
     }
-  }, [store, t])
+  }, [store])
 
   const pets = useMemo(() => mergeCustomPets(settings.customPets), [settings.customPets])
   return { ...settings, pets, selectedPet: resolvePet(settings.selectedPetId, pets), ...operations }

@@ -1,7 +1,7 @@
-import { errorText } from '@lumet/core/error-text'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 /** Gives false when it was not done, which has been said. */
 type SessionAction = (sessionId: string) => Promise<boolean>
@@ -38,7 +38,7 @@ export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, on
           if (isDeleted) toast(t('toast.sessionDeleted'))
           return isDeleted
         } catch (error) {
-          toast.error(t('toast.failedToDeleteSession'), { description: errorText(error) })
+          sayWhyNot(error, 'toast.failedToDeleteSession')
           return false
         }
       },

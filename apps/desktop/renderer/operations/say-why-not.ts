@@ -22,14 +22,17 @@ export async function orSayWhyNot(
   }
 }
 
-export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...values }: Details = {}): void {
-  const reason = isConnectionLoss(error)
-    ? i18n.t('toast.serverUnreachable')
-    : (error instanceof Error && error.message) || 'Unknown error'
-  const title = i18n.t(titleKey, values)
-  // Reasons come in English.
+/** In the user's language where it is a common one: reasons come in English. */
+export function describeReason(error: unknown): string {
+  if (isConnectionLoss(error)) return i18n.t('toast.serverUnreachable')
+  const reason = (error instanceof Error && error.message) || 'Unknown error'
   const meaning = i18n.resolvedLanguage !== 'en' && explainError(reason)
-  const description = `${meaning ? i18n.t(meaning) : reason}${hint}`
+  return meaning ? i18n.t(meaning) : reason
+}
+
+export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...values }: Details = {}): void {
+  const title = i18n.t(titleKey, values)
+  const description = `${describeReason(error)}${hint}`
   // Once, also when it is so for hundreds of sessions.
   toast.error(title, { description, id: `${title}\n${description}` })
 }

@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { toast } from 'sonner'
@@ -10,6 +9,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionStatus } from '@/navigation/session-filter'
 import { getCommonLabelIds, toggleLabel } from '@/lib/sessions/session-labels'
 import { getSessionTitle } from '@/lib/sessions/session-title'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 /** What can be done with all selected sessions at once. */
 export function useSessionBatch() {
@@ -70,7 +70,7 @@ export function useSessionBatch() {
           deleted++
         }
       } catch (error) {
-        toast.error(i18n.t('toast.failedToDeleteSession'), { description: errorText(error) })
+        sayWhyNot(error, 'toast.failedToDeleteSession')
       }
       if (deleted > 0) say('sessionsDeleted', deleted)
       clear()

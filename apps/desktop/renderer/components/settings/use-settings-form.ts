@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isEdited, keepEdits, keysOf } from '@/lib/keep-edits'
 import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
+import { describeReason } from '@/operations/say-why-not'
 
 interface Shown<Form> {
   /** Nothing until it is read, nor when it cannot be. */
@@ -72,7 +73,7 @@ export function useSettingsForm<Form extends object>(
         await read()
         return true
       } catch (error) {
-        setSaveError(errorText(error))
+        setSaveError(describeReason(error))
         return false
       } finally {
         setSaving(false)

@@ -1,8 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 export interface StoredSettings<Values> {
   /** Nothing until they are read, nor when they cannot be. */
@@ -22,7 +21,6 @@ export function useStoredSettings<Values extends object>(
   load: () => Promise<Values>,
   save: <Key extends keyof Values>(key: Key, value: Values[Key]) => Promise<Partial<Values> | void>,
 ): StoredSettings<Values> {
-  const { t } = useTranslation()
   const [shown, setShown] = useState<{ values?: Values; error?: string }>({})
   const stored = useRef<Values>(undefined)
   const reads = useRef(0)
@@ -79,7 +77,7 @@ export function useStoredSettings<Values extends object>(
       if (read === reads.current) stored.current = { ...(stored.current as Values), [key]: value, ...answer }
     } catch (error) {
       isSaved = false
-      toast.error(t('toast.settingNotSaved'), { description: errorText(error) })
+      sayWhyNot(error, 'toast.settingNotSaved')
     }
     const isLast = read === reads.current && lastWrites.current.get(key) === write
     if (isLast && stored.current) show(stored.current[key])

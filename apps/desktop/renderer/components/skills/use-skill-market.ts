@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
 import { useAtomValue, useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
@@ -9,6 +8,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { inUserLanguage } from './market-texts'
 import { skillsPlaceAtom } from '@/navigation/shown-folder'
+import { describeReason } from '@/operations/say-why-not'
 
 /** What the market offers, and which of it is installed, as long as this is shown. */
 export function useSkillMarket() {
@@ -64,7 +64,7 @@ export function useSkillMarketActions() {
       toast.success(t('skillMarketplace.installedToast', { name }))
     } catch (reason) {
       console.error('[SkillMarketplacePanel] Failed to install marketplace skill:', reason)
-      toast.error(t('skillMarketplace.installFailed', { name }), { description: errorText(reason) })
+      toast.error(t('skillMarketplace.installFailed', { name }), { description: describeReason(reason) })
       void reload()
     } finally {
       store.set(installingMarketplaceSkillIdsAtom, (ids) => new Set([...ids].filter((each) => each !== id)))

@@ -1,10 +1,8 @@
-import { errorText } from '@lumet/core/error-text'
 import { FILES } from '@lumet/shared/protocol/contracts/files'
 import { useAtomValue } from 'jotai'
 import { useState, type ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { sayWhyNot } from '@/operations/say-why-not'
 import { ServerDirectoryBrowser } from './ServerDirectoryBrowser'
 
 export interface DirectoryPicker {
@@ -24,7 +22,6 @@ export function useDirectoryPicker(
   onPick: (folder: string) => void,
   { ofWorkspace = false, initialPath }: DirectoryPickerOptions = {},
 ): DirectoryPicker {
-  const { t } = useTranslation()
   const [isBrowsing, setBrowsing] = useState(false)
   const hasTwoServers = Boolean(useAtomValue(windowWorkspaceAtom)?.remoteServer)
   const api = window.desktopApi
@@ -39,7 +36,7 @@ export function useDirectoryPicker(
       const folder = await api.openFolderDialog()
       if (folder) onPick(folder)
     } catch (error) {
-      toast.error(t('toast.failedToOpenFolderPicker'), { description: errorText(error) })
+      sayWhyNot(error, 'toast.failedToOpenFolderPicker')
     }
   }
   const browser = isBrowsing && (

@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { useStore } from 'jotai'
 import { useCallback } from 'react'
@@ -6,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 /** Takes a workspace out of the app. A window that showed it goes on with the first that is left. */
 export function useRemoveWorkspace(): (workspace: Workspace) => Promise<void> {
@@ -24,7 +24,7 @@ export function useRemoveWorkspace(): (workspace: Workspace) => Promise<void> {
         }
         onRefreshWorkspaces?.()
       } catch (error) {
-        toast.error(t('toast.failedToRemoveWorkspace'), { description: errorText(error) })
+        sayWhyNot(error, 'toast.failedToRemoveWorkspace')
       }
     },
     [t, store, onSelectWorkspace, onRefreshWorkspaces],

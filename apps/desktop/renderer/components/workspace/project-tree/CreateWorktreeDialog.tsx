@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
 import {
@@ -13,6 +12,7 @@ import { Input } from '@lumet/ui/controls/Input'
 import { useState, type FormEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 interface CreateWorktreeDialogProps {
   source: Workspace
@@ -36,7 +36,7 @@ export function CreateWorktreeDialog({ source, onCreated, onClose }: CreateWorkt
       toast.success(t('toast.createdWorktreeWorkspace', { name: workspace.name }))
       onCreated(workspace)
     } catch (error) {
-      toast.error(t('toast.failedToCreateWorktreeWorkspace'), { description: errorText(error) })
+      sayWhyNot(error, 'toast.failedToCreateWorktreeWorkspace')
       setCreating(false)
     }
   }

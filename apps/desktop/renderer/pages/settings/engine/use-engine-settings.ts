@@ -1,10 +1,9 @@
 import { errorText } from '@lumet/core/error-text'
 import type { OrvanCoreSettingsSnapshot } from '@lumet/shared/dadud/core/engine-settings-types'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { normalizeOrvanSettingsSnapshot } from '@/lib/orvan-settings-snapshot'
 import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 type Api = typeof window.desktopApi
 
@@ -20,7 +19,6 @@ export interface EngineSettings {
 
 /** The agent engine keeps its settings itself: each change is sent at once, and its answer shown. */
 export function useEngineSettings() {
-  const { t } = useTranslation()
   const [snapshot, setSnapshot] = useState<OrvanCoreSettingsSnapshot>()
   const [error, setError] = useState<string>()
   const [isBusy, setBusy] = useState(false)
@@ -60,7 +58,7 @@ export function useEngineSettings() {
       announceSettingsChange('page')
       return true
     } catch (error) {
-      toast.error(t('settings.orvan.failedToSaveSetting'), { description: errorText(error) })
+      sayWhyNot(error, 'settings.orvan.failedToSaveSetting')
       return false
     } finally {
       setBusy(false)

@@ -5,6 +5,7 @@ import {
 } from '@lumet/shared/config/preferences/preferences-form'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { requireSuccess } from '@/lib/require-success'
+import { describeReason } from '@/operations/say-why-not'
 
 const SAVE_DELAY_MS = 500
 
@@ -44,7 +45,7 @@ export function usePreferencesForm() {
       } catch (error) {
         // The next change tries again with all that is not saved.
         unsaved.current = { ...edits, ...unsaved.current }
-        setSaveError(errorText(error))
+        setSaveError(describeReason(error))
       }
     })
   }, [])

@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
@@ -6,7 +5,6 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { nameWith } from '@lumet/ui/lib/name-with'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsRow } from '@/components/settings/SettingsRow'
 import { SettingsSection } from '@/components/settings/SettingsSection'
@@ -14,6 +12,7 @@ import { RenameDialog } from '@/components/ui/RenameDialog'
 import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
 import { WorkspaceAvatar } from '@/components/workspace/WorkspaceAvatar'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { sayWhyNot } from '@/operations/say-why-not'
 import { ICON_TYPES, useWorkspaceIconFile } from './use-workspace-icon-file'
 
 export interface WorkspaceInfoProps {
@@ -74,7 +73,7 @@ function IconRow({ workspaceId, name, isFixed }: { workspaceId: string; name: st
       await upload(file)
       onRefreshWorkspaces?.()
     } catch (error) {
-      toast.error(t('settings.workspace.iconNotChanged'), { description: errorText(error) })
+      sayWhyNot(error, 'settings.workspace.iconNotChanged')
     } finally {
       setUploading(false)
     }
