@@ -118,6 +118,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: 'rg key', directory: 'docs' }],
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
   ['refuse', runShellCommandTool, { command: 'ag key' }],
+  ['refuse', runShellCommandTool, { command: 'ls | grep -r key' }],
   ['refuse', runShellCommandTool, { command: 'git grep key HEAD~2' }],
   [
     'allow',

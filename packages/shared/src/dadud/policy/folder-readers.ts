@@ -67,7 +67,7 @@ export interface Search {
   seesHidden: boolean
 }
 
-/** What a command reads with all that lies below. One with an input goes through folders that it names alone. */
+/** What a command reads with all that lies below. `rg` reads its input where it names no folder, `grep -r` never does. */
 export function findSearch(line: readonly string[], hasInput: boolean): Search | undefined {
   const reader = findFolderReader(line)
   const [program = '', ...words] = toSearch(line)
@@ -75,7 +75,8 @@ export function findSearch(line: readonly string[], hasInput: boolean): Search |
   // The numbers belong to options.
   const named = words.filter((word) => !/^(-|\d+$)/.test(word))
   const behindPattern = named.slice(1).filter((word) => !isGit(line) || !REVISION.test(word))
-  const isHere = behindPattern.length === 0 && (!hasInput || isGit(line))
-  const seesHidden = !/(^|[\\/])rg$/.test(program) || words.some((word) => SEES_HIDDEN.test(word))
+  const isRipgrep = /(^|[\\/])rg$/.test(program)
+  const isHere = behindPattern.length === 0 && !(hasInput && isRipgrep && !isGit(line))
+  const seesHidden = !isRipgrep || words.some((word) => SEES_HIDDEN.test(word))
   return { folders: !reader.plainOptions ? named : isHere ? ['.'] : behindPattern, seesHidden }
 }
