@@ -79,6 +79,8 @@ function getFirstState(workspaceId: string | null | undefined, { isFullyConfigur
 export async function leaveOnboarding(root: Root): Promise<void> {
   const { api, store } = root
   const [windowWorkspaceId, workspaces] = await Promise.all([api.getWindowWorkspace(), api.getWorkspaces()])
+  // A first message is only sent where its workspace is known.
+  store.set(workspacesAtom, workspaces)
   const workspace = workspaces.find(({ id }) => id === windowWorkspaceId) ?? workspaces[0]
   if (workspace) await pickWorkspace(root, workspace.id)
   else store.set(appStateAtom, 'workspace-picker')
