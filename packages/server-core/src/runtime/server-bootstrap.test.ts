@@ -10,6 +10,7 @@ import {
   setActiveWorkspace,
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
+import { getProcessStart } from '@lumet/shared/utils/process-running'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
 import { createNodeRpcClient } from '../transport/node-rpc-client'
@@ -48,6 +49,7 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
     pid: process.pid,
     startedAt: expect.any(Number) as number,
     bootId: expect.any(String) as string,
+    processStart: expect.any(String) as string,
   })
   expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
 
@@ -111,7 +113,14 @@ test('a weak token or a running server stops the start', async () => {
     const bootId = readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()
     writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000, bootId }))
     await expect(start()).rejects.toThrow('already running')
-    // The number belonged to another process before the machine was started anew.
+    // The number has belonged to a server that was killed.
+    const processStart = getProcessStart(process.pid)
+    writeFileSync(
+      getServerLockPath(),
+      JSON.stringify({ pid: other.pid, startedAt: 1000, bootId, processStart }),
+    )
+    acquireServerLock(logger)
+    // Or before the machine was started anew.
     writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000 }))
     acquireServerLock(logger)
     // Somebody restarts the other one.

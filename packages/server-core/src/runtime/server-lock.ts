@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-import { isProcessRunning } from '@lumet/shared/utils/process-running'
+import { getProcessStart, isProcessRunning } from '@lumet/shared/utils/process-running'
 import { isDiskFull, tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { PlatformLogger } from './platform-services'
 
@@ -15,6 +15,8 @@ export interface ServerLockRecord {
   startedAt: number
   /** Of the system's start, where it has one: unlike the time, nobody can set it. */
   bootId?: string
+  /** Of the server, where the system tells. */
+  processStart?: string
   /** Whoever starts meanwhile needs only wait. */
   isEnding?: boolean
 }
@@ -70,7 +72,9 @@ function writeServerLock(logger: PlatformLogger): void {
       logger.warn(`[bootstrap] ${warning}, overwriting`)
       rmSync(path, { force: true, recursive: true })
     }
-    const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now(), bootId: readBootId() }
+    const { pid } = process
+    const [bootId, processStart] = [readBootId(), getProcessStart(pid)]
+    const record: ServerLockRecord = { pid, startedAt: Date.now(), bootId, processStart }
     atomicWriteFileSync(path, JSON.stringify(record))
   })
 }
@@ -80,7 +84,7 @@ export async function waitForEndingServer(): Promise<void> {
   for (const end = Date.now() + LONGEST_END_MS; Date.now() < end; await sleep(50)) {
     const lock = readLock()
     if (!lock?.isEnding || lock.pid === process.pid) return
-    if (!isProcessRunning(lock.pid) || isFromPreviousBoot(lock)) return
+    if (!isProcessRunning(lock.pid) || isOfEndedProcess(lock)) return
   }
 }
 
@@ -126,8 +130,8 @@ function checkPresentLock(path: string): string | undefined {
   if (pid === process.pid)
     return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
   if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
-  if (isFromPreviousBoot(lock)) {
-    return `Lock PID ${pid} is alive but lock predates current boot (stale due to PID reuse)`
+  if (isOfEndedProcess(lock)) {
+    return `Lock PID ${pid} is alive but belongs to a later process (stale due to PID reuse)`
   }
   throw new Error(
     `Another server instance is already running (PID ${pid}). If this is stale, delete ${path} and retry.`,
@@ -138,12 +142,13 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   const text = raw.trim()
   if (text.startsWith('{')) {
     try {
-      const { pid, startedAt, bootId, isEnding } = JSON.parse(text) as Record<string, unknown>
+      const { pid, startedAt, bootId, processStart, isEnding } = JSON.parse(text) as Record<string, unknown>
       if (typeof pid === 'number') {
         return {
           pid,
           startedAt: typeof startedAt === 'number' ? startedAt : 0,
           ...(typeof bootId === 'string' && { bootId }),
+          ...(typeof processStart === 'string' && { processStart }),
           ...(isEnding === true && { isEnding }),
         }
       }
@@ -155,7 +160,10 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   return Number.isNaN(pid) ? null : { pid, startedAt: 0 }
 }
 
-function isFromPreviousBoot({ startedAt, bootId }: ServerLockRecord): boolean {
+/** Though another process has its number now. */
+function isOfEndedProcess({ pid, startedAt, bootId, processStart }: ServerLockRecord): boolean {
+  const presentStart = getProcessStart(pid)
+  if (processStart && presentStart && processStart !== presentStart) return true
   const currentId = readBootId()
   if (bootId && currentId) return bootId !== currentId
   return startedAt > 0 && startedAt < Date.now() - uptime() * 1000 - BOOT_TOLERANCE_MS

@@ -13,13 +13,17 @@ export function isProcessRunning(pid: number): boolean {
 }
 
 /** It has ended, and whoever started it has not looked yet; in a container, perhaps nobody ever will. */
-function isZombie(pid: number): boolean {
+const isZombie = (pid: number): boolean => readStat(pid)[0] === 'Z'
+
+/** By a clock that nobody can set. Whoever got the number of an ended process began at another time. */
+export const getProcessStart = (pid: number): string | undefined => readStat(pid)[19]
+
+function readStat(pid: number): string[] {
   try {
     // Behind the program's name, which may hold anything.
-    const [state] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ').at(-1)!
-    return state === 'Z'
+    return readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ').at(-1)!.split(' ')
   } catch {
     // Only Linux tells.
-    return false
+    return []
   }
 }
