@@ -215,13 +215,16 @@ test('a failed turn is apologised for, without the token in the log, and the bot
 })
 
 test('whose answer meets a revoked token hears of it once the bot has another', async () => {
+  let refused = 0
   telegram.intercept = (method, response) => {
     if (method !== 'sendMessage') return false
+    refused++
     response.writeHead(401).end('{"ok":false,"error_code":401,"description":"Unauthorized"}')
     return true
   }
   telegram.write({ text: 'hi' })
-  await expect.poll(() => log.join()).toContain('401')
+  // The apology, too.
+  await expect.poll(() => refused).toBe(2)
   telegram.intercept = () => false
   const next = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url }).channel
   await tellOfKilledTurns(next)
