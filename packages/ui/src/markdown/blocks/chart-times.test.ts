@@ -62,7 +62,7 @@ it.each([
   expect(alongTime({ xAxis: { type: 'time' }, series }).series).toEqual(drawn)
 })
 
-it('names the last days of months, not the months that begin beside them', () => {
+it('names weeks and the last days of months, not the days and months beside them', () => {
   const source = [
     ['2026-11-30', 5],
     ['2026-12-31', 6],
@@ -76,7 +76,7 @@ it('names the last days of months, not the months that begin beside them', () =>
 it.each([
   [['2023-01-01', '2024-01-01'], 365],
   [['2024-01-01', '2024-02-01'], 28],
-  [['2024-01-01', '2024-02-02'], 1],
+  [['2024-01-01', '2024-01-02'], 1],
   [['2024-01-01', '2024-01-01 07:00:00'], 0],
   [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {

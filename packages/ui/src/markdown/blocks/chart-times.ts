@@ -104,19 +104,22 @@ function findLeastStep(moments: Date[]): number {
   return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
 }
 
-const endsMonth = (day: Date) =>
-  day.getHours() + day.getMinutes() === 0 && new Date(+day + 1.5 * DAY_MS).getDate() === 1
+/** Such as Mondays or the last days of months. */
+const areApart = (days: number[]) => days.every((day, i) => i === 0 || day - days[i - 1]! > 1.5 * DAY_MS)
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
 export function nameDays(axis: unknown, drawn: Part): unknown {
   if (Array.isArray(axis)) return axis.map((each) => nameDays(each, drawn))
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(drawn)
-  const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
-  if (moments.length > 0 && moments.every(endsMonth)) {
-    // The next month's name would stand below each, and 2027 below the last of 2026.
-    const ticks = { customValues: [...new Set(moments.map(Number))] }
-    return { ...axis, axisTick: ticks, axisLabel: { ...axisLabel, ...ticks, formatter: '{yyyy}-{MM}-{dd}' } }
+  const minInterval = findLeastStep(moments)
+  const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)
+  if (minInterval === DAY_MS && areApart(days)) {
+    // Other days would stand below them, and 2027 below the last of 2026.
+    const ticks = { customValues: days }
+    const axisLabel = { formatter: '{yyyy}-{MM}-{dd}', ...(axis.axisLabel as Part), ...ticks }
+    return { ...axis, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
   }
-  return { minInterval: findLeastStep(moments), ...axis, axisLabel }
+  const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
+  return { minInterval, ...axis, axisLabel }
 }
