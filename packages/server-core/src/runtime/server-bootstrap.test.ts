@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
@@ -9,8 +10,10 @@ import {
   getWorkspaces,
   setActiveWorkspace,
 } from '@lumet/shared/config/workspaces/workspace-registry'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import { getProcessStart } from '@lumet/shared/utils/process-running'
+import { diskFullError } from '@lumet/shared/utils/storage-problems'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
 import { createNodeRpcClient } from '../transport/node-rpc-client'
@@ -19,6 +22,8 @@ import { bootstrapServer, type ServerBootstrapOptions } from './server-bootstrap
 import { acquireServerLock, getServerLockPath, parseLockContent, releaseServerLock } from './server-lock'
 import { parseServerPort } from './server-port'
 import { validateTokenEntropy } from './server-token'
+
+vi.mock('@lumet/shared/utils/file-lock', { spy: true })
 
 const TOKEN = '0123456789abcdef'
 const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() }
@@ -147,13 +152,26 @@ test.each([
   expect(parseLockContent(readFileSync(getServerLockPath(), 'utf8'))?.pid).toBe(process.pid)
 })
 
-test('where nothing can be written yet, the server starts, and takes its lock once it can', async () => {
-  // Nobody can make a file there, as on a full disk.
-  vi.stubEnv('LUMET_CONFIG_DIR', '/proc')
-  acquireServerLock(logger)
-  vi.unstubAllEnvs()
+test('on a full disk the server starts, and takes its lock once it can, but never beside another', async () => {
+  const other = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+  onTestFinished(() => void other.kill())
+  const otherLock = JSON.stringify({ pid: other.pid, startedAt: Date.now() })
+  const startOnFullDisk = () => {
+    vi.mocked(withFileLockSync).mockImplementationOnce(() => {
+      throw diskFullError(getServerLockPath())
+    })
+    acquireServerLock(logger)
+  }
+  startOnFullDisk()
   await vi.waitFor(() => expect(existsSync(getServerLockPath())).toBe(true), { timeout: 5000 })
-  releaseServerLock()
+  writeFileSync(getServerLockPath(), otherLock)
+  expect(startOnFullDisk).toThrow('already running')
+
+  rmSync(getServerLockPath())
+  startOnFullDisk()
+  writeFileSync(getServerLockPath(), otherLock)
+  await once(process, 'SIGTERM')
+  rmSync(getServerLockPath())
 })
 
 test('ports and tokens', () => {

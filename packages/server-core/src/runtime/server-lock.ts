@@ -25,6 +25,7 @@ export interface ServerLockRecord {
 const BOOT_TOLERANCE_MS = 10_000
 const LONGEST_END_MS = 30_000
 const RETRY_MS = 1000
+const CANNOT_WRITE = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM']
 
 let retry: NodeJS.Timeout | undefined
 
@@ -48,15 +49,21 @@ export function acquireServerLock(logger: PlatformLogger): void {
   try {
     writeServerLock(logger)
   } catch (error) {
-    if (!(error as NodeJS.ErrnoException).code) throw error
+    if (!CANNOT_WRITE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    // The lock of a server that runs was written while there was room.
+    checkPresentLock(getServerLockPath())
     logger.warn('[bootstrap] The server lock cannot be written yet:', error)
     tellStorageProblem({ kind: 'full', ...(!isDiskFull(error) && { isReadOnly: true }) })
     retry = setInterval(() => {
       try {
         writeServerLock(logger)
         clearInterval(retry)
-      } catch {
-        // There is no room yet, or another server was faster.
+      } catch (problem) {
+        if ((problem as NodeJS.ErrnoException).code) return
+        // Another server has started meanwhile and was faster.
+        clearInterval(retry)
+        logger.error('[bootstrap] This server has to end:', problem)
+        process.kill(process.pid, 'SIGTERM')
       }
     }, RETRY_MS).unref()
   }
