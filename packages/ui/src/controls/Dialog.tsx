@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
-import { FocusReturn, useFocusReturn } from './FocusReturn'
+import { FocusReturn, ReturnAtOnce, useFocusReturn } from './FocusReturn'
 import { ReturnFocus } from './ReturnFocus'
 import { keepOpenForToasts } from './Toaster'
 
@@ -49,6 +49,7 @@ export function DialogContent({
         <FloatingLayer above="modal">
           <CloseOnWindowKey />
           <ReturnFocus />
+          <ReturnAtOnce />
           <FocusReturn to={undefined}>{children}</FocusReturn>
           {showCloseButton && (
             <Primitive.Close

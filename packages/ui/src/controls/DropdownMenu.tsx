@@ -3,7 +3,7 @@ import { DropdownMenu as Primitive } from 'radix-ui'
 import { cloneElement, isValidElement, type ComponentProps, type ReactElement } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
-import { useFocusReturn } from './FocusReturn'
+import { ReturnAtOnce, useFocusReturn } from './FocusReturn'
 import {
   DESTRUCTIVE,
   ITEM,
@@ -63,6 +63,7 @@ export function DropdownMenuContent({
   className,
   style,
   onCloseAutoFocus,
+  children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
@@ -83,7 +84,10 @@ export function DropdownMenuContent({
           if (document.activeElement !== document.body) event.preventDefault()
         }}
         {...props}
-      />
+      >
+        <ReturnAtOnce />
+        {children}
+      </Primitive.Content>
     </Primitive.Portal>
   )
 }

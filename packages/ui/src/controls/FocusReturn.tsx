@@ -1,4 +1,4 @@
-import { createContext, use, type ReactNode } from 'react'
+import { createContext, use, useLayoutEffect, type ReactNode } from 'react'
 
 const FocusReturnContext = createContext<(() => void) | undefined>(undefined)
 
@@ -11,6 +11,18 @@ interface FocusReturnProps {
 /** Says where the focus goes when a menu, popover or dialog closes that was opened within. */
 export function FocusReturn({ to, children }: FocusReturnProps) {
   return <FocusReturnContext value={to}>{children}</FocusReturnContext>
+}
+
+/**
+ * Stands in what opens over the page. Its `onCloseAutoFocus` waits for a timer, and a busy browser takes the keys that are
+ * pressed meanwhile first: they would get lost.
+ */
+export function ReturnAtOnce() {
+  const giveBack = use(FocusReturnContext)
+  useLayoutEffect(() => {
+    if (giveBack) return () => queueMicrotask(() => isFocusFree() && giveBack())
+  }, [giveBack])
+  return null
 }
 
 /** For the `onCloseAutoFocus` of what opens over the page. */

@@ -2,7 +2,7 @@ import { Popover as Primitive } from 'radix-ui'
 import { createContext, use, useId, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { PopoverLayer, useLayerStyle } from './floating-layer'
-import { FocusReturn, useFocusReturn } from './FocusReturn'
+import { FocusReturn, ReturnAtOnce, useFocusReturn } from './FocusReturn'
 
 const TriggerIdContext = createContext<string | undefined>(undefined)
 
@@ -46,6 +46,7 @@ export function PopoverContent({
         onCloseAutoFocus={returnFocus}
         {...props}
       >
+        <ReturnAtOnce />
         <FocusReturn to={undefined}>
           <PopoverLayer>{children}</PopoverLayer>
         </FocusReturn>
