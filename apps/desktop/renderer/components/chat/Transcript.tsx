@@ -16,12 +16,14 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { followEnd, type EndFollower } from './follow-end'
 import { HeldLine } from './HeldLine'
 import { ProcessingIndicator } from './ProcessingIndicator'
+import { skipFarTurns } from './skip-far-turns'
 import type { TurnActions } from './turn-actions'
+import { findTurnElement } from './turn-elements'
 import { getTurnKey, isAnswerWith } from './turn-keys'
 import { TurnRow } from './TurnRow'
 import { useGroupedTurns } from './use-grouped-turns'
 import { isInGap, useShownTurns } from './use-shown-turns'
-import { findTurnElement, useTranscriptSearch } from './use-transcript-search'
+import { useTranscriptSearch } from './use-transcript-search'
 import { useTurnCardExpansion } from './use-turn-card-expansion'
 
 export interface TranscriptProps {
@@ -90,6 +92,7 @@ export const Transcript = memo(function Transcript({
     follower.current = started
     return started.stop
   }, [stable])
+  useLayoutEffect(() => skipFarTurns(viewport.current!), [])
 
   const lastMessage = messages.at(-1)
   const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
@@ -129,10 +132,13 @@ export const Transcript = memo(function Transcript({
         aria-label={t('shortcuts.category.chat')}
         data-transcript
         onKeyDown={(event) => {
-          if (event.key !== 'End' || event.target !== event.currentTarget || !gap) return
-          // The browser would go as far as the gap, which is filled meanwhile.
+          const { key, target, currentTarget, shiftKey } = event
+          // With Shift, they select.
+          if ((key !== 'Home' && key !== 'End') || shiftKey || target !== currentTarget) return
+          // The browser would glide there, over turns that are not drawn, and only as far as the gap.
           event.preventDefault()
-          stable.showEnd()
+          if (key === 'End' && gap) stable.showEnd()
+          else currentTarget.scrollTop = key === 'End' ? currentTarget.scrollHeight : 0
         }}
         className="peer flex-1 overflow-x-hidden overflow-y-auto outline-none [scrollbar-gutter:stable_both-edges]"
       >

@@ -42,6 +42,8 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
     <div
       data-turn={getTurnKey(turn)}
       className={cn(
+        // Or each turn that is no longer skipped would have the list numbers of all others counted anew.
+        'contain-style',
         'rounded-xl ring-info transition-shadow duration-200',
         turn.type === 'user' && CHAT_LAYOUT.userMessagePadding,
         searchMatch === 'current' && 'ring-2 ring-offset-4 ring-offset-background',

@@ -1,4 +1,5 @@
 import { prefersReducedMotion } from '@/lib/reduced-motion'
+import { listTurnElements } from './turn-elements'
 
 const NEAR_END = 20
 const NEAR_TOP = 100
@@ -64,7 +65,7 @@ export function followEnd(
   const placeOf = (turn: Element) => turn.getBoundingClientRect().top - viewport.getBoundingClientRect().top
   const remember = () => {
     last = { top: viewport.scrollTop, height: viewport.scrollHeight, visible: viewport.clientHeight }
-    const turns = viewport.querySelectorAll('[data-turn]')
+    const turns = listTurnElements(viewport)
     const turn = turns[turns.length >> 1]
     landmark = turn && { turn, place: placeOf(turn) }
   }

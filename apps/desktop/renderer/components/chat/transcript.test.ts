@@ -127,6 +127,55 @@ test('the line that is read stays while the window changes its width', async () 
   expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(2)
 })
 
+test('turns far from the view are not drawn until they come into view or are copied', async () => {
+  for (let i = 0; i < 6; i++) await wheel(-20_000)
+  const seen = await page.evaluate(async () => {
+    const frames = async () => {
+      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+    }
+    const view = document.querySelector('[data-transcript]')!
+    const turns = [...document.querySelectorAll<HTMLElement>('[data-turn]')]
+    const isDrawn = (turn: HTMLElement) => turn.firstElementChild!.checkVisibility()
+    const isInView = (turn: HTMLElement) => {
+      const { top, bottom } = turn.getBoundingClientRect()
+      return bottom > 0 && top < innerHeight
+    }
+    const skipped = turns.filter((turn) => !isDrawn(turn)).length
+    const height = view.scrollHeight
+    view.scrollTop = height / 2
+    await frames()
+    const afterJump = turns.filter(isInView).map(isDrawn)
+
+    // Something long is opened and closed again.
+    const opened = document.createElement('div')
+    opened.style.height = '30000px'
+    turns.find(isInView)!.append(opened)
+    await frames()
+    const openedSkipped = turns.filter((turn) => !isDrawn(turn)).length
+    opened.remove()
+    await frames()
+    const afterClosing = turns.filter(isInView).map(isDrawn)
+
+    const copied = new Promise<string>((resolve) =>
+      addEventListener('copy', () => resolve(String(getSelection())), { once: true }),
+    )
+    getSelection()!.setBaseAndExtent(turns[0]!, 0, turns.at(-1)!, 1)
+    document.execCommand('copy')
+    const uncopied = turns.filter((turn) => !isDrawn(turn)).length
+    const texts = (await copied).match(/(Question|Answer) \d+/g)
+    return {
+      skipped,
+      openedSkipped,
+      uncopied,
+      growth: view.scrollHeight - height,
+      isViewDrawn: [...afterJump, ...afterClosing].every(Boolean) && afterClosing.length > 2,
+      areAllCopied: new Set(texts).size === turns.length,
+    }
+  })
+  expect(seen).toMatchObject({ isViewDrawn: true, areAllCopied: true, uncopied: 0, growth: 0 })
+  expect(Math.min(seen.skipped, seen.openedSkipped)).toBeGreaterThan(10)
+})
+
 test('answers that are drawn late are shown from their end at once', async () => {
   const places = await page.evaluate(async () => {
     const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -14,6 +14,7 @@ import {
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { chatMatchInfoAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { findSearchMatches } from './search-matches'
+import { findTurnElement } from './turn-elements'
 import { isInGap, type ShownTurns } from './use-shown-turns'
 import './search-highlight.css'
 
@@ -107,10 +108,6 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   }, [turnIds, query, start, gap?.from, gap?.to, content, currentTurnId, matchIndexInTurn])
 
   return { matchingTurnIds: turnIds, currentTurnId }
-}
-
-export function findTurnElement(content: HTMLElement | null, key: string): HTMLElement | null {
-  return content?.querySelector<HTMLElement>(`[data-turn="${CSS.escape(key)}"]`) ?? null
 }
 
 /** An answer may be far longer than the window: its middle says nothing of the place that was found. */
