@@ -139,11 +139,11 @@ def send_prepared(
 
 
 # A replica goes on answering when it has lost its primary server, or can't follow it. Started anew, it knows its last
-# checkpoint only.
+# checkpoint only. One that follows a long load is always a few bytes behind, and has them a moment later.
 BEHIND_SINCE = b"""
-SELECT at::timestamptz(0) FROM pg_control_checkpoint(), coalesce(pg_last_xact_replay_timestamp(), checkpoint_time) at
-WHERE now() - at > interval '1 minute' AND NOT EXISTS (SELECT FROM pg_stat_wal_receiver
-  WHERE coalesce(status, 'streaming') = 'streaming' AND pg_last_wal_receive_lsn() <= pg_last_wal_replay_lsn())
+SELECT at::timestamptz(0) FROM pg_control_checkpoint(), coalesce(pg_last_xact_replay_timestamp(), checkpoint_time) at, pg_last_wal_receive_lsn() received
+WHERE pg_is_in_recovery() AND now() - at > interval '1 minute' AND NOT EXISTS (SELECT FROM pg_stat_wal_receiver WHERE coalesce(status, 'streaming') = 'streaming'
+  AND (received <= pg_last_wal_replay_lsn() OR (SELECT received <= pg_last_wal_replay_lsn() FROM pg_sleep(0.3))))
 """
 
 
