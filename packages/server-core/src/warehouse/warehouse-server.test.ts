@@ -411,6 +411,7 @@ test('a profile is shown with no other table of the name', async () => {
   expect(await select('SELECT table_name AS name FROM semantic.table_profiles ORDER BY 1')).toEqual([
     { name: 'archive.orders' },
     { name: 'customers' },
+    { name: 'orders' },
   ])
   await shop.db.exec('DROP SCHEMA archive CASCADE; DROP TABLE semantic.table_profiles')
 })

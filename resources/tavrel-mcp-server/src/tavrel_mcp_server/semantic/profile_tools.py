@@ -5,31 +5,30 @@ from typing import Any
 
 from ..call_context import CallContext
 from ..database.connections import check, connect
-from ..database.reading import session_settings
+from ..database.reading import read_rows, session_settings
 from ..tool_registry import RECORDS, WRITES, ToolError, tool
 
 # The schema's views find profiles by bare names, and would show that of one table with all others of its name.
-DROP_SHARED = """
-DELETE FROM semantic.{kept} WHERE table_name IN (SELECT relname FROM pg_class JOIN pg_namespace n ON n.oid = relnamespace
-  WHERE relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT relispartition AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)'
-  GROUP BY relname HAVING count(*) > 1) RETURNING table_name
+SHARED = """
+SELECT relname AS name FROM pg_class JOIN pg_namespace n ON n.oid = relnamespace WHERE relname IN (SELECT json_array_elements_text($1::json))
+  AND relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT relispartition AND nspname !~ '^(pg_|(information_schema|ag_catalog|semantic|ontology_graph)$)'
+GROUP BY 1 HAVING count(*) > 1 ORDER BY 1
 """
 
 
-def _keep(context: CallContext, kept: str, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
+def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
     for place, item in enumerate(items):
         missing = [key for key in (*keys, "profile") if not item.get(key)]
         if missing:
             raise ToolError(f"Item {place}: {', '.join(missing)} is missing. Nothing was written.")
+    if shared := read_rows(context, SHARED, (json.dumps([str(item["table_name"]) for item in items]),)):
+        names = ", ".join(each["name"] for each in shared)
+        raise ToolError(f"Several schemas have a table {names}: write it as schema.table. Nothing was written.")
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
             for item in items:
                 values = [str(item[key]).encode() for key in keys] + [json.dumps(item["profile"], ensure_ascii=False).encode()]
                 check(connection.exec_params(statement.encode(), values))
-            dropped = check(connection.exec_params(DROP_SHARED.format(kept=kept).encode(), []))
-            shared = {dropped.get_value(row, 0).decode() for row in range(dropped.ntuples)} & {str(item["table_name"]) for item in items}
-            if shared:
-                raise ToolError(f"Several schemas have a table {', '.join(sorted(shared))}: write it as schema.table. Nothing was written.")
     return {"success": True, "written": len(items)}
 
 
@@ -39,7 +38,7 @@ def batch_write_table_profiles(context: CallContext, items: list[dict[str, Any]]
         "INSERT INTO semantic.table_profiles (table_name, profile) VALUES ($1, $2::jsonb)"
         " ON CONFLICT (table_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
     )
-    return _keep(context, "table_profiles", statement, ("table_name",), items)
+    return _keep(context, statement, ("table_name",), items)
 
 
 @tool("批量写入列画像", WRITES, items={**RECORDS, "description": "每项 {table_name, column_name, profile}"})
@@ -48,4 +47,4 @@ def batch_write_column_profiles(context: CallContext, items: list[dict[str, Any]
         "INSERT INTO semantic.column_profiles (table_name, column_name, profile) VALUES ($1, $2, $3::jsonb)"
         " ON CONFLICT (table_name, column_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
     )
-    return _keep(context, "column_profiles", statement, ("table_name", "column_name"), items)
+    return _keep(context, statement, ("table_name", "column_name"), items)
