@@ -34,8 +34,9 @@ def tell_replica(context: CallContext) -> str:
             took_over = read_rows(context, TOOK_OVER)
         except ToolError:
             return ""  # Not every server tells.
-        by = f", by {took_over[0]['by']} at the latest" if took_over and took_over[0]["by"] else ""
-        return f"This server took over from another one{by}. What was done there is not counted here." if took_over else ""
+        # Whoever may not see when hears this for years.
+        by = f"by {took_over[0]['by']} at the latest" if took_over and took_over[0]["by"] else "maybe long ago"
+        return f"This server took over from another one, {by}. What was done there is not counted here." if took_over else ""
     return "This is a read replica: it counts only its own queries, and no VACUUM or ANALYZE. Ask the primary server before you judge by this."
 
 
