@@ -33,8 +33,9 @@ WHERE t->'base_table'->>'table' = $1 AND coalesce(nullif(t->'base_table'->>'sche
 # How many transactions ago the models of the table `$1::oid` were written, the oldest of them.
 MODELS_AGE = """(SELECT max(age(xmin)) FROM semantic.views WHERE definition @> jsonb_build_object('tables', jsonb_build_array(
   jsonb_build_object('base_table', jsonb_build_object('table', (SELECT relname::text FROM pg_class WHERE oid = $1::oid))))))"""
-# A table that was made anew as a whole, as by an upgrade of the server or every night, tells nothing.
-IS_NEWER = f"""(age(a.xmin) < {MODELS_AGE} AND {MODELS_AGE} <
+# A table that was made anew as a whole, as by an upgrade of the server or every night, tells nothing, nor does a column
+# with rights of its own, which looks altered since these were granted.
+IS_NEWER = f"""(a.attacl IS NULL AND age(a.xmin) < {MODELS_AGE} AND {MODELS_AGE} <
   (SELECT max(age(xmin)) FROM pg_attribute WHERE attrelid = $1::oid AND attnum > 0))"""
 NEWER = "Added, renamed or altered after its meaning was written, which may hold no longer: check some values."
 
