@@ -48,7 +48,9 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     metrics.refresh()
     diagnosis.refresh()
   }
-  useRenewOld(Math.min(metrics.at ?? Infinity, diagnosis.at ?? Infinity), refresh)
+  // Each by itself: a state that can't be read any more must not take the charts away whenever the window gets the focus.
+  useRenewOld(metrics.at, metrics.refresh)
+  useRenewOld(diagnosis.at, diagnosis.refresh)
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
