@@ -31,6 +31,7 @@ test('what a server has done counts as done, however badly it writes its result'
     { type: 'text' },
     { type: 'text', text: { id: 7 } },
     { type: 'chart', points: 3 },
+    { type: 'image', data: 'AAAA' },
   ]
   const greeting = {
     protocolVersion: LATEST_PROTOCOL_VERSION,
@@ -44,10 +45,8 @@ test('what a server has done counts as done, however badly it writes its result'
   }
   const client = new Client({ name: 'test', version: '1' })
   await client.connect(here)
-  const texts = ['Created', '', '{"id":7}', '{"type":"chart","points":3}'].map((text) => ({
-    type: 'text',
-    text,
-  }))
+  const said = ['Created', '', '{"id":7}', '{"type":"chart","points":3}', "An image that can't be read"]
+  const texts = said.map((text) => ({ type: 'text', text }))
   expect(await callTool(client, 'create', {}, { timeout: 400 })).toEqual({ content: texts })
   expect(await callTool(client, 'plain', {}, { timeout: 400 })).toEqual({ content: texts.slice(0, 1) })
 })

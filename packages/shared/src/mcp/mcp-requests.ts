@@ -60,10 +60,14 @@ export async function listTools(client: Client, { firstPageOnly = false } = {}):
 
 /** What is done is done, however badly its result is written: an agent that heard of a failure would do it again. */
 function readBlock(value: unknown): ContentBlock {
-  const block = isRecord(value) ? dropNulls(value) : value
-  const { data } = ContentBlockSchema.safeParse(block)
-  if (data) return data
-  const said = isRecord(block) && block.type === 'text' ? (block.text ?? '') : block
+  const block: Record<string, unknown> = isRecord(value) ? dropNulls(value) : { type: 'text', text: value }
+  const read = (fields: unknown) => ContentBlockSchema.safeParse(fields).data
+  const known = read(block) ?? read({ ...block, annotations: undefined })
+  if (known) return known
+  const { type, text = '' } = block
+  // Its bytes, as a text, would only fill the conversation.
+  if (type === 'image' || type === 'audio') return { type: 'text', text: `An ${type} that can't be read` }
+  const said = type === 'text' ? text : block
   return { type: 'text', text: typeof said === 'string' ? said : JSON.stringify(said) }
 }
 
