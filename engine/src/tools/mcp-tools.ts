@@ -71,13 +71,13 @@ function readResult(result: Record<string, unknown>): ToolOutput {
 function textOf(blocks: Record<string, unknown>[], structured: unknown): string {
   const texts = blocks.map((block) => {
     if (typeof block.text === 'string') return block.text
-    const { text, uri } = asRecord(block.resource)
+    const { text, uri } = asRecord(block.resource ?? block)
     return typeof text === 'string'
       ? text
       : `[${String(block.type)}${typeof uri === 'string' ? ` ${uri}` : ''}]`
   })
-  const more = tellStructuredContent(texts, structured, blocks)
-  return [...texts, ...(more === undefined ? [] : [more])].join('\n\n') || 'Done.'
+  const more = tellStructuredContent(blocks, structured)
+  return [...texts, ...(more === undefined ? [] : [more])].join('\n\n')
 }
 
 /** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
@@ -134,8 +134,8 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
         },
       )
       const output = readResult(result)
-      if (result.isError) throw new Error(output.text)
-      return output
+      if (result.isError) throw new Error(output.text || 'The server did not say why it failed')
+      return { ...output, text: output.text || 'Done.' }
     },
     ...(trueName === EXPORT_TOOL && exportTool),
   }

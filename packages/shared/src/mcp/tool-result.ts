@@ -12,10 +12,9 @@ export function readToolResult(
   sessionPath: string,
 ): { text: string; images: ImageContent[] } {
   const blocks = result.content ?? []
-  const texts = blocks.flatMap((block) => (block.type === 'text' ? block.text : []))
   const pieces = [
     ...blocks.map((block) => describeBlock(block, toolName, sessionPath)),
-    tellStructuredContent(texts, result.structuredContent, blocks),
+    tellStructuredContent(blocks, result.structuredContent),
   ]
   const text = pieces.filter((piece) => piece !== undefined).join('\n')
   return { text: text || JSON.stringify(result), images: blocks.filter(isShowable) }
