@@ -43,10 +43,11 @@ it.each([
   expect(nameTimes({ xAxis, series: [{ data }] }).xAxis).toMatchObject({ type })
 })
 
-it('takes the quarters of a table for names, and its moments wherever they stand', () => {
+it('takes the quarters and years of a table for names, and its moments wherever they stand', () => {
   const typeWith = (...source: unknown[]) =>
     nameTimes({ xAxis: { type: 'time' }, series: [{ type: 'bar' }], dataset: { source } }).xAxis
-  expect(typeWith(['quarter', 'sales'], ['2024-Q1', 5])).toEqual({ type: 'category' })
+  expect(typeWith(['quarter', 'sales'], ['2024-Q1', 5])).toMatchObject({ type: 'category' })
+  expect(typeWith({ year: 2024, sales: 5 })).toMatchObject({ type: 'category' })
   expect(typeWith({ city: 'Paris', day: '2024-01-01', sales: 5 })).toEqual({ type: 'time' })
 })
 
@@ -71,6 +72,10 @@ it('names weeks and the last days of months, not the days and months beside them
   expect(nameDays({ type: 'time' }, { series: { data: source } })).toMatchObject({ axisLabel })
   const dataset = { source: [['month', 'sales'], ...source] }
   expect(nameDays({ type: 'time' }, { series: {}, dataset })).toMatchObject({ axisLabel })
+  const own = { type: 'time', axisLabel: { formatter: { month: '{MMM}' } } }
+  expect(nameDays(own, { dataset })).toMatchObject({ axisLabel: { formatter: '{MM}-{dd}\n{yyyy}' } })
+  const weeks = Array.from({ length: 52 }, (_, week) => [new Date(2026, 0, 5 + 7 * week).getTime(), 5])
+  expect(nameDays({ type: 'time' }, { series: { data: weeks } })).not.toHaveProperty('axisLabel.customValues')
 })
 
 it.each([

@@ -29,7 +29,7 @@ function readCount(cell: unknown): unknown {
   const count = Number(cell)
   if (count >= 1e9 && count < 1e10) return count * 1000
   if (count >= 1e12) return count
-  const date = /^((?:19|20)\d\d)(0[1-9]|1[0-2])?([0-3]\d)?$/.exec(String(count))
+  const date = /^((?:19|20)\d\d)(?:(0[1-9]|1[0-2])([0-3]\d)?)?$/.exec(String(count))
   return date ? date.slice(1).filter(Boolean).join('-') : cell
 }
 
@@ -43,14 +43,19 @@ function momentOf(point: unknown): number {
   return Array.isArray(value) ? time.parse(readCount(value[0])).getTime() : NaN
 }
 
-/** Of a table, each text may be the moment, and else the first cell is. */
+const rowsOf = (dataset: unknown): unknown[] =>
+  [dataset]
+    .flat()
+    .flatMap((table) => (isRecord(table) && Array.isArray(table.source) ? (table.source as unknown[]) : []))
+
+/** Of a table, each text may be the moment, and else the first cell is. There the chart reads 2024 as no year. */
 const placesIn = (dataset: unknown): unknown[] =>
-  [dataset].flat().flatMap((table) => {
-    const rows: unknown[] = isRecord(table) && Array.isArray(table.source) ? table.source : []
-    const cells = rows.map((row) => Object.values(row ?? {}) as unknown[])
-    return cells
-      .flatMap((row) => row.filter((cell, i) => i === 0 || typeof cell === 'string'))
-      .map((cell) => [cell])
+  rowsOf(dataset).flatMap((row) => {
+    const cells: unknown[] = Object.values(row ?? {})
+    const places = cells.filter((cell, i) =>
+      isNaN(Number(cell)) ? typeof cell === 'string' : i === 0 && Number(cell) >= 1e12,
+    )
+    return places.map((cell) => [cell])
   })
 
 /** An axis with names of its own, or of quarters and weeks, would be empty or in 1970 if it were one of moments. */
@@ -60,9 +65,11 @@ export function nameTimes(option: Part): Part {
   const drawn = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
   const points = [...drawn, ...placesIn(dataset)]
   const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
-  const areNamed = Array.isArray(xAxis.data) || textsIn(points).length > 0
+  const areNamed = Array.isArray(xAxis.data) || rowsOf(dataset).length > 0 || textsIn(points).length > 0
   if (areMoments || !areNamed) return option
-  return { ...option, xAxis: { ...xAxis, type: 'category' } }
+  // The form of a moment would stand below each name as it is written.
+  const axisLabel = { ...(xAxis.axisLabel as Part), formatter: undefined }
+  return { ...option, xAxis: { ...xAxis, type: 'category', axisLabel } }
 }
 
 /** Rows come in any order, and a line would run back and forth between them. */
@@ -104,8 +111,11 @@ function findLeastStep(moments: Date[]): number {
   return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
 }
 
-/** Such as Mondays or the last days of months. */
-const areApart = (days: number[]) => days.every((day, i) => i === 0 || day - days[i - 1]! > 1.5 * DAY_MS)
+/** Such as Mondays or the last days of months. Where there are many weeks, their months tell more. */
+function areApart(days: number[]): boolean {
+  const least = (days.length > 16 ? 27 : 1.5) * DAY_MS
+  return days.every((day, i) => i === 0 || day - days[i - 1]! > least)
+}
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
 export function nameDays(axis: unknown, drawn: Part): unknown {
@@ -117,7 +127,10 @@ export function nameDays(axis: unknown, drawn: Part): unknown {
   if (minInterval === DAY_MS && areApart(days)) {
     // Other days would stand below them, and 2027 below the last of 2026.
     const ticks = { customValues: days }
-    const axisLabel = { formatter: '{yyyy}-{MM}-{dd}', ...(axis.axisLabel as Part), ...ticks }
+    const own = axis.axisLabel as Part | undefined
+    // Forms for years, months and days would name each of them by its day alone.
+    const formatter = typeof own?.formatter === 'string' ? own.formatter : '{MM}-{dd}\n{yyyy}'
+    const axisLabel = { ...own, ...ticks, formatter }
     return { ...axis, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
   }
   const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
