@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { accessSync, constants, readFileSync, rmSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -50,6 +50,8 @@ export function acquireServerLock(logger: PlatformLogger): void {
     writeServerLock(logger)
   } catch (error) {
     if (!CANNOT_WRITE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    // In another account's folder there is nothing to read either.
+    accessSync(getConfigDir(), constants.R_OK)
     // The lock of a server that runs was written while there was room.
     checkPresentLock(getServerLockPath())
     logger.warn('[bootstrap] The server lock cannot be written yet:', error)
