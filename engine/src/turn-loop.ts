@@ -156,8 +156,9 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
       await runHooks(session, 'Stop', {}, signal)
       return reason
     } finally {
-      // The next turn asks for them anew, and sessions stay open as long as the app runs.
+      // The next turn brings them anew, and sessions stay open as long as the app runs.
       session.mcpTools = []
+      session.lastingContext = ''
     }
   })
 }
