@@ -1,3 +1,4 @@
+import { getSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startSessionServer, type SessionServer } from './fixtures/session-server'
@@ -41,6 +42,8 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   await releaseRestingChats(context)
   expect(managed.messages).toEqual([])
   expect(managed.dadud).toBeNull()
+  // They would keep the agent in memory.
+  expect(getSessionScopedToolCallbacks(managed.id)).toEqual({})
   expect(manager.getSessions(workspace.id).find((session) => session.id === managed.id)).toEqual({
     ...listed,
     lastMessageAt: 1,

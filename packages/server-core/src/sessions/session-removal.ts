@@ -1,7 +1,6 @@
 import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
 import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/session-store'
 import { closeAgent } from './agents/close-agent'
-import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { dropDelta } from './event-push'
 import { removeFormerFolders } from './former-folders'
 import type { ManagedSession } from './managed-session'
@@ -22,7 +21,6 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   }
   context.automationSystems.get(workspace.rootPath)?.removeSessionMetadata(id)
   cleanupModeState(id)
-  unregisterSessionScopedToolCallbacks(id)
   await closeAgent(context, managed)
   await deleteStoredSession(workspace.rootPath, id)
   removeFormerFolders(workspace.rootPath, id, context.sessions.forgetFormerIds(id))

@@ -1,3 +1,4 @@
+import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -7,6 +8,8 @@ export async function closeAgent({ log }: SessionContext, managed: ManagedSessio
   managed.dadud = null
   managed.mcpPool = undefined
   managed.poolServer = undefined
+  // They hold the agent in memory.
+  unregisterSessionScopedToolCallbacks(managed.id)
   try {
     dadud?.destroy()
     await poolServer?.stop()
