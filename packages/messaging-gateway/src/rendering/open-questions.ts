@@ -16,9 +16,14 @@ interface Question {
 export class OpenQuestions {
   private questions: Question[] = []
 
+  /** One for a chat and a session, though the chat may have left and come back since. */
   add(binding: StoredBinding): void {
-    if (!this.questions.some((question) => question.binding.id === binding.id))
-      this.questions.push({ binding, answer: '' })
+    const { platform, channelId, sessionId } = binding
+    const isKnown = this.questions.some(
+      ({ binding: other }) =>
+        other.platform === platform && other.channelId === channelId && other.sessionId === sessionId,
+    )
+    if (!isKnown) this.questions.push({ binding, answer: '' })
   }
 
   /** The sessions that the chat waits for, and whose agents it may answer. */

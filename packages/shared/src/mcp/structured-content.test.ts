@@ -7,7 +7,7 @@ const picture = { type: 'image', data: 'AAAA', mimeType: 'image/png' }
 
 test.each([
   ['a text for people', ['Found 1 order'], orders, JSON.stringify(orders)],
-  ['figures that only look like it', ['12 orders on 2026-01-03'], { open: 1, sent: 3 }, '{"open":1,"sent":3}'],
+  ['figures like its own', ['12 orders on 2026-01-03'], { open: 1, sent: 3 }, '{"open":1,"sent":3}'],
   ['no text at all', [], { deleted: false }, '{"deleted":false}'],
   ['a count of what should be a record', ['Found 1 order'], [{ id: 7 }], '[{"id":7}]'],
   ['a text that says the same', ['Order 7 from Köln'], orders, undefined],
