@@ -60,10 +60,10 @@ SELECT view_name AS model, named.name, bool_and({IS_GONE}) AS is_gone FROM seman
   LATERAL (VALUES (t->'base_table'->>'table'), (t->>'name')) AS named (name) GROUP BY 1, 2
 """
 
-HAS_COLUMNS = """
-SELECT count(*) = (SELECT count(DISTINCT name) FROM json_array_elements_text($3::json) name) AS has
+COLUMNS = """
+SELECT nspname AS schema, relname AS table, json_agg(attname)::text AS columns
 FROM pg_attribute JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
-WHERE nspname = $1 AND relname = $2 AND attnum > 0 AND attname::text IN (SELECT json_array_elements_text($3::json))
+WHERE relname IN (SELECT json_array_elements_text($1::json)) AND attnum > 0 GROUP BY 1, 2
 """
 
 
@@ -85,13 +85,18 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
             by_name.setdefault(name, []).append(table)
         by_title.setdefault(table["title"], []).append(table)
 
+    namesakes = [named for named in (*by_name.values(), *by_title.values()) if len({table["name"] for table in named}) > 1]
+    # All at once: over a slow line, a question for each join takes long.
+    rows = run.rows(COLUMNS, json.dumps([table["bare_name"] for named in namesakes for table in named])) if namesakes else []
+    columns_of = {(row["schema"], row["table"]): {*json.loads(row["columns"])} for row in rows}
+
     def nodes(name: str, model: str, columns: list[str]) -> Rows:
         named = by_name.get(name) or by_title.get(name, [])
         likely = {table["name"]: table for table in ([table for table in named if table["model"] == model] or named)}
         if len(likely) < 2:
             return list(likely.values())
         # The layers of a warehouse have tables of one name; mostly, only one of them has the columns.
-        fit = [each for each in likely.values() if run.rows(HAS_COLUMNS, each["schema"], each["bare_name"], json.dumps(columns))[0]["has"]]
+        fit = [each for each in likely.values() if {*columns} <= columns_of.get((each["schema"], each["bare_name"]), set())]
         return fit or list(likely.values())
 
     gone: dict[str, dict[str, bool]] = {}
