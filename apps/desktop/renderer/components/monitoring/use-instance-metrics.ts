@@ -18,6 +18,7 @@ const toMoment = (localTime: string) => new Date(localTime).toISOString()
 export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: TimeRange) {
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
   const [refreshes, setRefreshes] = useState(0)
+  const [renewals, setRenewals] = useState(0)
   const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan; at: number }>()
   // It may lead to another server from then on. What is shown stays until that one has answered.
   const changes = useAtomValue(dataSourceRefreshAtom)
@@ -45,8 +46,12 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
     return () => {
       isWanted = false
     }
-  }, [instanceId, tab, minutes, start, end, key, wanted])
+  }, [instanceId, tab, minutes, start, end, key, wanted, renewals])
 
+  const askAnew = (count: typeof setRefreshes) => {
+    cache.current.delete(key)
+    count((before) => before + 1)
+  }
   const isLoading = shown?.wanted !== wanted
   return {
     isLoading,
@@ -54,9 +59,8 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
     span: shown?.span,
     at: isLoading ? undefined : shown.at,
     error: isLoading ? undefined : shown.error,
-    refresh: () => {
-      cache.current.delete(key)
-      setRefreshes((count) => count + 1)
-    },
+    refresh: () => askAnew(setRefreshes),
+    /** What is shown, and how far somebody has scrolled in it, stays until there is an answer. */
+    renew: () => askAnew(setRenewals),
   }
 }

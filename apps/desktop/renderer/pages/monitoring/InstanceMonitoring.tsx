@@ -49,7 +49,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     diagnosis.refresh()
   }
   // Each by itself: a state that can't be read any more must not take the charts away whenever the window gets the focus.
-  useRenewOld(metrics.at, metrics.refresh)
+  useRenewOld(metrics.at, metrics.renew)
   useRenewOld(diagnosis.at, diagnosis.refresh)
   return (
     <div className="flex h-full flex-col">
