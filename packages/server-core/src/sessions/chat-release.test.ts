@@ -47,6 +47,7 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   expect(manager.getSessions(workspace.id).find((session) => session.id === managed.id)).toEqual({
     ...listed,
     lastMessageAt: 1,
+    availableSkillDetails: undefined,
   })
 
   // A window that shows it still.

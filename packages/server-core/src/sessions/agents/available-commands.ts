@@ -10,7 +10,9 @@ export function applyAvailableCommandsSnapshot(
   snapshot: AvailableCommandsSnapshot,
   source: string,
 ): void {
-  const { availableCommands, availableSkills, availableSkillDetails } = snapshot
+  const { availableCommands, availableSkills } = snapshot
+  // Lists of chats bring them for each. What a skill tells the agent stands in its file.
+  const availableSkillDetails = snapshot.availableSkillDetails?.map(({ body: _body, ...detail }) => detail)
   if (!availableCommands?.length && !availableSkills?.length) return
   Object.assign(managed, { availableCommands, availableSkills, availableSkillDetails })
   context.log.info('Available commands updated', {

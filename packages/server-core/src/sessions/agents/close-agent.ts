@@ -8,6 +8,7 @@ export async function closeAgent({ log }: SessionContext, managed: ManagedSessio
   managed.dadud = null
   managed.mcpPool = undefined
   managed.poolServer = undefined
+  managed.availableSkillDetails = undefined
   // They hold the agent in memory.
   unregisterSessionScopedToolCallbacks(managed.id)
   try {
