@@ -18,6 +18,10 @@ export interface IncomingMessage {
   timestamp: number
 }
 
+/** How the ids begin that messages of the chat get in sessions, which take letters, digits, "_" and "-". */
+export const idStartOf = ({ platform, channelId }: Pick<IncomingMessage, 'platform' | 'channelId'>): string =>
+  `${platform}-${channelId}-`.replace(/[^\w-]/g, '_')
+
 export interface IncomingAttachment {
   type: 'photo' | 'document' | 'voice' | 'video' | 'audio'
   fileId: string

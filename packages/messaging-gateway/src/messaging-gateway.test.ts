@@ -140,6 +140,11 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   bind()
   telegram.write({ text: 'all of them' })
   await expect.poll(delivered).toHaveLength(2)
+  const begin = (id: string, sessionId?: string) => {
+    const message = { id, role: 'user', content: '', timestamp: 0 } as const
+    tell({ type: 'user_message', message, status: 'processing' }, sessionId)
+  }
+  begin(sessions.deliverMessage.mock.calls[0]![3]!)
   tell({ type: 'tool_start', toolUseId: 't', toolName: 'Query' })
   await expect.poll(texts).toHaveLength(1)
   expect(await answerTo('/bind returns')).toBe('Bound to "Returns"')
@@ -147,17 +152,20 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   telegram.press('perm:allow:r1')
   await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
   expect(sessions.answerPermission.mock.calls.at(-1)).toEqual(['orders', 'r1', true])
-  const say = (text: string, sessionId: string) => {
+  const say = (text: string, sessionId: string) =>
     tell({ type: 'text_complete', text, messageId: text, timestamp: 0 }, sessionId)
-    tell({ type: 'complete' }, sessionId)
-  }
   gateway.onSessionEvent({ type: 'session_id_changed', previousId: 'orders', sessionId: 'old' })
   say('42', 'old')
+  // What others ask there is none of its business.
+  begin('of-a-window', 'old')
+  say('43', 'old')
+  tell({ type: 'complete' }, 'old')
   const shown = () => [...telegram.shown.values()]
   await expect.poll(shown).toEqual(['Bound to "Returns"', '✅ Allowed', 'From "Old":\n\n42'])
-  // What others ask there is none of its business.
-  say('43', 'old')
+  say('44', 'old')
+  tell({ type: 'complete' }, 'old')
   say('7', 'returns')
+  tell({ type: 'complete' }, 'returns')
   await expect.poll(() => shown()[3]).toBe('7')
   telegram.press('perm:allow:r2')
   await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')

@@ -3,7 +3,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import type { StoredBinding } from './bindings/binding-store'
 import { DELETED_NOTICE, type Commands } from './commands/commands'
-import type { IncomingMessage, MessagingAdapter } from './messaging-adapter'
+import { idStartOf, type IncomingMessage, type MessagingAdapter } from './messaging-adapter'
 import type { MessagingLogger } from './messaging-logger'
 import type { MessagingSessions } from './messaging-sessions'
 
@@ -35,8 +35,8 @@ export class Router {
         ...ids,
         attachmentCount: files?.length ?? 0,
       })
-      // Another bot counts the messages of the same chat from one again. Sessions take letters, digits, "_" and "-".
-      const id = [platform, channelId, messageId, timestamp].join('-').replace(/[^\w-]/g, '_')
+      // Another bot counts the messages of the same chat from one again.
+      const id = idStartOf(message) + `${messageId}-${timestamp}`.replace(/[^\w-]/g, '_')
       await this.sessions.deliverMessage(binding.sessionId, text, files, id, timestamp || undefined)
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })

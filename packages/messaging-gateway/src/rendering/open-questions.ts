@@ -1,6 +1,7 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { StoredBinding } from '../bindings/binding-store'
+import { idStartOf } from '../messaging-adapter'
 import { INTERRUPTED_LABEL } from './open-bubbles'
 import { appendFinal, extractErrorMessage } from './texts'
 
@@ -10,6 +11,8 @@ interface Question {
   /** That of the session which was asked. */
   binding: StoredBinding
   answer: string
+  /** The session is about it now, and not about what others have asked there. */
+  isCurrent: boolean
 }
 
 /** What chats have asked, until it is answered: a chat may have moved to another session by then. */
@@ -23,7 +26,7 @@ export class OpenQuestions {
       ({ binding: other }) =>
         other.platform === platform && other.channelId === channelId && other.sessionId === sessionId,
     )
-    if (!isKnown) this.questions.push({ binding, answer: '' })
+    if (!isKnown) this.questions.push({ binding, answer: '', isCurrent: false })
   }
 
   /** The sessions that the chat waits for, and whose agents it may answer. */
@@ -46,21 +49,29 @@ export class OpenQuestions {
   follow(event: SessionEvent): { binding: StoredBinding; text: string }[] {
     if (event.type === 'session_id_changed') this.renameSession(event.previousId, event.sessionId)
     const asked = this.questions.filter(({ binding }) => binding.sessionId === event.sessionId)
-    if (asked.length === 0) return []
+    const current = asked.filter(({ isCurrent }) => isCurrent)
     switch (event.type) {
+      case 'user_message':
+        if (event.status === 'queued') return []
+        for (const each of asked) {
+          if (event.message.id.startsWith(idStartOf(each.binding))) each.isCurrent = true
+          // The next turn. Until there is an answer, it may be the same question again, with a tool that was missing.
+          else if (event.status === 'processing' && each.answer) each.isCurrent = false
+        }
+        return []
       case 'text_complete':
         if (!event.isIntermediate)
-          for (const each of asked) each.answer = appendFinal(each.answer, event.text)
+          for (const each of current) each.answer = appendFinal(each.answer, event.text)
         return []
       case 'error':
       case 'typed_error':
-        for (const each of asked)
+        for (const each of current)
           each.answer = appendFinal(each.answer, `❌ ${extractErrorMessage(event.error)}`)
         return []
       case 'permission_request':
       case 'plan_submitted':
       case 'auth_request':
-        return asked.map(({ binding }) => ({ binding, text: WAITS_FOR_USER }))
+        return current.map(({ binding }) => ({ binding, text: WAITS_FOR_USER }))
       case 'complete':
       case 'session_deleted': {
         this.questions = this.questions.filter((question) => !asked.includes(question))
