@@ -73,6 +73,8 @@ export interface SessionContext {
   messaging: SessionMessaging | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
+  /** How often a mode was chosen that held at once, and had yet to reach the engine's settings. */
+  modeChoices: number
   /** Settles when the last change of the mode has reached the engine's settings. */
   approvalModeWrites: Promise<void>
   /** False while the engine's settings name another mode, since the last change could not be written. */

@@ -29,6 +29,7 @@ export function createSessionState(
     connectionModels: null,
     messaging: null,
     globalPermissionMode: 'ask',
+    modeChoices: 0,
     approvalModeWrites: Promise.resolve(),
     isModeStored: true,
     eventSink: null,

@@ -156,6 +156,11 @@ test('an older mode that is still being stored or read never takes the place of 
   })
   expect(await reading).toBe('ask')
   expect(getPermissionMode('two')).toBe('ask')
+
+  // Several windows ask while the engine starts.
+  const readings = [1, 2].map(() => readGlobalPermissionMode(context, async () => 'allow-all'))
+  await setGlobalPermissionMode(context, 'safe')
+  expect(await Promise.all(readings)).toEqual(['safe', 'safe'])
 })
 
 test('while the engine only starts, a window is told the mode that holds, and then of the stored one', async () => {

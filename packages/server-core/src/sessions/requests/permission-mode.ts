@@ -49,6 +49,7 @@ export async function setGlobalPermissionMode(
   { preferredSessionId }: { preferredSessionId?: string } = {},
 ): Promise<void> {
   checkMode(mode)
+  context.modeChoices++
   applyGlobalPermissionMode(context, mode, { sessionId: preferredSessionId })
   // The sessions have their mode already: nobody should wait for an engine that is busy or gone.
   void persistOrvanApprovalMode(context, mode, preferredSessionId)
@@ -240,10 +241,10 @@ export async function takeStoredPermissionMode(
   ask: () => Promise<PermissionMode>,
   changedBy?: PermissionModeChangedBy,
 ): Promise<PermissionMode> {
+  const { modeChoices } = context
   const work = context.approvalModeWrites.then(async () => {
-    const before = context.globalPermissionMode
     const mode = await ask()
-    if (context.globalPermissionMode === before) applyGlobalPermissionMode(context, mode, { changedBy })
+    if (context.modeChoices === modeChoices) applyGlobalPermissionMode(context, mode, { changedBy })
     return context.globalPermissionMode ?? mode
   })
   context.approvalModeWrites = work.then(
