@@ -894,6 +894,8 @@ test('a web page becomes a document, and only http and https are fetched, after 
     if (request.url === '/login') return response.end('<h1>Sign in</h1>')
     if (request.url === '/notes?en')
       return response.end(`<p>Net prices</p><p>${isClosed ? 'Closed' : 'Open'}</p>`)
+    if (request.url === '/rates')
+      return response.end(`<input type="password"><p>USD ${isClosed ? '1.11' : '1.08'}</p>`)
     const closed = { '/inside': 'Name <input name=p type="password">', '/repaired': 'Soon' }[request.url!]
     if (closed)
       return response.end(isClosed ? closed : `<p>All that we know of prices and discounts is written here.`)
@@ -924,13 +926,18 @@ test('a web page becomes a document, and only http and https are fetched, after 
     base_id,
     url: `${address}/notes`,
   })
+  const rates: Record<string, unknown> = await call('kb_add_document_from_url', {
+    base_id,
+    url: `${address}/rates`,
+  })
   const closing = ['/inside', '/repaired'].map((path) => ({ base_id, url: address + path }))
   for (const page of closing) await call('kb_add_document_from_url', page)
   isClosed = true
   // Also one that comes at the same address, or next to nothing, leaves the text as it was.
   expect((await call('kb_add_document_from_url', closing[0])).error).toContain('asks for a password')
   expect((await call('kb_add_document_from_url', closing[1])).error).toContain('hardly any text')
-  // A page that its address always led to may change.
+  // A page that its address always led to may change, also one that lets its readers sign in.
+  expect(await call('kb_refetch_document', rates)).toEqual({ chunks: 1 })
   expect(await call('kb_refetch_document', notes)).toEqual({ chunks: 1 })
   // A sign-in that the address leads to by now doesn't take the place of what the page said.
   expect((await call('kb_refetch_document', { document_id })).error).toContain(`${address}/login`)

@@ -9,6 +9,7 @@ from ..tool_registry import ToolError
 from .knowledge_store import drop_terms, index_passage, new_id
 from .secrets_check import find_secret
 from .splitting import Passage, join_passages, split_document
+from .web_pages import ASKS_PASSWORD
 
 
 def today() -> str:
@@ -131,7 +132,11 @@ def add_source(
 def replace_content(store, document: dict[str, Any], content: str, led_to: str = "") -> dict[str, Any]:
     refuse_secrets(content)
     kept, now = _kept_passages(store, document["id"]), split_document(content)
-    if not led_to and document.get("doc_kind") == "url" and len(_signs(now)[1]) * 10 < len(_signs(kept)[1]):
+    share = len(_signs(now)[1]) / max(1, len(_signs(kept)[1]))
+    if led_to == ASKS_PASSWORD and share > 0.5:
+        # Only a page with a sign-in somewhere on it, as many have.
+        led_to = ""
+    if not led_to and document.get("doc_kind") == "url" and share < 0.1:
         led_to = "with hardly any text"
     if led_to and _is_another_text(kept, now):
         # Mostly a sign-in, a notice of repairs, or the start page in place of one that was removed.

@@ -22,6 +22,7 @@ BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "bl
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 PASSWORD_FIELD = re.compile(r"<input\b[^<>]*\btype\s*=\s*[\"']?password\b", re.IGNORECASE)
+ASKS_PASSWORD = "which asks for a password"
 
 
 class _OnlyWeb(urllib.request.HTTPRedirectHandler):
@@ -197,6 +198,6 @@ def fetch_page(address: str) -> tuple[str, str, str]:
     text = decode(content, charset) or content.decode("utf-8", "replace")
     if not led_to and PASSWORD_FIELD.search(text):
         # Many sites ask for a sign-in at the very address.
-        led_to = "which asks for a password"
+        led_to = ASKS_PASSWORD
     # Texts and tables often lie behind an address that leads to the newest.
     return (*html_to_text(text), led_to) if "html" in kind else ("", text, "")
