@@ -12,8 +12,6 @@ OWN_WORK = "a.pid <> pg_backend_pid() AND a.backend_type = 'client backend'"
 # What the database shows of other users' sessions and statements to those who may not see them.
 HIDDEN = "query = '<insufficient privilege>'"
 MAY_SEE = "the role pg_read_all_stats shows them"
-# Counts begin anew with an upgrade, a crash or a failover. Since version 15, the database itself tells of none of these.
-COUNTED_SINCE = """(SELECT greatest(d.stats_reset, b.stats_reset) FROM pg_stat_database d, pg_stat_bgwriter b WHERE datname = current_database())"""
 # A replica goes on counting when it becomes the primary server. Its launchers start only then, and with each later start.
 TOOK_OVER = """
 SELECT (SELECT min(backend_start)::text FROM pg_stat_activity WHERE backend_type LIKE '%launcher') AS by
@@ -27,17 +25,28 @@ def tell_hidden(context: CallContext, kind: str, source: str) -> str:
     return f"{hidden} {kind} of other users are not looked at: {MAY_SEE}." if hidden else ""
 
 
+def counted_since(context: CallContext) -> str | None:
+    """Counts begin anew with an upgrade, a crash or a failover. Since version 15, the database itself tells of none of these."""
+    since = "SELECT greatest(d.stats_reset, b.stats_reset)::text AS since FROM pg_stat_database d, pg_stat_bgwriter b WHERE datname = current_database()"
+    try:
+        return read_rows(context, since)[0]["since"]
+    except ToolError:
+        return None  # Not every server tells.
+
+
 def tell_replica(context: CallContext) -> str:
     """An index that only the primary server uses would look unused, and its tables never vacuumed."""
-    if not read_rows(context, "SELECT pg_is_in_recovery() AS is_replica")[0]["is_replica"]:
-        try:
-            took_over = read_rows(context, TOOK_OVER)
-        except ToolError:
-            return ""  # Not every server tells.
-        # Whoever may not see when hears this for years.
-        by = f"by {took_over[0]['by']} at the latest" if took_over and took_over[0]["by"] else "maybe long ago"
-        return f"This server took over from another one, {by}. What was done there is not counted here." if took_over else ""
-    return "This is a read replica: it counts only its own queries, and no VACUUM or ANALYZE. Ask the primary server before you judge by this."
+    try:
+        if read_rows(context, "SELECT pg_is_in_recovery() AS is_replica")[0]["is_replica"]:
+            return "This is a read replica: it counts only its own queries, and no VACUUM or ANALYZE. Ask the primary server before you judge by this."
+        took_over = read_rows(context, TOOK_OVER)
+    except ToolError:
+        return ""  # Not every server tells.
+    if not took_over:
+        return ""
+    # Whoever may not see when hears this for years.
+    by = f"by {took_over[0]['by']} at the latest" if took_over[0]["by"] else "maybe long ago"
+    return f"This server took over from another one, {by}. What was done there is not counted here."
 
 
 def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
@@ -161,6 +170,6 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
         require_table(context, table_name),
     )
-    since = read_rows(context, f"SELECT {COUNTED_SINCE}::text AS since")[0]["since"]
+    since = counted_since(context)
     note = f"{f'What was done before {since} is not known. ' if since else ''}This database keeps no record of past CREATE, ALTER and DROP statements."
     return {"operations": rows, "note": f"{note} {tell_replica(context)}".rstrip()}

@@ -6,7 +6,7 @@ from ..database.named_tables import NAMED, require_table
 from ..database.own_schemas import OWN_SCHEMAS
 from ..database.reading import read_json
 from ..tool_registry import INTEGER, TEXT, tool
-from .activity_tools import COUNTED_SINCE, tell_replica
+from .activity_tools import counted_since, tell_replica
 from .single_node import ANSWER
 
 
@@ -50,12 +50,12 @@ def get_index_usage(context: CallContext, table_name: str = "") -> str:
         f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
         " s.idx_tup_read AS rows_read, pg_size_pretty(bytes) AS size,"
         " i.indisunique AS is_unique, i.indisvalid AS is_valid, CASE WHEN NOT is_busy THEN pg_get_indexdef(s.indexrelid) END AS definition,"
-        f" {COUNTED_SINCE} AS counted_since"
+        " $3::text AS counted_since"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
         " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
         " CROSS JOIN LATERAL (SELECT CASE WHEN NOT is_busy THEN pg_relation_size(s.indexrelid) END AS bytes) sizes"
         f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
         " ORDER BY s.idx_scan, bytes DESC NULLS LAST",
-        require_table(context, table_name),
+        (*require_table(context, table_name), counted_since(context)),
     )
     return f"{rows}\n{tell_replica(context)}".rstrip()
