@@ -152,10 +152,7 @@ function findDeepLink(argv: string[]): string | undefined {
 
 async function saveOpenWindows(windows: WindowManager): Promise<void> {
   windows.setAppQuitting(true)
-  const focused = windows.getFocusedWindow()
-  const lastFocusedWorkspaceId = focused
-    ? (windows.getWorkspaceForWindow(focused.id) ?? undefined)
-    : undefined
+  const lastFocusedWorkspaceId = windows.getLastFocusedWorkspaceId()
   saveWindowState({ windows: await windows.getWindowStates(), lastFocusedWorkspaceId })
 }
 

@@ -13,6 +13,14 @@ test('a workspace is left with the last window that shows it', async () => {
   expect(left).toEqual(['a'])
 })
 
+test('the next start goes on in the workspace whose window was closed last', async () => {
+  const manager = new WindowManager(createFakeShell().shell)
+  const window = await manager.createWindow({ workspaceId: 'a' })
+  manager.updateWindowWorkspace(window.id, 'b')
+  window.destroy()
+  expect(manager.getLastFocusedWorkspaceId()).toBe('b')
+})
+
 test('of two windows of a workspace, the one with the focus is meant', async () => {
   const manager = new WindowManager(createFakeShell().shell)
   await manager.createWindow({ workspaceId: 'a' })

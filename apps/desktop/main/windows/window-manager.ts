@@ -48,6 +48,7 @@ export class WindowManager {
   #push: EventSink | undefined
   #openingCount = 0
   #isAppQuitting = false
+  #lastClosedWorkspaceId: string | undefined
 
   constructor(shell: Shell, onAllClosed: () => void = () => {}) {
     this.#shell = shell
@@ -161,6 +162,13 @@ export class WindowManager {
     return (focused && this.getWorkspaceForWindow(focused.id)) || ids.find(Boolean)
   }
 
+  /** Who leaves by the window's close button has no window any more when the app ends. */
+  getLastFocusedWorkspaceId(): string | undefined {
+    const focused = this.getFocusedWindow()
+    if (focused) return this.getWorkspaceForWindow(focused.id) ?? undefined
+    return this.getAllWindows().length === 0 ? this.#lastClosedWorkspaceId : undefined
+  }
+
   updateWindowWorkspace(id: number, workspaceId: string): boolean {
     const managed = this.#find(id)
     if (!managed) {
@@ -244,6 +252,7 @@ export class WindowManager {
     this.cancelPendingClose(id)
     const { workspaceId } = this.#windows.get(id)!
     this.#windows.delete(id)
+    this.#lastClosedWorkspaceId = workspaceId
     windowLog.info(`Window closed for workspace ${workspaceId}`)
     if (!this.getWindowByWorkspace(workspaceId)) this.onWorkspaceClosed(workspaceId)
     this.#endWithoutWindows()
