@@ -170,6 +170,13 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   telegram.press('perm:allow:r2')
   await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
   expect(shown()).toHaveLength(5)
+  // A turn that ends with a plan or a question of the agent has no answer.
+  telegram.write({ text: 'plan it' })
+  await expect.poll(delivered).toHaveLength(3)
+  begin(sessions.deliverMessage.mock.calls[2]![3]!, 'returns')
+  bind()
+  tell({ type: 'complete' }, 'returns')
+  await expect.poll(() => shown().at(-1)).toMatch(/^From "Returns":\n\n⏸ The agent waits for you/)
 })
 
 test('what comes in one piece with a command that ends the chat still reaches its session', async () => {

@@ -69,15 +69,15 @@ export class OpenQuestions {
           each.answer = appendFinal(each.answer, `❌ ${extractErrorMessage(event.error)}`)
         return []
       case 'permission_request':
-      case 'plan_submitted':
-      case 'auth_request':
         return current.map(({ binding }) => ({ binding, text: WAITS_FOR_USER }))
       case 'complete':
       case 'session_deleted': {
         this.questions = this.questions.filter((question) => !asked.includes(question))
         const wasCutShort = event.type !== 'complete' || event.wasCutShort
-        return asked.flatMap(({ binding, answer }) => {
-          const text = answer.trim() || (wasCutShort ? INTERRUPTED_LABEL : '')
+        return asked.flatMap(({ binding, answer, isCurrent }) => {
+          // A turn without an answer has brought a plan, or asks for a sign-in.
+          const silence = wasCutShort ? INTERRUPTED_LABEL : isCurrent ? WAITS_FOR_USER : ''
+          const text = answer.trim() || silence
           return text ? { binding, text } : []
         })
       }
