@@ -339,7 +339,10 @@ tables:
   - {name: Clean, base_table: {schema: public, table: orders}}
   - {name: Raw, base_table: {schema: raw, table: orders}}
   - {name: Products, base_table: {schema: public, table: products}}
-relationships: [{left_table: orders, right_table: products, relationship_columns: [{left_column: shop_no, right_column: id}]}]`
+relationships:
+  - {left_table: orders, right_table: products, relationship_columns: [{left_column: shop_no, right_column: id}]}
+  # Left out by mistake, it must not keep the others from being read.
+  - {right_table: products, relationship_columns: [{left_column: id, right_column: id}]}`
   writeFileSync(join(findYamlFolder(), 'layers.yaml'), model)
   await invoke(client, ONTOLOGY.syncOntologyYaml, database)
   const readJoins = () => invoke(client, ONTOLOGY.getOntologyDomainOverview, 'Layers', database)

@@ -114,7 +114,9 @@ def modelled_joins(run: GraphQuery, tables: Rows) -> Rows:
             join["note"] = f"No semantic model describes {', '.join(map(str, unknown))}. Renamed? Another table may have the name by now."
         model, join["columns"] = join.pop("model"), json.loads(join["columns"])
         for place, side in enumerate(("left_table", "right_table")):
-            found = nodes(join[side] or "", model, [pair[place] for pair in join["columns"]])
+            # A relationship may leave out a table; it must not break the others.
+            join[side] = join[side] or ""
+            found = nodes(join[side], model, [pair[place] for pair in join["columns"]])
             if len(found) > 1:
                 names = ", ".join(f"{each['schema']}.{each['bare_name']}" for each in found)
                 join["note"] = f"Several tables are called {join[side]}: {names}. Find out which is meant."
