@@ -55,6 +55,9 @@ const IN_PLACE = /^(-\w*i|--in-place)/
 /** Others do so by `-C`, such as git, make and tar. */
 const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
+/** Such as `-` and `$DIR`, which may lead back to where the line was. */
+const ONLY_SHELL_KNOWS = /^~?[-+]|[$`*?[{]/
+
 /** Shells within the line: the rest of it does not follow their `cd`. */
 const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 
@@ -104,6 +107,10 @@ const isFolder = (path: string) => existsSync(`${path}/.`)
 
 const joinFolders = (...lists: (readonly string[])[]) => [...new Set(lists.flat())].slice(0, MOST_BEGINNINGS)
 
+/** Where `cd` did not find its folder, the line is still where it was. */
+const addMissed = (before: readonly string[], places: readonly string[]) =>
+  places.every(isFolder) ? places : joinFolders(before, places)
+
 export function listStartedCommands(line: string, folder?: string): StartedCommands {
   const isPowerShell = process.platform === 'win32'
   const found: StartedCommands = {
@@ -122,6 +129,8 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   /** Those that another command writes to, and whether this is one. */
   const piped = new Set<SyntaxNode>()
   let hasInput = false
+  /** By xargs, which puts the names of files behind its command. */
+  let isToldFiles = false
   /** In a container or on a server are other files. */
   let isElsewhere = false
 
@@ -140,8 +149,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (places.length >= MOST_BEGINNINGS) return places
     const folders = places.map((place) => toPath(name, place))
     for (const path of folders) if (found.folders.size < MOST_BEGINNINGS) found.folders.add(path)
-    // What is not there, such as `-` or `$DIR`, may lead back to where the line was, or nowhere.
-    return folders.every(isFolder) ? folders : joinFolders(folders, [...found.folders])
+    return ONLY_SHELL_KNOWS.test(name) ? addMissed([...found.folders], folders) : folders
   }
 
   const addPossible = (words: readonly string[]) => {
@@ -160,7 +168,9 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const inside = option < 0 ? places : findFolders(words[option + 1] ?? '.')
     if (ENTERS_FOLDER.test(name))
       places = findFolders(words.filter((word) => !/^-./.test(word)).join(' ') || (name === 'cd' ? '~' : '-'))
-    const search = isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words], hasInput)
+    const told = isToldFiles ? ['{}'] : []
+    const search =
+      isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words, ...told], hasInput)
     if (search) addSearched(search, name === 'git' ? inside : places)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
       for (const word of words) found.changed.add(word)
@@ -209,6 +219,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       hasInput = piped.has(command)
+      isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}')
       if (!readWords(words, kind)) return
       isInputRun = true
       for (const redirect of command.redirects) {
@@ -223,16 +234,18 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       if (INNER_SHELL.test(node.type) || (node.type === 'Statement' && node.background)) places = before
       // The lines of a condition or loop may not run.
       else if (node.type === 'CompoundList') places = joinFolders(before, places)
+      else if (/^(Statement|Pipeline)$/.test(node.type)) places = addMissed(before, places)
     }
     /** Behind `||`, nobody knows which of the commands before it ran. */
     const visitAndOr = ({ commands, operators }: AndOr) => {
+      const before = places
       let visited: readonly string[] = []
       let isCertain = true
       for (const [i, command] of commands.entries()) {
         visit(command)
         visited = joinFolders(visited, places)
         isCertain &&= operators[i] !== '||'
-        if (!isCertain) places = visited
+        if (!isCertain) places = addMissed(before, visited)
       }
       places = visited
     }
