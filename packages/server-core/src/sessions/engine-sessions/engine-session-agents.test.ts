@@ -8,9 +8,10 @@ import { expect, test } from 'vitest'
 import { createHeadlessPlatform } from '../../runtime/headless-platform'
 import { createTestContext } from '../fixtures/test-context'
 import { setSessionPlatform } from '../host-hooks'
-import { getListingAgent } from './engine-session-agents'
+import { createManagedSession } from '../managed-session'
+import { getListingAgent, withExternalSessionDadud } from './engine-session-agents'
 
-test('one engine lists and reads the chats of all workspaces, but none that works in a folder that is away', () => {
+test('one engine lists and reads the chats of all workspaces, but none that works in a folder that is away', async () => {
   ensureConfigDir()
   saveConfig(createEmptyConfig())
   setSessionPlatform(createHeadlessPlatform())
@@ -27,4 +28,10 @@ test('one engine lists and reads the chats of all workspaces, but none that work
   expect(getListingAgent(context, second, backend)).toBe(agent)
   rmSync(first.rootPath, { recursive: true })
   expect(getListingAgent(context, second, backend)).not.toBe(agent)
+
+  // A name that is given or a chat that is deleted elsewhere must not keep that workspace's engine running.
+  const held = [...context.engineMirror.agents.keys()]
+  const chat = createManagedSession({ id: 'chat', sdkSessionId: 'of-engine' }, addWorkspace('third'))
+  expect(await withExternalSessionDadud(context, chat, async (_agent, id) => id)).toBe('of-engine')
+  expect([...context.engineMirror.agents.keys()]).toEqual(held)
 })

@@ -11,21 +11,8 @@ import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
-/** For what concerns the engine's sessions outside a live one: to list, read, rename and delete them. */
-function getExternalSessionDadud(
-  { engineMirror, log }: SessionContext,
-  workspace: Workspace,
-  backend: BackendContext,
-): Agent {
-  const key = JSON.stringify([workspace.id, backend.connection.slug, backend.resolvedModel])
-  let agent = engineMirror.agents.get(key)
-  if (!agent) {
-    agent = createExternalSessionListDadud(workspace, backend)
-    agent.onDebug = (text) => log.debug(text)
-    engineMirror.agents.set(key, agent)
-  }
-  return agent
-}
+const keyOf = (workspace: Workspace, { connection, resolvedModel }: BackendContext): string =>
+  JSON.stringify([workspace.id, connection.slug, resolvedModel])
 
 /**
  * The engine keeps the sessions of all folders in one place, so any of its processes can list and read them. One for
@@ -44,7 +31,10 @@ export function getListingAgent(
     const folder = knownWorkspaces.get(workspaceId!)?.rootPath
     return connection === backend.connection.slug && folder !== undefined && existsSync(folder)
   })
-  return (key && agents.get(key)) || getExternalSessionDadud(context, workspace, backend)
+  const ownKey = keyOf(workspace, backend)
+  const agent = agents.get(key ?? ownKey) ?? createExternalSessionListDadud(context, workspace, backend)
+  if (!key) agents.set(ownKey, agent)
+  return agent
 }
 
 /** For a workspace that was removed. */
@@ -57,8 +47,13 @@ export function closeExternalSessionDaduds({ engineMirror }: SessionContext, wor
   }
 }
 
-function createExternalSessionListDadud(workspace: Workspace, context: BackendContext): Agent {
-  return createBackendFromResolvedContext({
+/** For what concerns the engine's sessions outside a live one: to list, read, rename and delete them. */
+function createExternalSessionListDadud(
+  { log }: SessionContext,
+  workspace: Workspace,
+  context: BackendContext,
+): Agent {
+  const agent: Agent = createBackendFromResolvedContext({
     context,
     hostRuntime: buildBackendHostRuntimeContext(),
     coreConfig: {
@@ -70,6 +65,8 @@ function createExternalSessionListDadud(workspace: Workspace, context: BackendCo
       envOverrides: { LUMET_WORKSPACE_PATH: workspace.rootPath },
     },
   })
+  agent.onDebug = (text) => log.debug(text)
+  return agent
 }
 
 /** Nothing when no engine keeps the session. */
@@ -77,7 +74,7 @@ export async function withExternalSessionDadud<T>(
   context: SessionContext,
   managed: ManagedSession,
   work: (agent: Agent, engineSessionId: string) => Promise<T> | undefined,
-  getAgent = getExternalSessionDadud,
+  getAgent?: typeof getListingAgent,
 ): Promise<T | undefined> {
   const { workspace, llmConnection, model, sdkSessionId } = managed
   if (!sdkSessionId) return undefined
@@ -87,7 +84,16 @@ export async function withExternalSessionDadud<T>(
     managedModel: model,
   })
   if (!backend.capabilities.listsSessions) return undefined
-  return work(getAgent(context, workspace, backend), sdkSessionId)
+  const kept =
+    getAgent?.(context, workspace, backend) ?? context.engineMirror.agents.get(keyOf(workspace, backend))
+  if (kept) return work(kept, sdkSessionId)
+  // For this once, so that the workspace's engine may end when it is at rest.
+  const agent = createExternalSessionListDadud(context, workspace, backend)
+  try {
+    return await work(agent, sdkSessionId)
+  } finally {
+    agent.dispose()
+  }
 }
 
 /** The folder under which the engine keeps the session. */
