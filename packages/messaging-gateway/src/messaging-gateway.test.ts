@@ -442,7 +442,7 @@ test('a chat that was disconnected while its line was cut gets nothing that wait
   expect(readFileSync(join(storageDir, 'unsent-answers.json'), 'utf8')).toBe('[]')
 })
 
-test('a bubble whose last edit is refused goes, and so does one that a plan has followed', async () => {
+test('a bubble goes though its last edit is refused, a plan has followed, or its chat was away', async () => {
   bind()
   const shown = () => [...telegram.shown.values()]
   const begin = async () => {
@@ -466,6 +466,12 @@ test('a bubble whose last edit is refused goes, and so does one that a plan has 
   tell({ type: 'text_complete', text: 'First.', messageId: 'm', timestamp: 0 })
   tell({ type: 'plan_submitted', message: { planPath: '/p.md', content: 'Next' } } as SessionEventBody)
   await expect.poll(() => shown().slice(2)).toEqual(['First.', expect.stringContaining('Next')])
+  await begin()
+  bind('returns')
+  bind()
+  tell({ type: 'text_complete', text: 'Last.', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(() => shown().slice(4)).toEqual(['Last.'])
 })
 
 test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {

@@ -60,5 +60,7 @@ export async function sendAnswer(chat: Chat): Promise<void> {
       throw error
     }
     if (bubble.messageId !== undefined) openBubbles?.remove(channelId, bubble.messageId)
+    // That of a chat which was away meanwhile.
+    if (answer) await openBubbles?.removeOld(adapter, channelId)
   })
 }
