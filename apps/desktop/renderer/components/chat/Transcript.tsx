@@ -16,7 +16,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { followEnd, type EndFollower } from './follow-end'
 import { HeldLine } from './HeldLine'
 import { ProcessingIndicator } from './ProcessingIndicator'
-import { skipFarTurns } from './skip-far-turns'
+import { hasSkippedTurns, skipFarTurns } from './skip-far-turns'
 import type { TurnActions } from './turn-actions'
 import { findTurnElement } from './turn-elements'
 import { getTurnKey, isAnswerWith } from './turn-keys'
@@ -135,10 +135,12 @@ export const Transcript = memo(function Transcript({
           const { key, target, currentTarget, shiftKey } = event
           // With Shift, they select.
           if ((key !== 'Home' && key !== 'End') || shiftKey || target !== currentTarget) return
-          // The browser would glide there, over turns that are not drawn, and only as far as the gap.
-          event.preventDefault()
+          // The browser would glide only as far as the gap, or over turns that are not drawn.
           if (key === 'End' && gap) stable.showEnd()
-          else currentTarget.scrollTop = key === 'End' ? currentTarget.scrollHeight : 0
+          else if (hasSkippedTurns(currentTarget))
+            currentTarget.scrollTop = key === 'End' ? currentTarget.scrollHeight : 0
+          else return
+          event.preventDefault()
         }}
         className="peer flex-1 overflow-x-hidden overflow-y-auto outline-none [scrollbar-gutter:stable_both-edges]"
       >

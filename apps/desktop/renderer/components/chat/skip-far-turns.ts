@@ -1,13 +1,15 @@
 import { listTurnElements } from './turn-elements'
 
+/** The browser scrolls so many turns as well without all this, and screen readers find the headings of each. */
+const FEW = 300
 /** So far from the view, in pixels, turns are drawn: no scrolling outruns them. */
 const AHEAD = 4000
 /** After each of so many pixels the turns are looked over again. */
 const STEP = 1000
 
 /**
- * Spares the browser the turns far above and below the view, which would slow down each step of the wheel. They stay in
- * the page with all that was done in them, and keep the room that they took.
+ * Spares the browser the turns far above and below the view where one has scrolled up through hundreds of them, which
+ * would slow down each step of the wheel. They stay in the page with all that was done in them, and keep their room.
  */
 export function skipFarTurns(viewport: HTMLElement): () => void {
   let { clientWidth: width, scrollHeight: height } = viewport
@@ -16,6 +18,8 @@ export function skipFarTurns(viewport: HTMLElement): () => void {
   const update = () => {
     lookedAt = viewport.scrollTop
     const turns = listTurnElements(viewport)
+    // Before they were so few again, some may have been skipped.
+    if (turns.length <= FEW) return turns.filter(isSkipped).forEach(draw)
     const view = viewport.getBoundingClientRect()
     const places = turns.map((turn) => turn.getBoundingClientRect())
     const isNear = (place?: DOMRect) =>
@@ -60,6 +64,8 @@ export function skipFarTurns(viewport: HTMLElement): () => void {
     document.removeEventListener('copy', selected, true)
   }
 }
+
+export const hasSkippedTurns = (viewport: HTMLElement) => listTurnElements(viewport).some(isSkipped)
 
 const isSkipped = (turn: HTMLElement) => turn.style.contentVisibility === 'hidden'
 

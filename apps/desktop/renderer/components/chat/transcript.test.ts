@@ -127,8 +127,20 @@ test('the line that is read stays while the window changes its width', async () 
   expect(Math.max(...places) - Math.min(...places)).toBeLessThanOrEqual(2)
 })
 
-test('turns far from the view are not drawn until they come into view or are copied', async () => {
+test('of hundreds of turns, those far from the view are not drawn until they come into view or are copied', async () => {
+  const countSkipped = () =>
+    page.evaluate(() => {
+      const turns = [...document.querySelectorAll('[data-turn]')]
+      return {
+        all: turns.length,
+        skipped: turns.filter((turn) => !turn.firstElementChild!.checkVisibility()).length,
+      }
+    })
   for (let i = 0; i < 6; i++) await wheel(-20_000)
+  const ofFew = await countSkipped()
+  expect(ofFew.all).toBeGreaterThan(100)
+  expect(ofFew.skipped).toBe(0)
+  while ((await countSkipped()).all < 320) await wheel(-20_000)
   const seen = await page.evaluate(async () => {
     const frames = async () => {
       for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
