@@ -106,7 +106,8 @@ function AcceptPlan({ onAcceptPlan, onAcceptPlanWithCompact }: ResponseActionsPr
         {t('turnCard.acceptPlan')}
       </Button>
       {onAcceptPlanWithCompact && (
-        <DropdownMenu>
+        // Accepting leads back to the text field, out of a menu that must not hold the focus.
+        <DropdownMenu modal={false}>
           <DropdownMenuTrigger asChild>
             <Button
               type="button"
