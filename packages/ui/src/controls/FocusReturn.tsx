@@ -30,9 +30,9 @@ export function useFocusReturn(own: ((event: Event) => void) | undefined): (even
   const giveBack = use(FocusReturnContext)
   return (event) => {
     own?.(event)
-    // What an item opened as the menu closed, or what the user clicked, keeps the focus.
-    if (event.defaultPrevented || !giveBack || !isFocusFree()) return
-    giveBack()
+    if (event.defaultPrevented || !giveBack) return
+    if (isFocusFree()) giveBack()
+    // The menu's button would take it away again from the text, what an item opened, or what the user clicked.
     if (!isFocusFree()) event.preventDefault()
   }
 }

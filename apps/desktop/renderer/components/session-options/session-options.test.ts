@@ -28,10 +28,12 @@ test('the mode and the status chosen above the composer hold in all windows', as
   await page.keyboard.type('done')
   await page.keyboard.press('Enter')
   await other.locator('[data-panel]').getByRole('button', { name: 'Done' }).waitFor()
+  const isFocused = (element: Element) => element === document.activeElement
+  // It stays there: a space on the button would open the menu again.
+  expect(await chat.getByRole('textbox').evaluate(isFocused)).toBe(true)
   await chat.getByRole('button', { name: 'Ask before edits' }).click()
   await page.getByRole('menuitem', { name: 'Plan' }).click()
   await other.locator('[data-panel]').getByRole('button', { name: 'Plan' }).waitFor()
-  const isFocused = (element: Element) => element === document.activeElement
   await expect.poll(() => chat.getByRole('textbox').evaluate(isFocused)).toBe(true)
 })
 
