@@ -49,6 +49,7 @@ it('takes the quarters and years of a table for names, and its moments wherever 
   expect(typeWith(['quarter', 'sales'], ['2024-Q1', 5])).toMatchObject({ type: 'category' })
   expect(typeWith({ year: 2024, sales: 5 })).toMatchObject({ type: 'category' })
   expect(typeWith({ city: 'Paris', day: '2024-01-01', sales: 5 })).toEqual({ type: 'time' })
+  expect(typeWith({ sales: 5, at: 1704067200000 })).toEqual({ type: 'time' })
 })
 
 it.each([

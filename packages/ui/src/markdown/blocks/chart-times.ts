@@ -48,15 +48,12 @@ const rowsOf = (dataset: unknown): unknown[] =>
     .flat()
     .flatMap((table) => (isRecord(table) && Array.isArray(table.source) ? (table.source as unknown[]) : []))
 
-/** Of a table, each text may be the moment, and else the first cell is. There the chart reads 2024 as no year. */
+/** Of a table, each cell may be the moment. The chart reads 2024 there as no year. */
 const placesIn = (dataset: unknown): unknown[] =>
-  rowsOf(dataset).flatMap((row) => {
-    const cells: unknown[] = Object.values(row ?? {})
-    const places = cells.filter((cell, i) =>
-      isNaN(Number(cell)) ? typeof cell === 'string' : i === 0 && Number(cell) >= 1e12,
-    )
-    return places.map((cell) => [cell])
-  })
+  rowsOf(dataset)
+    .flatMap((row): unknown[] => Object.values(row ?? {}))
+    .filter((cell) => (isNaN(Number(cell)) ? typeof cell === 'string' : Number(cell) >= 1e12))
+    .map((cell) => [cell])
 
 /** An axis with names of its own, or of quarters and weeks, would be empty or in 1970 if it were one of moments. */
 export function nameTimes(option: Part): Part {
