@@ -66,4 +66,12 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   await releaseRestingChats(context)
   expect(managed.messages).toEqual([])
   expect(await read()).toEqual(whole)
+
+  // Of those that stay, the programs of their sources end.
+  const kept = context.sessions.get('other-0')!
+  const sync = vi.fn()
+  Object.assign(kept, { lastMessageAt: 1, mcpPool: { sync } })
+  await releaseRestingChats(context)
+  expect(kept.dadud).not.toBeNull()
+  expect(sync).toHaveBeenCalledExactlyOnceWith({})
 })

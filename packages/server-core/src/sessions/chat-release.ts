@@ -21,6 +21,10 @@ export async function releaseRestingChats(context: SessionContext): Promise<void
   for (const managed of listUnused(context, ({ dadud }) => dadud !== null)) {
     if (isAtRest(context, managed, AGENT_REST_MS)) await closeAgent(context, managed)
   }
+  for (const managed of context.sessions.values()) {
+    // Agents that stay get their sources again with the next turn.
+    if (managed.mcpPool && isAtRest(context, managed, AGENT_REST_MS)) void managed.mcpPool.sync({})
+  }
   for (const managed of listUnused(context, (each) => each.messagesLoaded && each.messages.length > 0)) {
     if (!isAtRest(context, managed)) continue
     await flushManagedSession(managed)
