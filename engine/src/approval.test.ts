@@ -106,6 +106,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'cd nowhere; grep -r key .' }],
   ['allow', runShellCommandTool, { command: 'git clone a && cd a && grep -r key .' }],
   ['allow', runShellCommandTool, { command: 'find docs -type f | xargs grep -rn key' }],
+  ['refuse', runShellCommandTool, { command: 'ls | xargs grep -rn key' }],
   ['refuse', runShellCommandTool, { command: 'false && cd docs; grep -r key .' }],
   ['refuse', runShellCommandTool, { command: 'cd docs || cd other && grep -r key ..' }],
   ['refuse', runShellCommandTool, { command: 'cd docs | grep -r key .' }],

@@ -58,6 +58,9 @@ const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 /** Such as `-` and `$DIR`, which may lead back to where the line was. */
 const ONLY_SHELL_KNOWS = /^~?[-+]|[$`*?[{]/
 
+/** Any other names that xargs is told may be those of folders, through which `grep -r` goes. */
+const LISTS_FILES = /\s-type f\b|\bls-files\b/
+
 /** Shells within the line: the rest of it does not follow their `cd`. */
 const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 
@@ -219,7 +222,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       hasInput = piped.has(command)
-      isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}')
+      isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}') && LISTS_FILES.test(source)
       if (!readWords(words, kind)) return
       isInputRun = true
       for (const redirect of command.redirects) {
