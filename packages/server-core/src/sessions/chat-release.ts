@@ -12,6 +12,8 @@ const KEPT_CHATS = 20
 const REST_MS = 5 * 60_000
 /** A new agent asks once more what the user has always allowed. */
 const AGENT_REST_MS = 30 * 60_000
+/** A source's program may hold what somebody comes back to on the same day, such as a browser that is signed in. */
+const SOURCES_REST_MS = 8 * 60 * 60_000
 
 /**
  * Lets go of what chats hold that nobody needs now: their messages, and their agents with the programs of their sources.
@@ -23,7 +25,7 @@ export async function releaseRestingChats(context: SessionContext): Promise<void
   }
   for (const managed of context.sessions.values()) {
     // Agents that stay get their sources again with the next turn.
-    if (managed.mcpPool && isAtRest(context, managed, AGENT_REST_MS)) void managed.mcpPool.sync({})
+    if (managed.mcpPool && isAtRest(context, managed, SOURCES_REST_MS)) void managed.mcpPool.sync({})
   }
   for (const managed of listUnused(context, (each) => each.messagesLoaded && each.messages.length > 0)) {
     if (!isAtRest(context, managed)) continue
