@@ -13,7 +13,7 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   tree: /^-[^-]*[oR]/,
   file: /^(-[^-]*[Cf]|--[cf])/,
   // Its programs show the variables of whoever runs it, and may stand in files.
-  jq: /^(-[^-]*[fL]|--from|--lib)|\$ENV|(?<![.\w"$/-])env(?!\.json)(?=$|[\s|.,;:?()[\]}])|\b(include|import)\s*"/,
+  jq: /^(-[^-]*[fL]|--from|--lib)|\$\s*(#.*\n\s*)*ENV|(?<![.\w"$-]|(?<!\/)\/)env(?![\w"-]|\/(?!\/)|\.json)|\b(include|import)\s*["#]/,
   date: /^(-[^-]*s|--s)/,
   awk: /^(-[filE]|--(fil|i|l|e|s))/,
   // What follows the first of its commands may write or run. To a pattern, the blank between them ends a word.
