@@ -25,6 +25,16 @@ function findPlace(node: EventTarget | null): Place | undefined {
   return row ? { row: Number(row), column: column ? Number(column) : undefined } : undefined
 }
 
+/** Who pulls a scrollbar, orders the rows or opens a menu marks nothing else. */
+function keepsMarked(event: PointerEvent<HTMLElement>): boolean {
+  const { currentTarget: box, button, ctrlKey, clientX, clientY } = event
+  const target = event.target as Element
+  const { left, top } = box.getBoundingClientRect()
+  if (target === box) return clientX - left > box.clientWidth || clientY - top > box.clientHeight
+  if (target.closest('button')) return true
+  return (button === 2 || ctrlKey) && Boolean(getSelection()?.containsNode(target, true))
+}
+
 /** Where in its cell's text the selection begins, and how much of it is selected. */
 function findMarkedPart(): [start: number, length: number] | undefined {
   const selection = getSelection()
@@ -74,7 +84,8 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
   }
 
   return {
-    onPointerDown: (event: PointerEvent) => {
+    onPointerDown: (event: PointerEvent<HTMLElement>) => {
+      if (keepsMarked(event)) return
       // With Shift, the selection grows from where it began.
       const from = event.shiftKey ? selected.current?.[0] : findPlace(event.target)
       const listening = new AbortController()
