@@ -57,7 +57,7 @@ export function SessionList() {
     selection: sessionSelection,
     ...useRowActions(setRenaming),
   })
-  useShownSelection(list.selectAll)
+  useShownSelection(items, list.selectAll)
 
   const getMatchCount = ({ id }: SessionMeta) => {
     if (query === null) return 0

@@ -118,6 +118,23 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Two').waitFor()
 })
 
+test('what a search hides is not selected with what it shows', async () => {
+  const { page, row, isAt } = await openList('Costs', 'Sales May', 'Sales June')
+  await row('Costs').click()
+  await isAt('Costs')
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('Sales')
+  await expect.poll(() => page.getByRole('option').count()).toBe(2)
+  await row('Sales May').click({ modifiers: ['Control'] })
+  await row('Sales June').click({ modifiers: ['Control'] })
+  await page.getByText('Sessions selected: 2').waitFor()
+  await row('Sales May').press('Delete')
+  await page.getByRole('button', { name: 'Clear search' }).first().click()
+  await row('Costs').waitFor()
+  expect(await page.getByRole('option').count()).toBe(1)
+})
+
 test('what was archived by mistake is found again, and all of it taken out at once', async () => {
   const { page } = await openList('Red', 'Green', 'Blue')
   const archiveAll = async () => {
