@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
 
@@ -109,8 +109,11 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
   const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
   const edited = files.filter(isDirty).map(({ filename }) => filename)
   const hasEdits = edited.length > 0
+  // What is stored without edits here belongs to another window.
+  const hadEdits = useRef(false)
   useEffect(() => {
     if (hasEdits) {
+      hadEdits.current = true
       keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
       const unsaved = files.flatMap(({ filename, content }): StoredEdit[] => {
         const text = edits.get(filename) ?? content
@@ -119,7 +122,8 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       set(KEYS.yamlEdits, unsaved, place)
     } else {
       forgetBegunForm(form)
-      remove(KEYS.yamlEdits, place)
+      if (hadEdits.current) remove(KEYS.yamlEdits, place)
+      hadEdits.current = false
     }
     remove(KEYS.yamlEdits, form)
   }, [form, place, hasEdits, files, selected, edits, isSynced])

@@ -85,6 +85,12 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await button('Save').click()
   await page.getByText('Sales.yaml saved').waitFor()
   await shoot('sync')
+  // Another window's unsaved edits are not forgotten with this one's.
+  const source = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)
+  const storedEdits = `lumet-yaml-edits:${source!.id}/postgres`
+  await page.evaluate((key) => localStorage.setItem(key, '[]'), storedEdits)
+  await page.getByRole('tab', { name: 'Customers.yaml' }).click()
+  expect(await page.evaluate((key) => localStorage.getItem(key), storedEdits)).toBe('[]')
   await button('Done').click()
 
   await page.getByText('Step 4: Build').waitFor()
@@ -129,7 +135,6 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('what they hold, not saved').waitFor()
   // Also after the app has ended, beside all other files, and when the database has got another address.
-  const source = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)
   await invoke(client, DATA_SOURCES.updateTavrelDataSource, source!.id, {
     host: 'localhost',
     password: 'pass',
