@@ -35,6 +35,36 @@ function keepsMarked(event: PointerEvent<HTMLElement>): boolean {
   return (button === 2 || ctrlKey) && Boolean(getSelection()?.containsNode(target, true))
 }
 
+/**
+ * Where a selection ends that began in the table. Who pulls beyond the edge of a long one to scroll it marks up to the
+ * row that is in view there: the browser would mark what stands around the table, and copy that.
+ */
+function findEnd(
+  box: HTMLElement,
+  from: Place,
+  { target, clientY }: globalThis.PointerEvent,
+): Place | undefined {
+  const selection = getSelection()
+  const inTable = [target as Node, selection?.focusNode ?? null].filter((node) => box.contains(node))
+  const end = inTable.map(findPlace).find(Boolean)
+  if (end || box.scrollHeight <= box.clientHeight) return end
+  const top = box.querySelector('thead')!.getBoundingClientRect().bottom
+  const bottom = box.getBoundingClientRect().top + box.clientHeight
+  const inView = [...box.querySelectorAll('[data-row]')].filter((row) => {
+    const place = row.getBoundingClientRect()
+    return place.bottom > top && place.top < bottom
+  })
+  const row = inView.find((row) => row.getBoundingClientRect().bottom > clientY) ?? inView.at(-1)
+  const to = findPlace(row ?? null)
+  if (!row || !to) return undefined
+  const start = box.querySelector(`[data-row="${from.row}"]`) ?? box.querySelector('tbody')!
+  const isUpwards = to.row < from.row
+  const [startAt, endAt] = isUpwards ? [start.childNodes.length, 0] : [0, row.childNodes.length]
+  box.focus({ preventScroll: true })
+  selection?.setBaseAndExtent(start, startAt, row, endAt)
+  return to
+}
+
 /** Where in its cell's text the selection begins, and how much of it is selected. */
 function findMarkedPart(): [start: number, length: number] | undefined {
   const selection = getSelection()
@@ -88,18 +118,26 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
       if (keepsMarked(event)) return
       // With Shift, the selection grows from where it began.
       const from = event.shiftKey ? selected.current?.[0] : findPlace(event.target)
+      const box = event.currentTarget
       const listening = new AbortController()
-      const finish = ({ type, target }: Event) => {
+      const finish = (event: globalThis.PointerEvent) => {
         listening.abort()
         // Whoever drags marked text away marks nothing else.
-        if (type === 'pointercancel') return
-        const to = findPlace(target) ?? findPlace(getSelection()?.focusNode ?? null)
-        selected.current = from && to && [from, to]
+        if (event.type === 'pointercancel') return
+        const to = from && findEnd(box, from, event)
+        selected.current = to && [from, to]
       }
       window.addEventListener('pointerup', finish, listening)
       window.addEventListener('pointercancel', finish, listening)
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.shiftKey && /^(Arrow|Home|End|Page)/.test(event.key)) {
+        // The browser moves the selection's end after this.
+        setTimeout(() => {
+          const to = findPlace(getSelection()?.focusNode ?? null)
+          if (to && selected.current) selected.current = [selected.current[0], to]
+        })
+      }
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
       event.preventDefault()
       const table = event.currentTarget.querySelector('table')
