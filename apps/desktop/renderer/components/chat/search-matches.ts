@@ -19,8 +19,9 @@ export function findSearchMatches(turns: readonly Turn[], query: string): Search
   return turns.flatMap((turn, turnIndex) => {
     const text = searchTextOf(turn)
     const written = turn.type === 'assistant' ? leaveOutDrawings(text) : text
-    // What stands in its pictures alone leads to the answer as a whole.
-    const count = countIn(written) || (written === text ? 0 : Math.min(countIn(text), 1))
+    // What stands in its pictures or remarks alone leads to the answer as a whole.
+    const count =
+      countIn(written) || Math.min(countIn(text === written ? '' : text) + countIn(remarksOf(turn)), 1)
     if (count === 0) return []
     const turnId = getTurnKey(turn)
     return Array.from({ length: count }, (_, matchIndexInTurn) => ({
@@ -30,6 +31,12 @@ export function findSearchMatches(turns: readonly Turn[], query: string): Search
       matchIndexInTurn,
     }))
   })
+}
+
+/** What the agent said between its steps, which the search in all chats finds, too. */
+function remarksOf(turn: Turn): string {
+  if (turn.type !== 'assistant') return ''
+  return turn.activities.map(({ type, content }) => (type === 'intermediate' ? content : '')).join('\n')
 }
 
 function searchTextOf(turn: Turn): string {
