@@ -62,8 +62,9 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   }))
   const count = matches.length
   useEffect(() => {
-    setMatchInfo({ sessionId, count, index, isHighlighting })
-  }, [setMatchInfo, sessionId, count, index, isHighlighting])
+    // Of several panels, the list tells of the one that is marked in it.
+    if (isFocusedPanel !== false) setMatchInfo({ sessionId, count, index, isHighlighting })
+  }, [isFocusedPanel, setMatchInfo, sessionId, count, index, isHighlighting])
 
   const shownMatch = useRef<string>(undefined)
   const isToBeSeen = useRef(false)
