@@ -143,7 +143,7 @@ test('a question that is tried again as the line breaks is not asked twice', asy
   expect(await page.locator('[data-turn^=user]', { hasText: 'Add a row' }).count()).toBe(1)
 })
 
-test('an answer is unread that comes while the user is on another page', async () => {
+test('an answer that comes while the user is on another page is unread, and found by a search that is open', async () => {
   const { fallback } = model
   model.fallback = () => ({ text: 'At last.', delay: 3000 })
   const id = new URL(page.url()).searchParams.get('route')!.split('/').at(-1)
@@ -153,7 +153,12 @@ test('an answer is unread that comes while the user is on another page', async (
   await page.keyboard.press('Enter')
   await page.locator('[data-turn^=user]', { hasText: 'Take your time' }).waitFor()
   await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('at last')
   await expect.poll(readState, { timeout: 20_000 }).toMatchObject({ isProcessing: false, hasUnread: true })
+  await page.getByText('1 result').waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
   await page.goBack()
   await expect.poll(readState).toMatchObject({ hasUnread: false })
   model.fallback = fallback

@@ -15,7 +15,7 @@ const IDLE: ContentSearch = { results: new Map(), isSearching: false, isUnavaila
 
 /**
  * Searches the messages of a workspace on its server, shortly after the last change of the text or of `sessions`, which
- * names those that are there.
+ * names those that are there and at work.
  */
 export function useContentSearch(
   workspaceId: string | null,

@@ -57,13 +57,14 @@ export function useSessionSearch() {
   // Typing never waits for the list.
   const typed = useDeferredValue(search.query)
   const query = search.isActive && typed.trim().length >= MIN_QUERY_LENGTH ? typed : null
-  // The first answer gives a session its last id; results under the one before would be lost.
+  // The first answer gives a session its last id; results under the one before would be lost. What a turn has said is
+  // there to be found when it ends.
   const searched = useMemo(
     () =>
       query === null
         ? ''
         : sessions
-            .map(({ id }) => id)
+            .map(({ id, isProcessing }) => (isProcessing ? `${id}…` : id))
             .sort()
             .join(),
     [sessions, query],
