@@ -131,9 +131,12 @@ test('sources, skills and automations are looked at, copied to another workspace
   const { automations } = readAutomations(shop)
   const [evening] = automations.SchedulerTick!
   const night = { ...evening, id: 'cccccc', name: 'Night' }
-  put('automations.json', { automations: { SchedulerTick: [evening, night] } })
-  await row(page, 'Night').click({ modifiers: ['Control'] })
+  const dawn = { ...evening, id: 'dddddd', name: 'Dawn' }
+  put('automations.json', { automations: { SchedulerTick: [evening, night, dawn] } })
+  for (const name of ['Night', 'Dawn', 'Evening']) await row(page, name).click({ modifiers: ['Control'] })
   await page.getByText('Automations selected: 2').waitFor()
+  // Taken off again, it is no longer marked, though its page was on show.
+  expect(await row(page, 'Evening').getAttribute('aria-selected')).toBe('false')
   put('automations.json', { automations })
   await page.getByText('Automation paused').waitFor()
   expect(pageErrors).toEqual([])

@@ -60,7 +60,7 @@ export function EntityPanel<T>(props: EntityPanelProps<T>) {
             {...mapItem(item)}
             {...row}
             contextMenuContent={row.isInMultiSelect ? props.multiSelectMenu : undefined}
-            isSelected={getId(item) === selectedId}
+            isSelected={!list.isMultiSelectActive && getId(item) === selectedId}
             showSeparator={!isFirstInGroup}
           />
         )

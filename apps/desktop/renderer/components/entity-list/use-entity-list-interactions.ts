@@ -157,7 +157,13 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
       const index = ids.indexOf(id)
       const item = items[index]
       if (item === undefined) return
-      const toggle = () => setState((state) => toggleSelect(state, id, index))
+      const toggle = () => {
+        const next = toggleSelect(state, id, index)
+        setState(next)
+        // The one that is left would be marked beside the page of another.
+        const left = isMulti && !isMultiSelectActive(next) && items[ids.indexOf(next.selected ?? '')]
+        if (left) onShow(left, 'press')
+      }
       if (isMenuPress(event)) {
         if (isMulti && !state.selectedIds.has(id)) toggle()
       } else if (options.onShowBeside && event.shiftKey && (event.metaKey || event.ctrlKey)) {
