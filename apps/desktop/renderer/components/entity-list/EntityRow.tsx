@@ -9,6 +9,7 @@ import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode }
 import { useTranslation } from 'react-i18next'
 import './entity-row.css'
 import { getRowElementId, type RowInteractions } from './use-entity-list-interactions'
+import { useReturnToRow } from './use-return-to-row'
 
 export interface EntityRowProps extends RowInteractions {
   /** One icon or several, each 12 pixels wide. */
@@ -49,6 +50,7 @@ export function EntityRow(props: EntityRowProps) {
   const ref = useRef<HTMLDivElement>(null)
   const [place, setPlace] = useState<MenuPlace | null>(null)
   const [isMenuOpen, setMenuOpen] = useState(false)
+  const returnToRow = useReturnToRow(() => document.getElementById(getRowElementId(rowId)))
 
   const openMenu = (isContextMenu: boolean, clientX: number, clientY: number) => {
     const row = ref.current!.getBoundingClientRect()
@@ -138,12 +140,7 @@ export function EntityRow(props: EntityRowProps) {
           <StyledDropdownMenuContent
             align={place.isContextMenu ? 'start' : 'end'}
             sideOffset={2}
-            onCloseAutoFocus={(event) => {
-              event.preventDefault()
-              // What was opened by the menu may have the focus by now.
-              if (document.activeElement?.closest('[data-focus-zone]')) return
-              document.getElementById(getRowElementId(rowId))?.focus({ preventScroll: true })
-            }}
+            {...returnToRow}
           >
             {place.isContextMenu ? contextMenuContent : menuContent}
           </StyledDropdownMenuContent>

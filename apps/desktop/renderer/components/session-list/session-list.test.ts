@@ -84,6 +84,16 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Two').click()
   await page.keyboard.press('Backspace')
   await expect.poll(() => page.locator('[data-tutorial="chat-input"]').textContent()).toBe('')
+  // Nor after the menu of another chat was ended by a press into the text.
+  await row('Four').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
+  await page.locator('[data-tutorial="chat-input"]').click({ force: true })
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+  // The one that is left is also the one on show.
+  await row('Four').click({ modifiers: ['Control'] })
+  await row('Two').click({ modifiers: ['Control'] })
+  await isAt('Four')
+  await row('Two').click()
   await row('Four').click({ modifiers: ['Control'] })
   await page.getByText('Sessions selected: 2').waitFor()
   await row('Three').click({ modifiers: ['Shift'] })
