@@ -40,7 +40,9 @@ export function AttachButton({ count, onFiles }: AttachButtonProps) {
         isExpanded={isEmpty && !isCompact}
         disabled={isDisabled}
         className="shrink-0"
-        onClick={() => {
+        onClick={({ detail }) => {
+          // A double click would open a second dialog behind the first, and the same file be chosen in both.
+          if (detail > 1) return
           // Also when no file is chosen.
           dispatchFocusInputEvent({ sessionId })
           picker.current?.click()
