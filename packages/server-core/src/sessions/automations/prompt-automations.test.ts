@@ -12,6 +12,13 @@ import { expect, test, vi } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { executePromptAutomation } from './prompt-automations'
 
+const query = (isError: boolean): Message => ({
+  ...message('tool', ''),
+  toolName: 'mcp__tavrel__execute_select_sql',
+  toolResult: 'No data source',
+  isError,
+})
+
 const message = (role: Message['role'], content: string): Message => ({
   id: content,
   role,
@@ -38,10 +45,11 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
 
   const created: CreateSessionOptions[] = []
   const answers = [
-    [message('error', 'Tried once'), message('assistant', 'Done')],
+    [message('error', 'Tried once'), query(true), query(false), message('assistant', 'Done')],
     [message('error', 'No key')],
     [message('assistant', 'Half'), message('info', 'Response interrupted')],
     [message('assistant', 'I need a key'), message('auth-request', 'Authentication required')],
+    [query(false), query(true), message('assistant', 'It did not work')],
   ]
   const known: string[] = []
   const onSession = (id: string) => void known.push(id)
@@ -64,6 +72,7 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
   expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })
   expect(await run('Stopped', [])).toEqual({ sessionId: 's3', error: 'Response interrupted' })
   expect(await run('Unsigned', [])).toEqual({ sessionId: 's4', error: 'Authentication required' })
+  expect(await run('Unbound', [])).toEqual({ sessionId: 's5', error: 'No data source' })
   sendMessage.mockImplementationOnce(async (id) => {
     context.sessions.get(id)!.availableSkillDetails = [
       { name: 'report' },
@@ -72,16 +81,16 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     ]
   })
   const called = await run('Do @report, @sales_check and @daily', ['report', 'sales', 'daily'])
-  expect(called).toEqual({ sessionId: 's5', remark: 'There is no skill or source @daily' })
+  expect(called).toEqual({ sessionId: 's6', remark: 'There is no skill or source @daily' })
   sendMessage.mockImplementationOnce(async (id) => {
     context.sessions.get(id)!.isDeleted = true
   })
-  expect(await run('Deleted', [])).toEqual({ sessionId: 's6', error: 'Response interrupted' })
+  expect(await run('Deleted', [])).toEqual({ sessionId: 's7', error: 'Response interrupted' })
   expect(created.slice(0, 2)).toMatchObject([
     { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
     { name: 'Automation: Short', enabledSourceSlugs: undefined },
   ])
   expect(sendMessage.mock.calls[0]).toContainEqual({ options: { skillSlugs: ['report'] } })
-  expect(context.events).toMatchObject(Array(6).fill({ type: 'session_created' }))
+  expect(context.events).toMatchObject(Array(7).fill({ type: 'session_created' }))
   expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
 })

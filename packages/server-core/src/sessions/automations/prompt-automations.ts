@@ -87,9 +87,11 @@ export async function executePromptAutomation(
   return { sessionId: id, ended }
 }
 
+const QUERIES = /^mcp__tavrel__(execute_|query_)/
+
 /**
- * The error that the turn ended with, if it did, or that it was stopped, or waits for a sign-in: one that the agent got
- * over doesn't count.
+ * The error that the turn ended with, if it did, or that it was stopped, or waits for a sign-in, or that of its last
+ * query: one that the agent got over doesn't count.
  */
 export function findTurnError({ messages, isDeleted }: ManagedSession): string | undefined {
   if (isDeleted) return ORVAN_RESPONSE_INTERRUPTED_MESSAGE
@@ -102,7 +104,9 @@ export function findTurnError({ messages, isDeleted }: ManagedSession): string |
       (message.role === 'assistant' && !message.isIntermediate),
   )
   const hasFailed = last && ['error', 'info', 'auth-request'].includes(last.role)
-  return hasFailed ? last.content || 'Unknown error' : undefined
+  if (hasFailed) return last.content || 'Unknown error'
+  const query = messages.findLast(({ toolName = '' }) => QUERIES.test(toolName))
+  return query?.isError ? query.toolResult || 'Unknown error' : undefined
 }
 
 /** A name may be that of a source or of a skill; of two with the same name, the source counts. */
