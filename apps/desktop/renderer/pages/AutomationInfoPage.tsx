@@ -180,7 +180,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
 }
 
 function WhenTable({ automation }: { automation: AutomationListItem }) {
-  const { event, matcher, cron, timezone, enabled } = automation
+  const { event, matcher, cron } = automation
   const { t } = useTranslation()
   return (
     <Info_Table>
@@ -195,21 +195,22 @@ function WhenTable({ automation }: { automation: AutomationListItem }) {
           <code className="font-mono text-xs">{matcher}</code>
         </Info_Table.Row>
       )}
-      {cron && <ScheduleRows cron={cron} timezone={timezone} isEnabled={enabled} />}
+      {cron && <ScheduleRows cron={cron} automation={automation} />}
     </Info_Table>
   )
 }
 
 interface ScheduleRowsProps {
   cron: string
-  timezone?: string
-  isEnabled: boolean
+  automation: AutomationListItem
 }
 
-function ScheduleRows({ cron, timezone, isEnabled }: ScheduleRowsProps) {
+function ScheduleRows({ cron, automation }: ScheduleRowsProps) {
+  const { timezone, enabled, conditions } = automation
   const { t } = useTranslation()
   const zone = timezone ?? serverTimeZone()
-  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, zone, new Date(serverNow())), zone) : []
+  const next = enabled ? computeNextRuns(cron, 3, zone, new Date(serverNow()), conditions) : []
+  const runs = formatRuns(next, zone)
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />

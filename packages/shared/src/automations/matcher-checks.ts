@@ -5,9 +5,8 @@ import type { ValidationIssue } from '../config/validation/validation-types'
 import { TRANSITION_EVENTS } from './automation-events'
 import type { AutomationCondition, AutomationMatcher, AutomationsConfig } from './automations-schema'
 import { isTimeZone } from '../utils/time-zone'
+import { MAX_CONDITION_DEPTH_EXCLUSIVE } from './matching/conditions'
 
-/** A list of conditions nested this deep, or deeper, never holds. */
-export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
 const CONDITION_DEPTH_WARNING_THRESHOLD = 4
 
 const MAX_REGEX_LENGTH = 500

@@ -108,6 +108,8 @@ test('the next run is told by its weekday alone also when that is in the next ye
   const cron = { event: 'SchedulerTick', cron: '0 9 * * *', enabled: true } as AutomationListItem
   expect(summariseAutomation(cron)).toMatch(/Sat,? 9:00/)
   expect(summariseAutomation(cron)).not.toContain('2028')
+  const conditions: AutomationListItem['conditions'] = [{ condition: 'time', weekday: ['mon'] }]
+  expect(summariseAutomation({ ...cron, conditions })).toContain('Mon')
 })
 
 test('a test fails with its first failure, and a history line tells what was called', () => {

@@ -10,11 +10,11 @@ const SIX_DAYS_MS = 6 * 24 * 60 * 60 * 1000
 
 /** When it runs, in a few words. To be asked anew with each drawing, since the next run soon lies in the past. */
 export function summariseAutomation(automation: AutomationListItem): string {
-  const { event, cron, timezone, matcher, enabled } = automation
+  const { event, cron, timezone, matcher, enabled, conditions } = automation
   if (cron) {
     if (!enabled) return describeCron(cron)
     const zone = timezone ?? serverTimeZone()
-    const [next] = computeNextRuns(cron, 1, zone, new Date(serverNow()))
+    const [next] = computeNextRuns(cron, 1, zone, new Date(serverNow()), conditions)
     if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
     const isFar = next.getTime() - serverNow() > SIX_DAYS_MS
     const time = next.toLocaleString(i18n.language, {

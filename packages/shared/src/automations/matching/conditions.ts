@@ -1,10 +1,12 @@
-import {
+import type {
+  AutomationCondition,
+  StateCondition,
+  TimeCondition,
   VALID_WEEKDAYS,
-  type AutomationCondition,
-  type StateCondition,
-  type TimeCondition,
 } from '../automations-schema'
-import { MAX_CONDITION_DEPTH_EXCLUSIVE } from '../matcher-checks'
+
+/** A list of conditions nested this deep, or deeper, never holds. */
+export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
 
 export interface ConditionContext {
   /** Of the event. */
