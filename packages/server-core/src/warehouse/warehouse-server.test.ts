@@ -485,9 +485,15 @@ test('an edited semantic model is saved to the rows with its text, with all that
   const growing = 'name: x\na: &a [1, 1]\nb: &b [*a, *a]\nc: [*b, *b]\n'
   expect((await save({ loaded_text, text: growing })).error).toContain("can't refer to parts of itself")
   expect(await save({ loaded_text: 'another', text })).toEqual({ success: true, matched: 0 })
-  expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text })).toMatchObject({
+  const file = { file_name: 'sales.yaml' }
+  expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text, ...file })).toMatchObject({
     matched: 1,
   })
+  // The page reads the file the next time.
+  const path = join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/default/sales.yaml`)
+  expect(readFileSync(path, 'utf8')).toBe(text.replaceAll('\n', '\r\n'))
+  const { synced } = await call('sync_semantic_models', { direction: 'push' })
+  expect(synced).toContainEqual({ view: '销售', action: 'unchanged' })
   const rows = "SELECT yaml_source AS text, yaml_hash AS hash, description, definition ->> 'tables' AS tables"
   expect(await select(`${rows} FROM semantic.views`)).toEqual([
     { text, hash, description: "O'Neil $$ $& \\", tables: '[]' },
@@ -647,8 +653,8 @@ test('what changed in the database and in its file is lost in neither', async ()
   await sync()
   await shop.db.exec(`UPDATE semantic.views v SET (yaml_source, definition) =
     (SELECT yaml_source, definition FROM snapshot s WHERE s.view_name = v.view_name); DROP TABLE snapshot`)
-  const change = (loaded_text: string, text: string) =>
-    call('save_semantic_model', { loaded_text, text, file_name: 'hr.yaml' })
+  // By a colleague, who has no part in these files.
+  const change = (loaded_text: string, text: string) => call('save_semantic_model', { loaded_text, text })
   await change('note: old, gone on', 'note: theirs')
   expect(await sync('pull')).toContainEqual(
     expect.objectContaining({ view: 'hr', former_text: 'hr.yaml.replaced-5' }),

@@ -125,7 +125,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   expect(names).toContain('Ontology: ontology-build')
   expect(names).not.toContain('Ontology build (remaining)')
 
-  // An edit waits for the user's return.
+  // What was saved is there the next time, and an edit waits for the user's return.
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('description: Orders and what they hold').click()
   await page.keyboard.press('End')
@@ -133,7 +133,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByRole('button', { name: 'Semantic layer' }).click()
   await page.getByRole('radio', { name: 'YAML' }).click()
-  await page.getByText('what they hold, not saved').waitFor()
+  await page.getByText("what they hold '$$' \\, not saved").waitFor()
   // Also after the app has ended, beside all other files, and when the database has got another address.
   await invoke(client, DATA_SOURCES.updateTavrelDataSource, source!.id, {
     host: 'localhost',
@@ -141,7 +141,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   })
   await page.reload()
   await page.getByRole('radio', { name: 'YAML' }).click()
-  await page.getByText('what they hold, not saved').waitFor()
+  await page.getByText("what they hold '$$' \\, not saved").waitFor()
   await expect.poll(() => page.getByRole('tab').count()).toBeGreaterThan(1)
   await page.keyboard.press('ArrowLeft')
 

@@ -1,4 +1,4 @@
-"""Stores the edited text of a semantic model; the files on disk stay as they are."""
+"""Stores the edited text of a semantic model, in the database and in the file that it was read from."""
 
 from pathlib import Path
 
@@ -8,8 +8,8 @@ from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import session_settings
 from ..tool_registry import TEXT, WRITES, ToolError, tool
-from .model_files import model_folder, read_model, read_synced
-from .model_rows import PAST, described
+from .model_files import Synced, digest_of, keep_synced, model_folder, read_model, read_synced, replace_file
+from .model_rows import CHANGED_AT, PAST, TABLE_FILE, described
 
 TEXT_THERE = "replace(yaml_source, chr(13) || chr(10), chr(10))"
 # Saved again after a lost answer, it holds the edited text already; a copy of the model must not get it then.
@@ -18,6 +18,7 @@ UPDATE = f"""
 UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],
   definition = jsonb_build_object('name', view_name) || $5::jsonb || {PAST}, updated_at = now()
 WHERE {IS_MEANT} OR {TEXT_THERE} = $2 AND NOT EXISTS (SELECT FROM semantic.views WHERE {IS_MEANT})
+RETURNING view_name, {CHANGED_AT}, {TABLE_FILE}
 """.encode()
 
 
@@ -33,11 +34,23 @@ def save_semantic_model(context: CallContext, loaded_text: str, text: str, file_
     except yaml.YAMLError as error:
         raise ToolError(f"The text is no YAML: {error}") from None
     # Files may have other line ends than the rows that were made from them.
-    texts = [each.replace("\r\n", "\n").encode() for each in (text, loaded_text)]
-    last = read_synced(model_folder(context.data_source(), context.database_argument)).get(file_name)
+    text, loaded_text = (each.replace("\r\n", "\n") for each in (text, loaded_text))
+    folder = model_folder(context.data_source(), context.database_argument)
+    last = read_synced(folder).get(file_name)
     name = last.model if last else Path(file_name).stem
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.settings.query_timeout, "BEGIN", "COMMIT"):
-            # The hash stays that of the file: with it the next push would take the edit for an older state.
-            changed = check(connection.exec_params(UPDATE, [*texts, *described(model), name.encode()]))
-            return {"success": True, "matched": changed.command_tuples}
+            # The hash stays: with it, files on other machines would pass for newer than the edit.
+            given = [text.encode(), loaded_text.encode(), *described(model), name.encode()]
+            changed = check(connection.exec_params(UPDATE, given))
+    if changed.ntuples:
+        saved_as, *state = (changed.get_value(0, place) for place in range(3))
+        _follow(folder / Path(file_name).name, loaded_text, text, Synced(saved_as.decode(), digest_of(text), *map(int, state)))
+    return {"success": True, "matched": changed.ntuples}
+
+
+def _follow(file: Path, loaded_text: str, text: str, now: Synced) -> None:
+    """Or the page would show the former text the next time. A file that was changed meanwhile stays."""
+    if file.is_file() and file.read_text(encoding="utf-8", errors="replace") == loaded_text:
+        replace_file(file, text, "\r\n" if b"\r\n" in file.read_bytes() else "\n")
+        keep_synced(file.parent, {**read_synced(file.parent), file.name: now})
