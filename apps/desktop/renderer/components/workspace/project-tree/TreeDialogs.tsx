@@ -7,6 +7,7 @@ import { RenameSessionDialog } from '@/components/session-list/RenameSessionDial
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
 import { RenameDialog } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { announceSettingsChange } from '@/lib/settings-changes'
 import { AddWorkspaceScreen } from '../AddWorkspaceScreen'
 import { useRemoveWorkspace } from '../use-remove-workspace'
 import { CreateWorktreeDialog } from './CreateWorktreeDialog'
@@ -50,6 +51,7 @@ function RenameWorkspace({ workspace, onClose }: { workspace: Workspace; onClose
     try {
       await window.desktopApi.updateWorkspaceSetting(workspace.id, 'name', name)
       onRefreshWorkspaces?.()
+      announceSettingsChange('page')
     } catch (error) {
       toast.error(t('toast.failedToSaveSetting', { setting: t('common.rename') }), {
         description: errorText(error),
