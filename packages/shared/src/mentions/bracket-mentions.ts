@@ -142,10 +142,13 @@ function resolveAgainst(folder: string, path: string): string {
   return folder.endsWith(separator) ? folder + path : folder + separator + path
 }
 
-/** The agent engine finds its own skills by `@name`. */
+/** The agent engine finds its own skills by `@name`, which words right beside it would hide. */
 export function resolveEngineSkillMentions(text: string): string {
-  return text.replace(SKILL, (_mention, inside: string) => {
+  return text.replace(SKILL, (mention, inside: string, start: number) => {
     const name = inside.trim().replace(/^\.agents:\s*/, '')
-    return name && `@${name}`
+    const end = start + mention.length
+    const before = /[\w@]/.test(text.charAt(start - 1)) ? ' ' : ''
+    const after = /^(?:\.?[\p{L}\p{N}_-]|\[s)/u.test(text.slice(end, end + 3)) ? ' ' : ''
+    return name && `${before}@${name}${after}`
   })
 }

@@ -67,6 +67,12 @@ test('the model reads markers in place of mentions', () => {
   )
 })
 
+test('the engine finds a skill that is mentioned right beside other words', () => {
+  const sent = resolveEngineSkillMentions('用[skill:ws:pdf]看看, or[skill:pdf]now[skill:a][skill:commit].')
+  expect(sent).toBe('用@ws:pdf 看看, or @pdf now @a @commit.')
+  for (const slug of ['pdf', 'a', 'commit']) expect(sent).toMatch(atSign.skillMentionPattern(slug))
+})
+
 test.each([
   ['src/a.ts', '/work', 'a.ts (at /work/src/a.ts)'],
   ['a.ts', '/work/', 'a.ts (at /work/a.ts)'],
