@@ -80,7 +80,11 @@ async function openNewSession(
     const fields = [input, name, status, label, params.mode, params.workdir, params.model]
     const isGiven = [...fields, params.systemPrompt, params.badges].some((field) => field !== undefined)
     if (isGiven) {
-      if (input !== undefined) drafts.setText(NEW_SESSION_DRAFT_ID, input)
+      // What the user has written there stays, behind the given text, whose badges keep their places.
+      const written = drafts.getText(NEW_SESSION_DRAFT_ID)
+      if (input !== undefined && !written.startsWith(input)) {
+        drafts.setText(NEW_SESSION_DRAFT_ID, [input, written].filter((text) => text.trim()).join('\n\n'))
+      }
       store.set(newSessionDraftAtom, { createOptions, badges })
     }
     return showSession()
