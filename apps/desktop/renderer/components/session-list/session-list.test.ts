@@ -116,6 +116,7 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Two').hover()
   await row('Two').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Flag' }).click()
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   await row('Two')
     .getByRole('button', { name: /^Status/ })
     .click()
