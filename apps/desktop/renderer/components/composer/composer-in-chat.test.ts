@@ -183,3 +183,15 @@ test('a narrow window offers the permission modes in a drawer', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Plan' }).click()
   await page.getByRole('button', { name: 'Permission mode: Plan' }).waitFor()
 })
+
+test('a chat in two panels takes once what is dictated', async () => {
+  await page.setViewportSize({ width: 1400, height: 900 })
+  await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Open in new panel' }).click()
+  await expect.poll(() => field.count()).toBe(2)
+  await page.evaluate(() => {
+    const sessionId = /session\/([^/&]+)/.exec(decodeURIComponent(location.href))![1]
+    dispatchEvent(new CustomEvent('lumet:insert-text', { detail: { text: 'Best sellers', sessionId } }))
+  })
+  await expect.poll(() => field.allTextContents()).toEqual(['Best sellers', 'Best sellers'])
+})

@@ -15,6 +15,9 @@ interface ComposerRequests {
   attach: (files: File[]) => Promise<void>
 }
 
+/** Two panels may show the same session: only one of their composers may take what is meant for it. */
+const taken = new WeakSet<object>()
+
 /** What other parts of the window ask of a composer: to send, to take text or files, to take the focus. */
 export function useComposerRequests({
   isForThis,
@@ -24,9 +27,14 @@ export function useComposerRequests({
   attach,
 }: ComposerRequests): void {
   const { sessionId, draft } = useChat()
+  const take = (detail: { sessionId?: string }): boolean => {
+    if (!isForThis(detail) || taken.has(detail)) return false
+    taken.add(detail)
+    return true
+  }
   usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submit())
   usePageEvent('lumet:paste-files', (detail) => {
-    if (!isForThis(detail) || detail.files.length === 0) return
+    if (detail.files.length === 0 || !take(detail)) return
     void attach(detail.files).then(() => fieldRef.current?.focus())
   })
   usePageEvent('lumet:focus-input', (detail) => {
@@ -35,7 +43,7 @@ export function useComposerRequests({
     fieldRef.current?.focus()
   })
   usePageEvent('lumet:insert-text', (detail) => {
-    if (!isForThis(detail)) return
+    if (!take(detail)) return
     if (!hasField) return addToDraft(draft, detail.text)
     fieldRef.current?.focus()
     // Goes the way of typing, so that it can be undone.
