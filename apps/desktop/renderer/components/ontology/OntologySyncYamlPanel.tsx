@@ -41,6 +41,7 @@ export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: Ontolog
   const yaml = useYamlFiles(folder)
   const { files, selected, busy, error, message } = yaml
   const [asked, setAsked] = useState<keyof typeof QUESTIONS>()
+  const unsaved = t('ontology.unsaved', { files: yaml.edited.join(', ') })
   const isLoading = busy === 'loading'
   const isSyncing = busy === 'syncing'
   return (
@@ -80,9 +81,7 @@ export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: Ontolog
           )}
         </span>
         {yaml.isSynced && yaml.edited.length > 0 && (
-          <span className="min-w-0 truncate text-xs text-warning-text">
-            {t('ontology.unsaved', { files: yaml.edited.join(', ') })}
-          </span>
+          <span className="min-w-0 truncate text-xs text-warning-text">{unsaved}</span>
         )}
         {isLoading && <span className="text-xs text-muted-foreground">{t('ontology.loading')}</span>}
         <span className="flex-1" />
@@ -169,6 +168,7 @@ export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: Ontolog
             place: `${sourceName} / ${folder.database}`,
             files: yaml.edited.join(', '),
           })}
+          description={asked !== 'reload' && yaml.edited.length > 0 ? unsaved : undefined}
           onCancel={() => setAsked(undefined)}
           onConfirm={() => {
             setAsked(undefined)

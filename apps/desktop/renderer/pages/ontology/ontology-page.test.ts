@@ -134,6 +134,9 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('button', { name: 'Semantic layer' }).click()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText("what they hold '$$' \\, not saved").waitFor()
+  await button('Pull from DB').click()
+  await page.getByRole('dialog').getByText('Without your edits of Sales.yaml').waitFor()
+  await page.keyboard.press('Escape')
   // Also after the app has ended, beside all other files, and when the database has got another address.
   await invoke(client, DATA_SOURCES.updateTavrelDataSource, source!.id, {
     host: 'localhost',
