@@ -211,4 +211,6 @@ test('the list comes back to the session that is shown', async () => {
   const isInView = () =>
     row('No. 49').evaluate((element) => element.getBoundingClientRect().bottom <= innerHeight)
   await expect.poll(isInView).toBe(true)
+  await page.reload()
+  await page.locator('[role="option"][aria-selected="true"]', { hasText: 'No. 49' }).waitFor()
 })

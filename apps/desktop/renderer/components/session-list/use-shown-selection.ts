@@ -1,10 +1,9 @@
-import { useAtom, useAtomValue, useSetAtom, useStore } from 'jotai'
+import { useAtom, useSetAtom, useStore } from 'jotai'
 import { useEffect } from 'react'
 import { useAction } from '@/actions/use-action'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { clearSessionSelectionAtom } from '@/navigation/session-list'
 import type { SessionMeta } from '@/atoms/session-meta'
-import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { isMultiSelectActive, removeFromSelection } from '@/lib/multi-select'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 
@@ -14,7 +13,6 @@ import { focusedSessionIdAtom } from '@/navigation/panel-stack'
  */
 export function useShownSelection(listed: readonly SessionMeta[], selectAll: () => void): void {
   const store = useStore()
-  const metas = useAtomValue(sessionMetaMapAtom)
   const clear = useSetAtom(clearSessionSelectionAtom)
   const [selection, setSelection] = useAtom(sessionSelection.stateAtom)
 
@@ -27,12 +25,13 @@ export function useShownSelection(listed: readonly SessionMeta[], selectAll: () 
     return store.sub(focusedSessionIdAtom, follow)
   }, [store, clear])
   useEffect(() => {
-    const isMulti = isMultiSelectActive(selection)
-    const kept = isMulti ? new Set(listed.map(({ id }) => id)) : metas
+    // A single one is what the window shows, also while the list is still on its way.
+    if (!isMultiSelectActive(selection)) return
+    const kept = new Set(listed.map(({ id }) => id))
     const gone = [...selection.selectedIds].filter((id) => !kept.has(id))
-    if (isMulti && gone.length === selection.selectedIds.size) clear()
+    if (gone.length === selection.selectedIds.size) clear()
     else setSelection((state) => removeFromSelection(state, gone))
-  }, [metas, listed, selection, setSelection, clear])
+  }, [listed, selection, setSelection, clear])
 
   useAction('navigator.selectAll', selectAll)
   useAction('navigator.clearSelection', clear, {
