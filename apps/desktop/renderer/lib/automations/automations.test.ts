@@ -124,6 +124,7 @@ test('a test fails with its first failure, and a history line tells what was cal
   const session = { type: 'prompt', success: true, sessionId: 's', duration: 12 } as const
   expect(toTestResult([hook, session])).toEqual({ state: 'error', stderr: 'Timed out', duration: 42 })
   expect(toTestResult([{ ...session, duration: 0 }])).toEqual({ state: 'success' })
+  expect(toTestResult([{ ...session, isAtWork: true }])).toEqual({ state: 'idle' })
   expect(toTestResult([])).toMatchObject({ state: 'error', stderr: 'No actions to execute' })
   const webhook = { method: 'PUT', url: 'https://a.example', statusCode: 502, durationMs: 9, attempts: 3 }
   expect(toExecutionEntry({ id: 'a', ts: 5, ok: false, webhook }, 'Stop')).toMatchObject({

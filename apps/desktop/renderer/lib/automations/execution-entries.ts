@@ -55,6 +55,9 @@ export function toTestResult(actions: ActionTestResult[] = []): TestResult {
   const errors = actions.map((action) =>
     'stderr' in action ? action.stderr : 'error' in action ? action.error : undefined,
   )
+  // Its history tells how it ends.
+  if (actions.every(({ success }) => success) && actions.some((action) => 'isAtWork' in action))
+    return { state: 'idle' }
   const duration = actions.reduce((sum, action) => sum + (action.duration ?? 0), 0)
   return {
     state: actions.every(({ success }) => success) ? 'success' : 'error',

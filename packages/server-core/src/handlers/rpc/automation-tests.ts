@@ -41,14 +41,14 @@ export async function testAutomation(
       actions.push({ ...result, duration: Date.now() - start })
       continue
     }
-    const { sessionId = '', error } = await testPrompt(sessions, request, action, deadline, (outcome) =>
-      note((id) => createPromptHistoryEntry(id, { ...outcome, prompt: action.prompt })),
-    )
+    const onEnded = (outcome: PromptOutcome): void =>
+      note((id) => createPromptHistoryEntry(id, { ...outcome, prompt: action.prompt }))
+    const { sessionId = '', error, isAtWork } = await testPrompt(sessions, request, action, deadline, onEnded)
     const duration = Date.now() - start
     actions.push(
       error
         ? { type: 'prompt', success: false, stderr: error, duration }
-        : { type: 'prompt', success: true, sessionId, duration },
+        : { type: 'prompt', success: true, sessionId, duration, ...(isAtWork && { isAtWork }) },
     )
   }
   return { actions }
@@ -60,7 +60,7 @@ async function testPrompt(
   { prompt, llmConnection, model }: PromptAction,
   deadline: number,
   onEnded: (outcome: PromptOutcome) => void,
-): Promise<PromptOutcome> {
+): Promise<PromptOutcome & { isAtWork?: boolean }> {
   try {
     const mentions = parsePromptReferences(prompt)
     const options = { automationName, permissionMode, labels, timezone, llmConnection, model }
@@ -71,8 +71,9 @@ async function testPrompt(
       return outcome
     })
     const givenUp = new AbortController()
-    const tooLong = wait(Math.max(0, deadline - Date.now()), { sessionId }, { signal: givenUp.signal })
-    return await Promise.race([ended, tooLong.catch(() => ({ sessionId }))]).finally(() => givenUp.abort())
+    const atWork = { sessionId, isAtWork: true }
+    const tooLong = wait(Math.max(0, deadline - Date.now()), atWork, { signal: givenUp.signal })
+    return await Promise.race([ended, tooLong.catch(() => atWork)]).finally(() => givenUp.abort())
   } catch (error) {
     const outcome = { error: errorText(error) || 'Unknown error' }
     onEnded(outcome)

@@ -29,7 +29,7 @@ export interface WebhookResult {
 
 export type ActionTestResult = (
   | WebhookResult
-  | { type: 'prompt'; success: true; sessionId: string }
+  | { type: 'prompt'; success: true; sessionId: string; isAtWork?: boolean }
   | { type: 'prompt'; success: false; stderr: string }
 ) & { duration: number }
 
