@@ -131,18 +131,16 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
       window.addEventListener('pointercancel', finish, listening)
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
-      if (event.shiftKey && /^(Arrow|Home|End|Page)/.test(event.key)) {
-        // The browser moves the selection's end after this.
-        setTimeout(() => {
-          const to = findPlace(getSelection()?.focusNode ?? null)
-          if (to && selected.current) selected.current = [selected.current[0], to]
-        })
-      }
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
       event.preventDefault()
       const table = event.currentTarget.querySelector('table')
       if (table) getSelection()?.selectAllChildren(table)
       selected.current = [{ row: HEADER }, { row: rows.length - 1 }]
+    },
+    // By now the browser has moved the selection's end.
+    onKeyUp: ({ key, shiftKey }: KeyboardEvent) => {
+      const to = shiftKey || key === 'Shift' ? findPlace(getSelection()?.focusNode ?? null) : undefined
+      if (to && selected.current) selected.current = [selected.current[0], to]
     },
     onCopy: (event: ClipboardEvent) => {
       const { text, sheet } = selected.current ? copySelected(selected.current) : {}
