@@ -131,6 +131,14 @@ test('a skill that is called like a command reaches the model with its instructi
   expect(lastContents().at(-1)).toMatch(/\/welcome Ann.*DATE AND TIME/s)
 })
 
+test('an agent whose session got another id is told the mode that holds', async () => {
+  const agent = createAgent({ extraSystemPrompt: 'Be kind.' })
+  agent.setOwnSessionId('renamed')
+  agent.setPermissionMode('safe')
+  await run(agent, 'Hello')
+  expect(lastContents().at(-1)).toContain('permissionMode: explore')
+})
+
 test('a stopped turn keeps its text, ends its tools, and says nothing in the next one', async () => {
   const agent = createAgent()
   model.answers = [

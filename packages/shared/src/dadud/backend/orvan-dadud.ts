@@ -147,7 +147,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
       sessionId: this.ownSessionId,
       lasting: join([systemPrompt, ...this.promptBuilder.buildPlaceParts(), this.extraSystemPrompt]),
       ofTurn: join([
-        ...this.promptBuilder.buildContextParts({ plansFolderPath }, sources),
+        ...this.promptBuilder.buildContextParts({ sessionId: this.ownSessionId, plansFolderPath }, sources),
         this.config.describeTurn?.() ?? '',
       ]),
     }

@@ -56,11 +56,12 @@ export class PromptBuilder {
 
   /** What is so in one turn; it takes the news of a changed permission mode with it. */
   buildContextParts(
-    options: { plansFolderPath?: string; dataFolderPath?: string } = {},
+    /** A session may have got another id than the one that it began with. */
+    options: { sessionId?: string; plansFolderPath?: string; dataFolderPath?: string } = {},
     sourcesBlock?: string,
   ): string[] {
     const root = this.getWorkspaceRootPath()
-    const sessionId = this.config.session?.id ?? `temp-${Date.now()}`
+    const sessionId = options.sessionId ?? this.config.session?.id ?? `temp-${Date.now()}`
     return [
       (this.toldTime = this.getTime()),
       formatSessionState(sessionId, {
