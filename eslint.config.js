@@ -45,7 +45,7 @@ export default tseslint.config(
     files: [
       'apps/desktop/bridge/{draft-writer,first-colours}.ts',
       'apps/desktop/renderer/{lib/storage,playground}/**',
-      'apps/desktop/renderer/pages/ontology/use-completeness.ts',
+      'apps/desktop/renderer/pages/ontology/{use-completeness,ontology-page.test}.ts',
     ],
     rules: { 'lumet-dadud/no-localstorage': 'off' },
   },
