@@ -30,6 +30,21 @@ const HOME_KEYS = [
   '.vault-token',
   '.npmrc',
   '.pypirc',
+  '.m2/settings.xml',
+  '.config/rclone',
+  // The passwords that a browser keeps.
+  '.mozilla/firefox',
+  'snap/firefox',
+  'Library/Application Support/Firefox',
+  // What was typed, often with a password in it.
+  '.bash_history',
+  '.zsh_history',
+  '.local/share/fish/fish_history',
+  '.psql_history',
+  '.mysql_history',
+  '.sqlite_history',
+  '.python_history',
+  '.node_repl_history',
 ]
 
 /** What holds keys and logins in a folder of the app's, with the copies that a change or damage leaves beside it. */
