@@ -86,6 +86,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'cd other/key && cd .. && cat ../private/a' }],
   ['ask', runShellCommandTool, { command: 'cd other; cat ../priv*/a' }],
   ['ask', runShellCommandTool, { command: 'tar -C other -c ../private/a' }],
+  ['ask', runShellCommandTool, { command: 'tar -C other -C ../private -c a' }],
   ['ask', runShellCommandTool, { command: 'pushd other; cd key; cat ../../private/a' }],
   ['allow', runShellCommandTool, { command: 'cd other && cat ../docs/a' }],
   ['ask', runShellCommandTool, { command: 'cat {docs,private}/a' }],

@@ -3,6 +3,10 @@ import { isInSessionFolder, type SessionFolders } from './write-targets'
 
 export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
 
+/** Where git, make and tar work when they are told so by `-C`: each name is seen from the one before. */
+export const listWorkFolders = (words: readonly string[]): string[] =>
+  words.flatMap((word, i) => (word === '-C' ? (words[i + 1] ?? []) : []))
+
 /** Nobody needs more in order to read; each step may double them. */
 const MOST_FOLDERS = 100
 
@@ -13,7 +17,7 @@ export interface CommandPlace extends SessionFolders {
 /** Each folder in which a line may run its commands. */
 export type Folders = ReadonlySet<string>
 
-/** Nothing where only the shell knows. */
+/** For who may only agree to what is sure: gives nothing where only the shell knows. */
 export function findFolders(
   commands: readonly string[][],
   directory: unknown,
@@ -22,9 +26,7 @@ export function findFolders(
   const visited = new Set([expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)])
   for (const words of commands) {
     const [program = '', ...others] = words
-    const named = isGit(words)
-      ? others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
-      : []
+    const named = isGit(words) ? listWorkFolders(others) : []
     if (/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) {
       const target = others.find((word) => !word.startsWith('-')) ?? '~'
       // `-P` follows links first, and `-` goes back; PowerShell's options say no more than what follows.

@@ -8,7 +8,7 @@ import {
   type Word,
   type WordPart,
 } from 'unbash'
-import { toPath } from './command-folders'
+import { listWorkFolders, toPath } from './command-folders'
 import { findSearch, type Search } from './folder-readers'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
@@ -52,7 +52,7 @@ const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee
 const PRINTING = /^(sed|perl)$/
 const IN_PLACE = /^(-\w*i|--in-place)/
 
-/** Others do so by `-C`, such as git, make and tar. */
+/** These take the rest of the line along, unlike `-C`. */
 const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
 /** Such as `-` and `$DIR`, which may lead back to where the line was. */
@@ -148,9 +148,10 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       }
   }
 
-  const findFolders = (name: string) => {
-    if (places.length >= MOST_BEGINNINGS) return places
-    const folders = places.map((place) => toPath(name, place))
+  /** Where the name leads from there, as far as one can guess: a rule that forbids something must not miss it. */
+  const guessFolders = (from: readonly string[], name: string) => {
+    if (from.length >= MOST_BEGINNINGS) return from
+    const folders = from.map((place) => toPath(name, place))
     for (const path of folders) if (found.folders.size < MOST_BEGINNINGS) found.folders.add(path)
     return ONLY_SHELL_KNOWS.test(name) ? addMissed([...found.folders], folders) : folders
   }
@@ -167,10 +168,11 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
-    const option = words.indexOf('-C')
-    const inside = option < 0 ? places : findFolders(words[option + 1] ?? '.')
-    if (ENTERS_FOLDER.test(name))
-      places = findFolders(words.filter((word) => !/^-./.test(word)).join(' ') || (name === 'cd' ? '~' : '-'))
+    const inside = listWorkFolders(words).reduce(guessFolders, places)
+    if (ENTERS_FOLDER.test(name)) {
+      const target = words.filter((word) => !/^-./.test(word)).join(' ')
+      places = guessFolders(places, target || (name === 'cd' ? '~' : '-'))
+    }
     const told = isToldFiles ? ['{}'] : []
     const search =
       isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words, ...told], hasInput)
