@@ -5,6 +5,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
 import { startDisplay, type Display } from '../../../tests/display'
@@ -158,6 +159,19 @@ test('addresses outside the app open nowhere in it', async () => {
   expect(links).toEqual(['opened', 'outside', 'went'].map((path) => `https://example.com/${path}`))
   expect(await evaluate(window!, 'location.href')).toBe(address)
   expect(shell.windows()).toHaveLength(1)
+})
+
+test('what a page names is not connected to ahead', async () => {
+  const outside = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void outside.close())
+  await once(outside, 'listening')
+  const connected = vi.fn()
+  outside.on('connection', connected)
+  const { port } = outside.address() as AddressInfo
+  const link = `<link rel="preconnect" href="http://127.0.0.1:${port}">`
+  await evaluate(shell.windows()[0]!, `document.head.insertAdjacentHTML('beforeend', '${link}')`)
+  await sleep(500)
+  expect(connected).not.toHaveBeenCalled()
 })
 
 test('keys reach the page, and never the browser', async () => {
