@@ -4,6 +4,7 @@ import type { AutomationCondition, AutomationMatcher } from '../automations-sche
 import { buildEnvFromPayload, buildEnvFromSdkInput } from './event-variables'
 import { expandEnvVars } from './expand-variables'
 import { matcherMatches } from './matcher-matches'
+import { computeNextRuns } from './next-runs'
 import { parsePromptReferences } from './prompt-references'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -128,4 +129,23 @@ test('a schedule tells day and time by its own zone', () => {
     return `${env.get('LUMET_LOCAL_DATE')} ${env.get('LUMET_LOCAL_TIME')}`
   }
   expect(['Asia/Shanghai', 'America/New_York'].map(read)).toEqual(['2027-01-01 07:05', '2026-12-31 18:05'])
+})
+
+test.each<[string, AutomationCondition[], string | undefined]>([
+  ['* * * * *', [{ condition: 'time', weekday: ['mon'] }], '2027-01-03T23:00'],
+  [
+    '* * * * *',
+    [{ condition: 'time', weekday: ['mon'], after: '09:10', before: '09:15' }],
+    '2027-01-04T08:10',
+  ],
+  [
+    '*/5 * * * *',
+    [{ condition: 'not', conditions: [{ condition: 'time', before: '22:00' }] }],
+    '2027-01-01T21:00',
+  ],
+  ['0 9 29 2 *', [{ condition: 'time', weekday: ['mon'] }], '2044-02-29T08:00'],
+  ['0 9 * * *', [{ condition: 'state', field: 'isFlagged', value: true }], undefined],
+])('the next run of %s is the first at which its conditions hold: %j', (cron, conditions, next) => {
+  const [run] = computeNextRuns(cron, 1, 'Europe/Berlin', new Date('2027-01-01T12:00:00Z'), conditions)
+  expect(run?.toISOString().slice(0, 16)).toBe(next)
 })

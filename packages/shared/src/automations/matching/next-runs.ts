@@ -1,13 +1,13 @@
 import { Cron } from 'croner'
-import type { AutomationCondition } from '../automations-schema'
+import type { AutomationCondition, TimeCondition } from '../automations-schema'
 import { evaluateConditions } from './conditions'
 
-/** Of a schedule for each minute, these are the next 16 hours. */
-const MAX_LOOKED_AT = 1000
+/** Conditions that hold somewhere in a week do so much sooner, also on a leap day. */
+const MAX_LOOKED_AT = 100
 
 /**
- * When a schedule fires next, and its conditions of time hold. None for one that can't be read. Without a zone, the
- * machine's own counts.
+ * When a schedule fires next, and its conditions hold. None for one that can't be read. Without a zone, the machine's own
+ * counts.
  */
 export function computeNextRuns(
   expression: string,
@@ -16,17 +16,44 @@ export function computeNextRuns(
   from = new Date(),
   conditions: readonly AutomationCondition[] = [],
 ): Date[] {
-  const times = conditions.filter(({ condition }) => condition === 'time')
   const runs: Date[] = []
   try {
-    const schedule = new Cron(expression, { mode: '5-part', ...(timezone && { timezone }) })
+    const schedule = readCron(expression, timezone)
+    const changes = listChanges(conditions, timezone)
     let run = schedule.nextRun(from)
     for (let looked = 0; run && runs.length < count && looked < MAX_LOOKED_AT; looked++) {
-      if (evaluateConditions(times, { payload: {}, matcherTimezone: timezone, now: run })) runs.push(run)
-      run = schedule.nextRun(run)
+      // A schedule's event tells nothing that a condition of state could ask for.
+      if (evaluateConditions(conditions, { payload: {}, matcherTimezone: timezone, now: run })) {
+        runs.push(run)
+        run = schedule.nextRun(run)
+      } else {
+        // Nothing between here and there would answer otherwise.
+        const change = Math.min(...changes.map((each) => each.nextRun(run)!.getTime()))
+        run = Number.isFinite(change) ? schedule.nextRun(new Date(change - 1)) : null
+      }
     }
     return runs
   } catch {
     return []
   }
+}
+
+const readCron = (expression: string, timezone?: string): Cron =>
+  new Cron(expression, { mode: '5-part', ...(timezone && { timezone }) })
+
+/** The times of day at which the answer of conditions may change, however they are put together. */
+function listChanges(conditions: readonly AutomationCondition[], timezone?: string): Cron[] {
+  return findTimes(conditions).flatMap(({ after, before, timezone: own }) =>
+    ['00:00', after, before].flatMap((time) => {
+      const [hour, minute] = time?.split(':') ?? []
+      return minute ? [readCron(`${minute} ${hour} * * *`, own || timezone)] : []
+    }),
+  )
+}
+
+function findTimes(conditions: readonly AutomationCondition[]): TimeCondition[] {
+  return conditions.flatMap((condition) => {
+    if (condition.condition === 'time') return [condition]
+    return condition.condition === 'state' ? [] : findTimes(condition.conditions)
+  })
 }
