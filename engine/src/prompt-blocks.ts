@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { optionalText } from './params'
 import type { EngineSession } from './sessions/session'
@@ -25,10 +26,7 @@ export function readPromptBlocks(value: unknown): PromptBlock[] {
 }
 
 export function promptText(blocks: PromptBlock[]): string {
-  return blocks
-    .flatMap((block) => (block.type === 'text' ? block.text : []))
-    .join('\n\n')
-    .trim()
+  return trimMessage(blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n\n'))
 }
 
 /** Parts the user's message, which is kept and shown, from what is meant for the model alone. */

@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -98,7 +99,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       ).catch(() => {}),
     onEditUserMessage(messageId: string, text: string) {
       goOnWriting()
-      const content = normalizeFollowUpsMarkdown(text).trim()
+      const content = trimMessage(normalizeFollowUpsMarkdown(text))
       const textElements = findTextElements(store, content)
       const edit = { type: 'updateMessageContent', messageId, content, textElements } as const
       return command(edit, 'toast.couldNotEditMessage')

@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { cn } from '@lumet/ui/lib/cn'
@@ -76,7 +77,7 @@ function Composer() {
     const slugs = skills.map(({ slug }) => slug)
     const mentioned = parseMentions(text, slugs, []).skills
     sendMessage(
-      text.trim(),
+      trimMessage(text),
       attachments.length > 0 ? attachments : undefined,
       mentioned.length > 0 ? mentioned : undefined,
     )

@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { QueuedMessageEntry, SentMessage } from '../managed-session'
@@ -29,7 +30,7 @@ export function checkMessageEdit(messages: readonly Message[], messageId: string
   if (messages.findLast((each) => each.role === 'user' && !each.isQueued) !== message) {
     throw new Error('Only the latest sent message can be edited')
   }
-  const text = content.trim()
+  const text = trimMessage(content)
   if (!text && !message.attachments?.length) throw new Error('Message content cannot be empty')
   return text
 }

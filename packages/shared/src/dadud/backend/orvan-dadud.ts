@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import {
   resolveEngineSkillMentions,
   resolveFileMentions,
@@ -108,8 +109,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   /** The engine finds its own skills, so none has to be read ahead of the turn. */
   protected resolveMentions(message: string): string {
     const withSkills = resolveEngineSkillMentions(message)
-    const cleanMessage = resolveFileMentions(resolveSourceMentions(withSkills), this.resolvedCwd).trim()
-    return cleanMessage || message.trim()
+    const cleanMessage = resolveFileMentions(resolveSourceMentions(withSkills), this.resolvedCwd)
+    return trimMessage(cleanMessage) || trimMessage(message)
   }
 
   setExtraSystemPrompt(text: string): void {

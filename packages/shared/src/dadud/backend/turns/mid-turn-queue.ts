@@ -1,3 +1,4 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
 import type { PromptAttachment } from '../../core/agent-types'
 import type { ContentBlock, HiddenContext } from './prompt-content'
@@ -35,7 +36,7 @@ export class MidTurnQueue {
 
   /** False for an empty message. */
   add(entry: MidTurnMessage): boolean {
-    const message = entry.message.trim()
+    const message = trimMessage(entry.message)
     if (message === '' && entry.attachments.length === 0) return false
     this.waiting.push({ ...entry, message })
     this.owner.debug(`Queued mid-turn user message for Orvan ACP injection (${this.waiting.length} pending)`)
