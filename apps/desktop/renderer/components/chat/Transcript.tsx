@@ -95,7 +95,9 @@ export const Transcript = memo(function Transcript({
   useLayoutEffect(() => skipFarTurns(viewport.current!), [])
 
   const lastMessage = messages.at(-1)
-  const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
+  // On its way to the server, it was written in this window: nobody else may take a reader from their place.
+  const isOwnMessageNew =
+    useIsNew(lastMessage) && lastMessage?.role === 'user' && lastMessage.isPending === true
   useLayoutEffect(() => {
     if (isOwnMessageNew) stable.showEnd()
   }, [stable, isOwnMessageNew, lastMessage?.id])

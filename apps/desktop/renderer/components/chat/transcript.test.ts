@@ -227,6 +227,19 @@ test('an answer that streams is followed, but never moves the view of one who re
   expect(places).toHaveLength(1)
 })
 
+test('one who reads above goes to the end for a message of their own, and not for that of another window', async () => {
+  const send = (isPending: boolean) =>
+    page.evaluate((isPending) => {
+      const sent = { id: `sent-${isPending}`, role: 'user', content: 'Sent', timestamp: Date.now() } as const
+      longChat.change((messages) => [...messages, { ...sent, isPending }])
+    }, isPending)
+  await wheel(-600)
+  const places = await watch('Answer 4997', () => send(false))
+  expect(places).toHaveLength(1)
+  await send(true)
+  await vi.waitFor(async () => expect(await distanceFromEnd()).toBeLessThan(5))
+})
+
 test('who turns the wheel in the moment in which an answer grows or ends goes up', async () => {
   await say('Begun')
   await page.mouse.move(700, 400)
