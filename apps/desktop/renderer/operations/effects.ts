@@ -47,7 +47,7 @@ async function giveBack(
   text: string,
   stored: StoredAttachment[],
 ): Promise<void> {
-  drafts.add(sessionId, text)
+  drafts.bringBack(sessionId, text)
   // Nobody else keeps it for long.
   void drafts.flush()
   const read = await Promise.all(
