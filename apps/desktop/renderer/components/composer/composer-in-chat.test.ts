@@ -97,12 +97,37 @@ test('a status is picked after "#", and a sentence goes on without any menu', as
   await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
 })
 
+/** The next folder lies on a slow drive. The function that it gives lets the answer come. */
+async function holdNextListing(): Promise<() => Promise<void>> {
+  const answer = await page.evaluateHandle(() => {
+    const { desktopApi } = window
+    const { listServerDirectory } = desktopApi
+    let answer = () => {}
+    const held = new Promise<void>((resolve) => (answer = resolve))
+    desktopApi.listServerDirectory = async (folder) => {
+      desktopApi.listServerDirectory = listServerDirectory
+      await held
+      return listServerDirectory(folder)
+    }
+    return answer
+  })
+  return () => answer.evaluate((answer) => answer())
+}
+
 test('an agent is sent to another folder and back to its own', async () => {
   const chat = page.locator('[data-focus-zone="chat"]')
+  const answerFirst = await holdNextListing()
   await chat.getByRole('button', { name: /^shop-/ }).click()
   await page.getByRole('button', { name: 'Choose folder…' }).click()
   const dialog = page.getByRole('dialog')
-  await dialog.getByRole('textbox').fill(otherFolder)
+  const path = dialog.getByRole('textbox')
+  await path.fill('/')
+  await answerFirst()
+  await dialog.getByRole('navigation').waitFor()
+  expect(await path.inputValue()).toBe('/')
+  await holdNextListing()
+  await press('Enter')
+  await path.fill(otherFolder)
   await press('Enter')
   await dialog.getByRole('button', { name: /^other-/ }).waitFor()
   await dialog.getByRole('button', { name: 'Select' }).click()

@@ -38,14 +38,17 @@ type BodyProps = Omit<ServerDirectoryBrowserProps, 'mode'>
 function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
   const { t } = useTranslation()
   const { listing, isLoading, error, setError, goTo } = useServerFolders(initialPath)
-  const [path, setPath] = useState('')
-  const [selected, setSelected] = useState<string>()
   const currentPath = listing?.currentPath
-  useEffect(() => {
-    setPath(currentPath ?? '')
-    setSelected(undefined)
-  }, [currentPath])
+  // What is typed stays, whatever is listed meanwhile, until it was gone to.
+  const [draft, setDraft] = useState<string>()
+  const path = draft ?? currentPath ?? ''
+  const [selected, setSelected] = useState<string>()
+  useEffect(() => setSelected(undefined), [currentPath])
 
+  const goToClicked = (folder: string) => {
+    setDraft(undefined)
+    void goTo(folder)
+  }
   const typed = readTypedPath(path)
   const goToTyped = async () => {
     if (!typed) return undefined
@@ -54,7 +57,7 @@ function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
       return undefined
     }
     const reached = await goTo(typed)
-    if (reached) setPath(reached.currentPath)
+    if (reached) setDraft((now) => (now === draft ? undefined : now))
     return reached
   }
   const select = async () => {
@@ -81,12 +84,10 @@ function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
           value={path}
           aria-label={t('common.enterPath')}
           placeholder={t('common.enterPath')}
-          onChange={(event) => setPath(event.target.value)}
+          onChange={(event) => setDraft(event.target.value)}
           className="font-mono text-xs"
         />
-        <Button variant="outline" disabled={isLoading}>
-          {t('serverBrowser.go')}
-        </Button>
+        <Button variant="outline">{t('serverBrowser.go')}</Button>
       </form>
       {listing && (
         <nav className="flex flex-wrap items-center gap-0.5 text-xs text-muted-foreground">
@@ -96,7 +97,7 @@ function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
               <button
                 type="button"
                 className="rounded-sm px-1 hover:text-foreground"
-                onClick={() => void goTo(path)}
+                onClick={() => goToClicked(path)}
               >
                 {name}
               </button>
@@ -123,7 +124,7 @@ function FolderBrowser({ initialPath, onSelect, onCancel }: BodyProps) {
                   type="button"
                   aria-pressed={path === selected}
                   onClick={() => setSelected(path === selected ? undefined : path)}
-                  onDoubleClick={() => void goTo(path)}
+                  onDoubleClick={() => goToClicked(path)}
                   className="flex w-full items-center gap-2 rounded-md px-2 py-1.5 text-left hover:bg-foreground/5 aria-pressed:bg-foreground/9"
                 >
                   <Icon className="size-4 shrink-0 text-muted-foreground" />

@@ -33,7 +33,11 @@ export function useServerFolders(initialPath?: string) {
     setListing(result)
     return result
   }, [])
-  useEffect(() => void show(listStart(initialPath)), [show, initialPath])
+  useEffect(() => {
+    void show(listStart(initialPath))
+    // Nothing is chosen by an answer that comes after the dialog was cancelled.
+    return () => void (last.current = undefined)
+  }, [show, initialPath])
 
   return {
     /** The last folder that could be listed. */
