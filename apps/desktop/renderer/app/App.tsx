@@ -8,6 +8,7 @@ import { BroughtContentDialog } from '@/app/BroughtContentDialog'
 import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
 import { AppShell } from '@/app/shell/AppShell'
+import { followFile } from '@/lib/follow-file'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { getFileManagerName } from '@/lib/file-manager-name'
@@ -102,7 +103,6 @@ function ReadyWindow({ root }: { root: Root }) {
                 {previewState && (
                   <FilePreviewPanel filePath={previewState.filePath} onClose={links.closePreview}>
                     <FilePreviewRenderer
-                      key={'opened' in previewState ? previewState.opened : undefined}
                       embedded
                       state={previewState}
                       onClose={links.closePreview}
@@ -150,6 +150,7 @@ function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
       }),
     showInFolder: (path) =>
       orSayWhyNot(api.showInFolder(path), 'toast.failedToReveal', { fileManager: getFileManagerName() }),
+    followFile: (path, onChange) => followFile(api, path, onChange),
     readFileStart: (path, maxBytes) => api.readFileStart(path, maxBytes),
     readFileDataUrl: (path) => api.readFileDataUrl(path),
     readFileBinary: (path) => api.readFileBinary(path),

@@ -1,7 +1,7 @@
 import type { FileStart } from '@lumet/shared/protocol/file-requests'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { classifyFile, getLanguageFromPath } from '@lumet/ui/lib/file-kinds'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 type TextPreview = { filePath: string; content: string; isCut?: boolean; error?: string }
 
@@ -10,8 +10,8 @@ const MAX_TEXT_BYTES = 1_000_000
 
 /** The one file that a window shows beside its chat. */
 export type FilePreviewState =
-  /** Read while it is shown, and again each time that it is opened: the agent may have drawn it anew. */
-  | { type: 'image' | 'pdf'; filePath: string; opened: number }
+  /** Read while it is shown, and again for each version: the agent may have drawn it anew. */
+  | { type: 'image' | 'pdf'; filePath: string; version: number }
   | ({ type: 'code'; language: string } & TextPreview)
   | ({ type: 'markdown' | 'json' | 'text' } & TextPreview)
 
@@ -19,6 +19,8 @@ export interface LinkInterceptorOptions {
   openFileExternal: (path: string) => Promise<void>
   openUrl: (url: string) => Promise<void>
   showInFolder: (path: string) => Promise<void>
+  /** Tells each change of the file until the undo is called. */
+  followFile: (path: string, onChange: () => void) => () => void
   readFileStart: (path: string, maxBytes: number) => Promise<FileStart>
   readFileDataUrl: (path: string) => Promise<string>
   readFileBinary: (path: string) => Promise<Uint8Array>
@@ -39,18 +41,34 @@ export interface LinkInterceptorResult {
 /** Shows what the app can show, and leaves all else to other programs. Its functions never change. */
 export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterceptorResult {
   const [previewState, setPreviewState] = useState<FilePreviewState | null>(null)
-  const lastOpened = useRef(0)
+  const lastRead = useRef(0)
+  const leaveFile = useRef<() => void>(undefined)
+  useEffect(() => () => leaveFile.current?.(), [])
 
   const handleOpenFile = async (path: string) => {
     const { canPreview, type } = classifyFile(path)
     if (!canPreview || !type) return void options.openFileExternal(path)
-    const opened = ++lastOpened.current
-    const preview =
-      type === 'image' || type === 'pdf'
-        ? { type, filePath: path, opened }
-        : await readPreview(type, path, options.readFileStart)
-    // Another file was opened, or the preview closed, while this one was read.
-    if (lastOpened.current === opened) setPreviewState(preview)
+    let isLeft = false
+    let shown = 0
+    const read = async () => {
+      const version = ++lastRead.current
+      const preview =
+        type === 'image' || type === 'pdf'
+          ? { type, filePath: path, version }
+          : await readPreview(type, path, options.readFileStart)
+      // Another file was opened, the preview closed, or a later version read, while this one was.
+      if (isLeft || version < shown) return
+      shown = version
+      setPreviewState(preview)
+    }
+    leaveFile.current?.()
+    // Before it is read, so that no change falls between.
+    const unfollow = options.followFile(path, () => void read())
+    leaveFile.current = () => {
+      isLeft = true
+      unfollow()
+    }
+    await read()
   }
 
   const functions = useStableCallbacks({
@@ -58,7 +76,7 @@ export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterce
     handleOpenUrl: (url: string) => void options.openUrl(url),
     openFileExternal: (path: string) => void options.openFileExternal(path),
     closePreview: () => {
-      lastOpened.current++
+      leaveFile.current?.()
       setPreviewState(null)
     },
     openCurrentExternal: () => {

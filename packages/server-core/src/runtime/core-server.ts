@@ -7,6 +7,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { registerCoreRpcHandlers } from '../handlers/register-core-handlers'
 import { endRemoteViewing } from '../handlers/rpc/remote-viewers'
 import { cleanupSessionFileWatchForClient } from '../handlers/rpc/session-folder-watch'
+import { endShownFileWatch } from '../handlers/rpc/shown-file-watch'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import { createMessaging } from '../messaging/create-messaging'
 import { setImageProcessor } from '../services/images/image-utilities'
@@ -71,6 +72,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
     },
     cleanupClientResources: (clientId) => {
       cleanupSessionFileWatchForClient(clientId)
+      endShownFileWatch(clientId)
       endRemoteViewing(clientId)
       stopRuns(clientId)
       cleanupClientResources?.(clientId)

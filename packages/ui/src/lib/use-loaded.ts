@@ -8,9 +8,13 @@ export interface Loaded<T> {
 
 /**
  * What the loader gives for the key; nothing while it runs. A late answer for an earlier key is dropped; a loader that has
- * not begun yet may take the signal and leave it.
+ * not begun yet may take the signal and leave it. For another version it is loaded again, and stays as it is meanwhile.
  */
-export function useLoaded<T>(key: string, load: (key: string, signal: AbortSignal) => Promise<T>): Loaded<T> {
+export function useLoaded<T>(
+  key: string,
+  load: (key: string, signal: AbortSignal) => Promise<T>,
+  version?: number,
+): Loaded<T> {
   const [loaded, setLoaded] = useState<Loaded<T> & { key: string }>()
   useEffect(() => {
     const leaving = new AbortController()
@@ -20,6 +24,6 @@ export function useLoaded<T>(key: string, load: (key: string, signal: AbortSigna
       (error: unknown) => !signal.aborted && setLoaded({ key, error: errorText(error) }),
     )
     return () => leaving.abort()
-  }, [key, load])
+  }, [key, load, version])
   return loaded?.key === key ? loaded : {}
 }

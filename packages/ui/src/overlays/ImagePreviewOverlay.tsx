@@ -8,13 +8,15 @@ import { ZoomableArea } from './ZoomableArea'
 
 export interface ImagePreviewOverlayProps extends PreviewProps {
   filePath: string
+  /** Another one reads the file again. */
+  version?: number
   /** Must keep its identity: a new one loads again. */
   loadDataUrl: (path: string) => Promise<string>
 }
 
-export function ImagePreviewOverlay({ filePath, loadDataUrl, ...frame }: ImagePreviewOverlayProps) {
+export function ImagePreviewOverlay({ filePath, version, loadDataUrl, ...frame }: ImagePreviewOverlayProps) {
   const { t } = useTranslation()
-  const { value, error } = useLoaded(filePath, loadDataUrl)
+  const { value, error } = useLoaded(filePath, loadDataUrl, version)
   return (
     <PreviewFrame
       {...frame}

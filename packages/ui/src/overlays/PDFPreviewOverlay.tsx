@@ -9,12 +9,14 @@ const PdfPages = lazy(() => import('./PdfPages'))
 
 export interface PDFPreviewOverlayProps extends PreviewProps {
   filePath: string
+  /** Another one reads the file again. */
+  version?: number
   /** Must keep its identity: a new one loads again. */
   loadPdfData: (path: string) => Promise<Uint8Array>
 }
 
-export function PDFPreviewOverlay({ filePath, loadPdfData, ...frame }: PDFPreviewOverlayProps) {
-  const { value, error } = useLoaded(filePath, loadPdfData)
+export function PDFPreviewOverlay({ filePath, version, loadPdfData, ...frame }: PDFPreviewOverlayProps) {
+  const { value, error } = useLoaded(filePath, loadPdfData, version)
   return (
     <PreviewFrame
       {...frame}

@@ -21,6 +21,7 @@ export default function PdfPages({ data }: { data: Uint8Array }) {
       const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
       setRatio(height / width)
       setPdf(pdf)
+      setError(undefined)
     }
     open().catch((error: unknown) => {
       if (!task.destroyed) setError(errorText(error))

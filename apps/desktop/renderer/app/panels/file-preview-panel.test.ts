@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -30,10 +30,18 @@ test('a file that an answer names is read, and left again, by keyboard alone', a
 
   const picture = page.getByRole('complementary').getByRole('img').first()
   const getWidth = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)
-  for (const width of [100, 200]) {
-    // The agent draws it anew while it is shown.
+  const draw = (width: number) =>
     writeFileSync(chart, `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="50"/>`)
-    await page.getByRole('link', { name: 'the chart' }).click()
-    await expect.poll(getWidth).toBe(width)
-  }
+  draw(100)
+  await page.getByRole('link', { name: 'the chart' }).click()
+  await expect.poll(getWidth).toBe(100)
+  // The agent goes on working at what is shown.
+  draw(200)
+  await expect.poll(getWidth).toBe(200)
+  await link.click()
+  await heading.waitFor()
+  rmSync(notes)
+  await page.getByRole('alert').getByText('no such file').waitFor()
+  writeFileSync(notes, '# Other notes')
+  await page.getByRole('complementary').getByRole('heading', { name: 'Other notes' }).waitFor()
 })

@@ -30,9 +30,9 @@ export function FilePreviewRenderer({
   const frame = { isOpen: true, onClose, embedded, filePath, theme: isDark ? 'dark' : 'light' } as const
   switch (state.type) {
     case 'image':
-      return <ImagePreviewOverlay {...frame} loadDataUrl={loadDataUrl} />
+      return <ImagePreviewOverlay {...frame} version={state.version} loadDataUrl={loadDataUrl} />
     case 'pdf':
-      return <PDFPreviewOverlay {...frame} loadPdfData={loadPdfData} />
+      return <PDFPreviewOverlay {...frame} version={state.version} loadPdfData={loadPdfData} />
     case 'code':
       return <CodePreviewOverlay {...frame} {...pickText(state)} language={state.language} />
     case 'text':

@@ -26,6 +26,7 @@ import { getCallerWorkspaceId } from '../caller-workspace'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
+import { endShownFileWatch, watchShownFile } from './shown-file-watch'
 
 /** What was attached comes back whole, after a restart or from the queue: about as much as can be sent. */
 const USER_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024
@@ -125,6 +126,15 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       return `data:image/png;base64,${preview.toString('base64')}`
     }),
     readFileBinary: reading('file as binary', readWhole),
+
+    watchFile: async (ctx, path) => {
+      const { clientId } = ctx
+      const allowed = await toAllowedPath(ctx, path)
+      watchShownFile(clientId, allowed, () =>
+        server.push(FILES.onFileChanged, { to: 'client', clientId }, path),
+      )
+    },
+    unwatchFile: ({ clientId }) => endShownFileWatch(clientId),
 
     openFileDialog: async ({ clientId }) => {
       const { canceled, filePaths } = await requestClientOpenFileDialog(server, clientId, OPEN_DIALOG)

@@ -1,6 +1,6 @@
 import type { StoredAttachment } from '../../sessions/message-types'
 import type { FileAttachment } from '../../utils/file-attachments'
-import { call, localCall } from '../contract'
+import { call, localCall, push } from '../contract'
 import type { DirectoryListingResult, FileSearchResult, FileStart } from '../file-requests'
 
 export const FILES = {
@@ -10,6 +10,9 @@ export const FILES = {
   readFilePreviewDataUrl:
     call<(path: string, maxSize?: number) => Promise<string>>('file:readPreviewDataUrl'),
   readFileBinary: call<(path: string) => Promise<Uint8Array>>('file:readBinary'),
+  watchFile: call<(path: string) => Promise<void>>('file:watch'),
+  unwatchFile: call<() => Promise<void>>('file:unwatch'),
+  onFileChanged: push<[path: string]>('file:changed'),
   openFileDialog: localCall<() => Promise<string[]>>('file:openDialog'),
   readFileAttachment: call<(path: string) => Promise<FileAttachment | null>>('file:readAttachment'),
   readUserAttachment: localCall<(path: string) => Promise<FileAttachment | null>>('file:readUserAttachment'),
