@@ -5,6 +5,7 @@ import type {
   OrvanSettingsScope,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 
 /** Trimmed, without empty ones and repeats. */
 export function normalizeRules(rules: string[]): string[] {
@@ -17,7 +18,13 @@ export function usePermissionRules() {
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<{ scope: OrvanSettingsScope; text: string }>()
   const [savingScope, setSavingScope] = useState<OrvanSettingsScope>()
-  const lastWrite = useRef(Promise.resolve(true))
+  /** One after the other, so that the last answer is the newest. */
+  const lastStep = useRef<Promise<unknown>>(Promise.resolve())
+  const takeTurn = useCallback(<Result>(step: () => Promise<Result>): Promise<Result> => {
+    const result = lastStep.current.then(step)
+    lastStep.current = result
+    return result
+  }, [])
 
   const reload = useCallback(() => {
     setLoadError(undefined)
@@ -26,6 +33,15 @@ export function usePermissionRules() {
       .then(setSettings, (error: unknown) => setLoadError(errorText(error)))
   }, [])
   useEffect(reload, [reload])
+
+  // Another window's page may have changed them.
+  useEffect(
+    () =>
+      onSettingsChange('page', () => {
+        void takeTurn(() => window.desktopApi.getOrvanPermissionSettings().then(setSettings, () => {}))
+      }),
+    [takeTurn],
+  )
 
   /** Starts from the engine's list at that moment: another window may have written a rule meanwhile. */
   const write = async (
@@ -39,6 +55,7 @@ export function usePermissionRules() {
       const api = window.desktopApi
       const { rules } = (await api.getOrvanPermissionSettings())[scope]
       setSettings(await api.setOrvanPermissionRules(scope, type, normalizeRules(edit(rules[type]))))
+      announceSettingsChange('page')
       return true
     } catch (error) {
       setSaveError({ scope, text: errorText(error) })
@@ -55,7 +72,6 @@ export function usePermissionRules() {
     saveError,
     savingScope,
     /** False when the rules stay as they were. */
-    change: (...change: Parameters<typeof write>) =>
-      (lastWrite.current = lastWrite.current.then(() => write(...change))),
+    change: (...change: Parameters<typeof write>) => takeTurn(() => write(...change)),
   }
 }
