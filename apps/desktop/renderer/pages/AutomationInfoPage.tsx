@@ -1,11 +1,11 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
 import { serverNow, serverTimeZone } from '@lumet/ui/lib/server-clock'
-import { useAtomValue } from 'jotai'
+import { useAtom, useAtomValue } from 'jotai'
 import { CirclePause } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { automationsAtom, automationTestsAtom } from '@/atoms/automations'
+import { automationsAtom, automationTestsAtom, openAutomationIdAtom } from '@/atoms/automations'
 import { automationSelection } from '@/atoms/entity-selection'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { AutomationActionRow } from '@/components/automations/AutomationActionRow'
@@ -42,7 +42,13 @@ export function AutomationsPage({ state: { details, filter } }: { state: Automat
   const { t } = useTranslation()
   const isMultiSelectActive = automationSelection.useIsMultiSelectActive()
   const listed = listAutomations(useAtomValue(automationsAtom), filter?.automationType)
-  const automation = findShownAutomation(listed, details?.automationId)
+  const [openId, setOpenId] = useAtom(openAutomationIdAtom)
+  const automation = findShownAutomation(listed, details?.automationId, openId)
+  const id = automation?.id
+  useEffect(() => {
+    setOpenId(id)
+    return () => setOpenId(undefined)
+  }, [id, setOpenId])
   if (isMultiSelectActive) {
     return <ResourceMultiSelectPanel kind="automation" selection={automationSelection} />
   }
@@ -85,7 +91,14 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
   const { t } = useTranslation()
   const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
   const edit = (section: string) =>
-    folder && <SectionEdit context="automation-config" folder={folder} of={section} />
+    folder && (
+      <SectionEdit
+        context="automation-config"
+        folder={folder}
+        of={section}
+        entry={`The automation ${JSON.stringify(name)} (${event}, id ${automation.id})`}
+      />
+    )
   const hasLabels = FEATURE_FLAGS.sessionLabelsUi
   return (
     <Info_Page>

@@ -1,14 +1,17 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { appendAutomationHistoryEntry } from '@lumet/shared/automations/history/history-store'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
+import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
 import type { RunningServer } from '../../../../tests/server-program'
 
 let server: RunningServer
 let restart: Running['restart']
+let model: ModelEndpoint
 let shopId: string
 let shop: string
 let archive: string
@@ -24,7 +27,7 @@ const readAutomations = (root: string) =>
 
 beforeAll(async () => {
   const running = await startServerWithEngine()
-  ;({ server, restart } = running)
+  ;({ server, restart, model } = running)
   shopId = await createWorkspace(server, 'Shop')
   const archiveId = await createWorkspace(server, 'Archive')
   const client = createNodeRpcClient(server.url, { token: server.token })
@@ -119,6 +122,14 @@ test('sources, skills and automations are looked at, copied to another workspace
 
   await show(/^Automations/)
   await page.getByText('Daily at 09:00').waitFor()
+  await page.getByRole('button', { name: 'Edit: When' }).click()
+  await page.getByRole('textbox', { name: 'What would you like to change?' }).fill('At ten')
+  appendAutomationHistoryEntry(shop, { id: 'bbbbbb', ts: Date.now(), ok: true })
+  put('automations.json', readAutomations(shop))
+  await page.locator('[role=option]:first-child', { hasText: 'Evening' }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => JSON.stringify(model.requests)).toMatch(/The automation .{2}Morning.*At ten/)
+  await show(/^Automations/)
   await send(page, 'Morning')
   await page.getByText('Sent Morning to Archive').waitFor()
   expect(readAutomations(archive).automations.SchedulerTick).toMatchObject([{ name: 'Morning' }])

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { CircleAlert, Webhook } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { automationsAtom, automationsErrorAtom } from '@/atoms/automations'
+import { automationsAtom, automationsErrorAtom, openAutomationIdAtom } from '@/atoms/automations'
 import { automationSelection } from '@/atoms/entity-selection'
 import { EmptyEntityList } from '@/components/entity-list/EmptyEntityList'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
@@ -29,6 +29,7 @@ export function AutomationsListPanel() {
   const type = filter?.automationType
   const all = useAtomValue(automationsAtom)
   const error = useAtomValue(automationsErrorAtom)
+  const openId = useAtomValue(openAutomationIdAtom)
   const toPanelItem = usePanelItem()
   const items = listAutomations(all, type)
   return (
@@ -46,7 +47,7 @@ export function AutomationsListPanel() {
         groups={[{ key: 'all', items }]}
         getId={({ id }) => id}
         selection={automationSelection}
-        selectedId={findShownAutomation(items, details?.automationId)?.id ?? null}
+        selectedId={findShownAutomation(items, details?.automationId, openId)?.id ?? null}
         onItemClick={({ id }) => navigate(routes.view.automations({ automationId: id, type }))}
         mapItem={toPanelItem}
         multiSelectMenu={<BatchAutomationMenu />}

@@ -9,11 +9,20 @@ export interface SectionEditProps {
   folder: string
   /** The section, where several show parts of one file. */
   of?: string
+  /** What of the file is shown, for the agent, where the file holds several of a kind. */
+  entry?: string
 }
 
 /** Changes what a section shows: by an agent, or in the file itself. */
-export function SectionEdit({ context, folder, of }: SectionEditProps) {
+export function SectionEdit({ context: key, folder, of, entry }: SectionEditProps) {
   const { t } = useTranslation()
-  const config = getEditConfig(context, folder, t)
-  return <EditPopover {...config} offersFile trigger={<EditButton of={of ?? config.displayLabel} />} />
+  const { context, ...config } = getEditConfig(key, folder, t)
+  return (
+    <EditPopover
+      {...config}
+      context={{ ...context, label: entry ?? context.label }}
+      offersFile
+      trigger={<EditButton of={of ?? config.displayLabel} />}
+    />
+  )
 }

@@ -72,12 +72,14 @@ export function countAutomationTypes(automations: AutomationListItem[]): Record<
   return counts
 }
 
-/** The first one stands in for one that is gone, and while none is chosen. */
+/** The one that is open, or the first, stands in for one that is gone, and while none is chosen. */
 export function findShownAutomation(
   listed: AutomationListItem[],
-  id?: string,
+  chosenId?: string,
+  openId?: string,
 ): AutomationListItem | undefined {
-  return listed.find((item) => item.id === id) ?? listed[0]
+  const find = (id?: string) => listed.find((item) => item.id === id)
+  return find(chosenId) ?? find(openId) ?? listed[0]
 }
 
 /** An event that nobody knows is of no type. */
