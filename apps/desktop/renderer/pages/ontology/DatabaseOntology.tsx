@@ -13,6 +13,7 @@ import { StepCard } from './StepCard'
 import { Stepper } from './Stepper'
 import { useBuild } from './use-build'
 import { useCompleteness } from './use-completeness'
+import { useCutGeneration } from './use-cut-generation'
 import { useOntologyState, type OntologyState } from './use-ontology-state'
 import { usePreparation } from './use-preparation'
 import { useProgress } from './use-progress'
@@ -84,6 +85,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const folder = { workspaceId, dataSourceId, host: source?.modelFolder ?? '', database }
   const isGenerating = useRunningWorkflow('ontology-generate-yaml', folder) !== undefined
   const [failedAt, setFailedAt] = useState<number>()
+  useCutGeneration(folder, () => setFailedAt(refresh))
   // The first files are no reason to go on: who synced them would have a part of the tables only.
   const isHalfDone = state.state === 'needs_yaml' && (isGenerating || failedAt === refresh)
   const step = isHalfDone ? 2 : stepOf(state)

@@ -69,6 +69,9 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByText('Your credit is used up').waitFor()
   await button('Generate (4)').waitFor()
   isCreditUsedUp = false
+  // Nor after a restart.
+  await page.reload()
+  await page.getByRole('checkbox', { name: 'public' }).check()
   await button('Generate (4)').click()
 
   await page.locator('section:focus').getByText('Step 3: Sync YAML').waitFor()
