@@ -49,9 +49,17 @@ const inTables = (list: string, name: string) =>
   `${VIEWS_TABLES} CROSS JOIN ${elements(`t->'${list}'`)} AS ${name}`
 
 const BASE_TABLE = "t->'base_table'->>'table'"
+const BASE_SCHEMA = "t->'base_table'->>'schema'"
+
+/** Of tables that share their name, each has its profiles under `schema.table`. */
+const joinProfiles = (profiles: string, schema: string, table: string, alsoBy = '') => `
+  LEFT JOIN semantic.${profiles} p ON p.table_name = ${table}${alsoBy && ` AND p.${alsoBy}`}
+  LEFT JOIN semantic.${profiles} q ON q.table_name = concat_ws('.', ${schema}, ${table})${alsoBy && ` AND q.${alsoBy}`}`
+const PROFILE = 'coalesce(q.profile, p.profile)'
+const PROFILED_AT = 'coalesce(q.profiled_at, p.profiled_at)'
 
 const describedColumns = (list: string, role: string, fields: string[]) => `SELECT
-  v.view_name, ${BASE_TABLE} AS table_name, t->'base_table'->>'schema' AS table_schema,
+  v.view_name, ${BASE_TABLE} AS table_name, ${BASE_SCHEMA} AS table_schema,
   t->>'business_domain' AS business_domain, c->>'name' AS column_display_name, c->>'expr' AS column_name,
   '${role}'::text AS column_role, c->>'description' AS description, c->'synonyms' AS synonyms,
   ${fields.join(', ')}
@@ -65,10 +73,10 @@ FROM semantic.views ORDER BY view_name`,
 
   list_tables: `SELECT v.view_name, ${BASE_TABLE} AS table_name, t->>'name' AS display_name,
   t->>'description' AS description, t->>'business_domain' AS business_domain,
-  t->'base_table'->>'schema' AS base_schema, ${BASE_TABLE} AS base_table, t->>'ap_layer' AS ap_layer,
+  ${BASE_SCHEMA} AS base_schema, ${BASE_TABLE} AS base_table, t->>'ap_layer' AS ap_layer,
   t->>'is_sensitive' AS is_sensitive, t->'synonyms' AS synonyms,
-  p.profile AS table_profile, p.profiled_at AS table_profiled_at
-FROM ${VIEWS_TABLES} LEFT JOIN semantic.table_profiles p ON p.table_name = ${BASE_TABLE}`,
+  ${PROFILE} AS table_profile, ${PROFILED_AT} AS table_profiled_at
+FROM ${VIEWS_TABLES} ${joinProfiles('table_profiles', BASE_SCHEMA, BASE_TABLE)}`,
 
   list_dimensions: `SELECT v.view_name, ${BASE_TABLE} AS table_name, t->>'name' AS table_display_name,
   d->>'name' AS dimension_name, d->>'description' AS description, d->>'expr' AS expr, d->'synonyms' AS synonyms,
@@ -104,7 +112,7 @@ FROM semantic.views v CROSS JOIN ${elements("v.definition->'relationships'")} AS
 FROM semantic.views v CROSS JOIN ${elements("v.definition->'relationships'")} AS r
   CROSS JOIN ${elements("r->'relationship_columns'")} AS c`,
 
-  list_all_columns: `SELECT c.*, p.profile AS data_profile, p.profiled_at
+  list_all_columns: `SELECT c.*, ${PROFILE} AS data_profile, ${PROFILED_AT} AS profiled_at
 FROM (
 ${[
   describedColumns('dimensions', 'dimension', [
@@ -123,7 +131,7 @@ ${[
   ]),
   describedColumns('primary_key', 'identifier', ['NULL', 'NULL', 'NULL', 'NULL', 'NULL']),
 ].join('\nUNION ALL\n')}
-) c LEFT JOIN semantic.column_profiles p ON p.table_name = c.table_name AND p.column_name = c.column_name`,
+) c ${joinProfiles('column_profiles', 'c.table_schema', 'c.table_name', 'column_name = c.column_name')}`,
 
   list_verified_queries: `SELECT v.view_name, q->>'name' AS query_name, q->>'question' AS question, q->>'sql' AS sql
 FROM semantic.views v CROSS JOIN ${elements("v.definition->'verified_queries'")} AS q`,
