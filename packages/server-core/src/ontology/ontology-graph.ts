@@ -42,10 +42,17 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2, id(t1) AS t1, id(t2) AS t2`,
 
 const METRICS = `SELECT metric_name, business_domain, description, sql_expression, ai_hints FROM semantic.list_metrics ${MOST_ROWS}`
 
-/** As the semantic models calculate them now: the graph has what they said when it was built. */
+/**
+ * As the semantic models calculate them now: the graph has what they said when it was built. It also keeps what was deleted
+ * there since, and what only an agent wrote.
+ */
 async function renewMetrics(target: WarehouseTarget, domain: string, graph: OntologyGraph) {
-  const modelled = await callSqlRows(target, METRICS).catch(() => [])
+  const modelled = await callSqlRows(target, METRICS).catch(() => undefined)
+  if (!modelled) return graph
+  const names = new Set(modelled.map((row) => row.metric_name))
   const nodes = graph.nodes.map((node): OntologyGraphNode => {
+    if (node.type !== 'metric' && node.conceptType !== 'metric') return node
+    if (!names.has(node.label)) return { ...node, isUnmodelled: true }
     const isMeant = (row: (typeof modelled)[number]) =>
       row.metric_name === node.label && row.business_domain === domain
     const [metric, another] = node.type === 'metric' ? modelled.filter(isMeant) : []

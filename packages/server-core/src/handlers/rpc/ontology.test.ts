@@ -172,6 +172,21 @@ test('the schema lists what the models say, with its defaults', async () => {
     { column_name: 'orders' },
     { column_name: 'simplederived' },
   ])
+
+  // Of a table that shares its name, they stand under that of its schema, too.
+  await shop.db.exec(
+    `INSERT INTO semantic.table_profiles VALUES ('orders', '1'), ('public.orders', '2'), ('customers', '3');
+    INSERT INTO semantic.column_profiles VALUES ('public.orders', 'status', '4')`,
+  )
+  const { rows: profiled } = await shop.db.query(
+    `SELECT table_name AS name, table_profile AS profile FROM semantic.list_tables UNION ALL
+    SELECT column_name, data_profile FROM semantic.list_all_columns WHERE data_profile IS NOT NULL ORDER BY 2`,
+  )
+  expect(profiled).toEqual([
+    { name: 'orders', profile: 2 },
+    { name: 'customers', profile: 3 },
+    { name: 'status', profile: 4 },
+  ])
 })
 
 test('the graph is drawn in outline and by domain, whatever a domain is called', async () => {
@@ -237,6 +252,10 @@ test('the agent reads each metric with its table, as the models have it now', as
       concepts: [],
     },
   })
+  const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, 'sales', database)
+  expect(nodes).toContainEqual(
+    expect.objectContaining({ type: 'metric', label: 'order_count', isUnmodelled: true }),
+  )
 })
 
 test('the agent reads new domains and joins before the next build, and a join of two columns as one', async () => {

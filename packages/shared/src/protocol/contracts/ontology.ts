@@ -39,6 +39,8 @@ export interface OntologyGraphNode {
   sqlExpression?: string
   aiHints?: string
   sqlFragment?: string
+  /** A metric that no semantic model has, or has any more. */
+  isUnmodelled?: true
 }
 
 export interface OntologyGraphEdge {

@@ -50,6 +50,7 @@ export function NodeDetails({ graph, node, onSelect, onClear }: NodeDetailsProps
         </span>
         <h2 className="text-base font-bold break-words">{node.label}</h2>
       </header>
+      {node.isUnmodelled && <p className="text-xs text-warning-text">{t('ontology.unmodelled')}</p>}
       {node.description && <p className="rounded-md bg-muted p-2 text-xs">{node.description}</p>}
       <dl className="flex flex-col gap-1.5 empty:hidden">
         <Fact name="Concept Type" value={node.conceptType} />
