@@ -110,6 +110,14 @@ test('sources, skills and automations are looked at, copied to another workspace
   await page.getByText('Write capitals.').waitFor()
   await page.getByRole('switch', { name: 'Disable skill' }).click()
   await page.getByRole('switch', { name: 'Enable skill' }).waitFor()
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  for (const mark of ['@', '/']) {
+    await page.getByRole('textbox').fill(mark)
+    await row(page, 'tavrel-ontology').waitFor()
+    expect(await row(page, 'SQL style').count()).toBe(0)
+  }
+  await page.getByRole('textbox').fill('')
+  await show(/^Skills/)
   await send(page, 'SQL style')
   await page.getByText('Sent SQL style to Archive').waitFor()
   const skillFolder = join(shop, 'skills/sql-style')

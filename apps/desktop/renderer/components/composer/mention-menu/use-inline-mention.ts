@@ -44,7 +44,7 @@ export function useInlineMention(fieldRef: RefObject<RichTextInputHandle | null>
 
   const named = useMemo(
     () => [
-      ...skills.map(skillItem),
+      ...skills.filter(({ enabled }) => enabled !== false).map(skillItem),
       ...sources.filter(({ config }) => config.enabled && config.slug && config.name).map(sourceItem),
     ],
     [skills, sources],

@@ -23,10 +23,10 @@ export function useKnownCommands(): EngineCommands {
   return useMemo(() => {
     return {
       commands: offer?.availableCommands.length ? offer.availableCommands : (commands ?? []),
-      // What was installed or removed since the engine listed its own.
+      // What was installed, removed or switched since the engine listed its own. One that is off says nothing when called.
       skills:
         loadedSkills.length > 0
-          ? loadedSkills.map(({ slug }) => slug)
+          ? loadedSkills.filter(({ enabled }) => enabled !== false).map(({ slug }) => slug)
           : (offer?.availableSkills ?? skills ?? []),
     }
   }, [offer, commands, skills, loadedSkills])
