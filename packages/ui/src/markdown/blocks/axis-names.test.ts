@@ -1,15 +1,16 @@
 import { expect, it } from 'vitest'
-import { nameByPoints, orderNames } from './axis-names'
+import { nameAxes } from './axis-names'
 
-it('puts each named point above its own name, whatever the order of its series', () => {
+it('puts each named point beside its own name, whatever the order of its series', () => {
   const [a, b, c] = ['A', 'B', 'C'].map((name, value) => ({ name, value }))
-  const xAxis = { type: 'category' }
-  expect(nameByPoints({ xAxis, series: [{ data: [a, b] }, { data: [c, a] }, { data: [5, 5] }] })).toEqual({
-    xAxis: { type: 'category', data: ['A', 'B', 'C'] },
-    series: [{ data: [a, b, null] }, { data: [a, null, c] }, { data: [5, 5] }],
-  })
-  const withPairs = { xAxis, series: [{ data: [] }, { data: [['A', 5]] }] }
-  expect(nameByPoints(withPairs)).toBe(withPairs)
+  const series = [{ data: [a, b] }, { data: [c, a] }, { data: [5, 5] }]
+  const named = { type: 'category', data: ['A', 'B', 'C'] }
+  const moved = [{ data: [a, b, null] }, { data: [a, null, c] }, { data: [5, 5] }]
+  const [names, figures] = [{ type: 'category' }, { type: 'value' }]
+  expect(nameAxes({ xAxis: names, yAxis: figures, series })).toMatchObject({ xAxis: named, series: moved })
+  expect(nameAxes({ xAxis: figures, yAxis: names, series })).toMatchObject({ yAxis: named, series: moved })
+  const twice = { xAxis: names, yAxis: figures, series: [{ data: [a, a] }] }
+  expect(nameAxes(twice)).toEqual(twice)
 })
 
 it.each([
@@ -22,5 +23,5 @@ it.each([
   [['Rome', 'Paris'], ['Bonn'], ['Rome', 'Paris', 'Bonn']],
 ])('puts what %j lacks of %j in its place', (first, second, data) => {
   const series = [first, second].map((names) => ({ data: names.map((name) => [name, 5]) }))
-  expect(orderNames({ xAxis: { type: 'category' }, series }).xAxis).toEqual({ type: 'category', data })
+  expect(nameAxes({ xAxis: { type: 'category' }, series }).xAxis).toEqual({ type: 'category', data })
 })

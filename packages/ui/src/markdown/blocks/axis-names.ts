@@ -2,11 +2,11 @@ import { isRecord } from '@lumet/core/is-record'
 
 type Part = Record<string, unknown>
 
-/** An axis without names of its own takes them from the first column of the chart's table, or of its points. */
-export function namesAlong({ type, data }: Part, { dataset, series }: Part): unknown[] {
+/** An axis without names of its own takes them from the first column of the chart's table. */
+export function namesAlong({ type, data }: Part, { dataset }: Part): unknown[] {
   if (Array.isArray(data)) return data
-  const [table, first] = [[dataset].flat()[0], [series].flat()[0]]
-  const source = isRecord(table) ? table.source : isRecord(first) ? first.data : undefined
+  const table = [dataset].flat()[0]
+  const source = isRecord(table) ? table.source : undefined
   if (type !== 'category' || !Array.isArray(source) || !source.every((row) => row instanceof Object))
     return []
   const rows = source.map((row) => Object.values(row as Part))
@@ -14,40 +14,46 @@ export function namesAlong({ type, data }: Part, { dataset, series }: Part): unk
   return rows.slice(hasHeader ? 1 : 0).map(([name]) => name)
 }
 
-/** Of points that are named as those of a pie are, the axis would tell nothing but their numbers. */
-export function nameByPoints(option: Part): Part {
-  const { xAxis, dataset } = option
-  if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset) return option
-  const all = [option.series].flat().filter(isRecord)
-  const points = all.map(({ data }) => (Array.isArray(data) ? data : []) as unknown[])
-  const lists = points.map((each) => each.map((point) => (isRecord(point) && point.name) || undefined))
-  const named = lists.filter((list) => list.some(Boolean))
-  const names = [...new Set(named.flat())]
-  const hasTwice = named.some((list) => new Set(list).size < list.length)
-  const arePlaced = points.flat().some((point) => Array.isArray(isRecord(point) ? point.value : point))
-  if (names.length === 0 || names.includes(undefined) || hasTwice || arePlaced) return option
-  // Each series may leave out some, or tell them in an order of its own. One without names follows the first.
-  const series = all.map((each, i) => {
-    const list = lists[i]!
-    const data = names.map((name) => points[i]![list.indexOf(name)] ?? null)
-    return named.includes(list) ? { ...each, data } : each
-  })
-  return { ...option, xAxis: { ...xAxis, data: names }, series }
+/** Names the axes whose names only the points tell: they would have numbers, or the names in any order. */
+export const nameAxes = (option: Part): Part => nameAxis(nameAxis(option, 'xAxis', 0), 'yAxis', 1)
+
+const cellsOf = (point: unknown): unknown => (isRecord(point) ? point.value : point)
+const isPlaced = (point: unknown) => Array.isArray(cellsOf(point))
+
+/** A point says where it stands by one of its values, or has a name as those of a pie do. */
+function nameOf(point: unknown, cell: number): unknown {
+  const value = cellsOf(point)
+  if (Array.isArray(value)) return value[cell]
+  const name = isRecord(point) && point.name
+  return typeof name === 'number' ? String(name) : name || undefined
 }
 
-/** In the order of the series that has all names, or of their dates. Else what the first one lacks stands at the end. */
-export function orderNames(option: Part): Part {
-  const { xAxis, dataset } = option
-  if (!isRecord(xAxis) || xAxis.type !== 'category' || xAxis.data || dataset) return option
-  const lists = [option.series].flat().map((series) => {
-    const points: unknown[] = isRecord(series) && Array.isArray(series.data) ? series.data : []
-    const places = points.map((point) => (isRecord(point) ? point.value : point))
-    return [...new Set(places.map((place): unknown => (Array.isArray(place) ? place[0] : undefined)))]
+function nameAxis(option: Part, side: 'xAxis' | 'yAxis', cell: number): Part {
+  const axis = option[side]
+  if (!isRecord(axis) || axis.type !== 'category' || axis.data || option.dataset) return option
+  const all = [option.series].flat().filter(isRecord)
+  const drawn = all.map((series) => {
+    const points: unknown[] = Array.isArray(series.data) ? series.data : []
+    const names = points.map((point) => nameOf(point, cell))
+    const hasNames = names.some((name) => name !== undefined)
+    return { series, points, names, isMoved: hasNames && !points.every(isPlaced) }
   })
+  const data = orderNames(drawn.map(({ names }) => names).filter((names) => names.some(Boolean)))
+  const hasTwice = drawn.some(({ names, isMoved }) => isMoved && new Set(names).size < names.length)
+  if (data.length === 0 || hasTwice || !data.every((name) => typeof name === 'string')) return option
+  // Each series may leave out some, or tell them in an order of its own. One without names follows the first.
+  const series = drawn.map(({ series, points, names, isMoved }) =>
+    isMoved ? { ...series, data: data.map((name) => points[names.indexOf(name)] ?? null) } : series,
+  )
+  return { ...option, [side]: { ...axis, data }, series }
+}
+
+/** That of the series that has all names, or of their dates. Else what the first one lacks stands at the end. */
+function orderNames(lists: unknown[][]): unknown[] {
   const names = [...new Set(lists.flat())]
-  if (names.length === 0 || !names.every((name) => typeof name === 'string')) return option
-  const areDates = names.every((name) => /^\d{4}\b/.test(name))
+  const whole = lists.find((list) => new Set(list).size === names.length)
+  if (whole) return [...new Set(whole)]
+  const areDates = names.every((name) => /^\d{4}\b/.test(String(name)))
   const { compare } = new Intl.Collator('en', { numeric: true })
-  const whole = lists.find(({ length }) => length === names.length)
-  return { ...option, xAxis: { ...xAxis, data: whole ?? (areDates ? names.toSorted(compare) : names) } }
+  return areDates ? names.map(String).toSorted(compare) : names
 }

@@ -8,7 +8,7 @@ it('runs a line along its time, through moments as databases write them', () => 
     ['2024-10-27 02:45:00.5+02', 2],
   ]
   const series = [{ type: 'line', data }]
-  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toEqual([
+  expect(alongTime({ xAxis: { type: 'time' }, series })).toEqual([
     {
       type: 'line',
       data: [
@@ -18,38 +18,31 @@ it('runs a line along its time, through moments as databases write them', () => 
       ],
     },
   ])
-  expect(alongTime({ xAxis: { type: 'category' }, series }).series).toBe(series)
+  expect(alongTime({ xAxis: { type: 'category' }, series })).toBe(series)
 })
 
 it('keeps the days of a database, whatever its time zone', () => {
-  const source = [{ day: '2024-03-31 00:00:00+01' }, { day: '2024-04-01 00:00:00+02' }]
-  const xAxis = { type: 'time' }
-  const days = [{ day: '2024-03-31' }, { day: '2024-04-01' }]
-  expect(alongTime({ xAxis, dataset: { source } }).dataset).toEqual({ source: days })
-  const withHour = { source: [...source, { day: '2024-04-01 07:00:00+02' }] }
-  expect(alongTime({ xAxis, dataset: withHour }).dataset).toMatchObject({
-    source: [{ day: '2024-03-31 00:00:00+01:00' }, {}, { day: '2024-04-01 07:00:00+02:00' }],
-  })
+  const drawn = (...moments: string[]) => {
+    const series = { type: 'bar', data: moments.map((moment) => [moment]) }
+    return alongTime({ xAxis: { type: 'time' }, series })
+  }
+  const days = ['2024-03-31 00:00:00+01', '2024-04-01 00:00:00+02']
+  expect(drawn(...days)).toMatchObject([{ data: [['2024-03-31'], ['2024-04-01']] }])
+  expect(drawn(...days, '2024-04-01 07:00:00+02')).toMatchObject([
+    { data: [['2024-03-31 00:00:00+01:00'], {}, {}] },
+  ])
 })
 
 it.each([
   [{ type: 'time', data: ['2024-01-01'] }, [5], 'category'],
   [{ type: 'time', data: ['Monday'] }, [['2024-01-01', 5]], 'time'],
   [{ type: 'time' }, [['2024-Q1', 5]], 'category'],
+  [{ type: 'time' }, [[12, 5]], 'category'],
   [{ type: 'time' }, [['2024-01-01 07:00:00+00', 5]], 'time'],
   [{ type: 'time' }, [{ value: [1704067200000, 5] }], 'time'],
   [{ type: 'time' }, [['1704067200000', 5]], 'time'],
 ])('takes %j with %j for an axis of names or of moments', (xAxis, data, type) => {
   expect(nameTimes({ xAxis, series: [{ data }] }).xAxis).toMatchObject({ type })
-})
-
-it('takes the quarters and years of a table for names, and its moments wherever they stand', () => {
-  const typeWith = (...source: unknown[]) =>
-    nameTimes({ xAxis: { type: 'time' }, series: [{ type: 'bar' }], dataset: { source } }).xAxis
-  expect(typeWith(['quarter', 'sales'], ['2024-Q1', 5])).toMatchObject({ type: 'category' })
-  expect(typeWith({ year: 2024, sales: 5 })).toMatchObject({ type: 'category' })
-  expect(typeWith({ city: 'Paris', day: '2024-01-01', sales: 5 })).toEqual({ type: 'time' })
-  expect(typeWith({ sales: 5, at: 1704067200000 })).toEqual({ type: 'time' })
 })
 
 it.each([
@@ -61,7 +54,7 @@ it.each([
 ])('puts %j into its own year, not into 1970', (place, read) => {
   const series = [{ type: 'bar', data: [{ value: [place, 1704067200] }] }]
   const drawn = [{ type: 'bar', data: [{ value: [read, 1704067200] }] }]
-  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toEqual(drawn)
+  expect(alongTime({ xAxis: { type: 'time' }, series })).toEqual(drawn)
 })
 
 it('names weeks and the last days of months, not the days and months beside them', () => {
@@ -70,13 +63,11 @@ it('names weeks and the last days of months, not the days and months beside them
     ['2026-12-31', 6],
   ]
   const axisLabel = { customValues: [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()] }
-  expect(nameDays({ type: 'time' }, { series: { data: source } })).toMatchObject({ axisLabel })
-  const dataset = { source: [['month', 'sales'], ...source] }
-  expect(nameDays({ type: 'time' }, { series: {}, dataset })).toMatchObject({ axisLabel })
+  expect(nameDays({ type: 'time' }, { data: source })).toMatchObject({ axisLabel })
   const own = { type: 'time', axisLabel: { formatter: { month: '{MMM}' } } }
-  expect(nameDays(own, { dataset })).toMatchObject({ axisLabel: { formatter: '{MM}-{dd}\n{yyyy}' } })
+  expect(nameDays(own, { data: source })).toMatchObject({ axisLabel: { formatter: '{MM}-{dd}\n{yyyy}' } })
   const weeks = Array.from({ length: 52 }, (_, week) => [new Date(2026, 0, 5 + 7 * week).getTime(), 5])
-  expect(nameDays({ type: 'time' }, { series: { data: weeks } })).not.toHaveProperty('axisLabel.customValues')
+  expect(nameDays({ type: 'time' }, { data: weeks })).not.toHaveProperty('axisLabel.customValues')
 })
 
 it.each([
@@ -87,5 +78,5 @@ it.each([
   [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
-  expect(nameDays({ type: 'time' }, { series })).toMatchObject({ minInterval: days * 86_400_000 })
+  expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })
 })

@@ -38,31 +38,25 @@ function readPlace(point: unknown): unknown {
   return Array.isArray(point) ? (point as unknown[]).with(0, readCount(point[0])) : point
 }
 
+const pointsIn = (series: unknown): unknown[] =>
+  [series]
+    .flat()
+    .flatMap((each) => (isRecord(each) && Array.isArray(each.data) ? (each.data as unknown[]) : []))
+
 function momentOf(point: unknown): number {
   const value = isRecord(point) ? point.value : point
-  return Array.isArray(value) ? time.parse(readCount(value[0])).getTime() : NaN
+  const place: unknown = Array.isArray(value) ? readCount(value[0]) : undefined
+  // A month's number alone would be a moment of 1970.
+  return typeof place === 'string' || Number(place) >= 1e10 ? time.parse(place).getTime() : NaN
 }
-
-const rowsOf = (dataset: unknown): unknown[] =>
-  [dataset]
-    .flat()
-    .flatMap((table) => (isRecord(table) && Array.isArray(table.source) ? (table.source as unknown[]) : []))
-
-/** Of a table, each cell may be the moment. The chart reads 2024 there as no year. */
-const placesIn = (dataset: unknown): unknown[] =>
-  rowsOf(dataset)
-    .flatMap((row): unknown[] => Object.values(row ?? {}))
-    .filter((cell) => (isNaN(Number(cell)) ? typeof cell === 'string' : Number(cell) >= 1e12))
-    .map((cell) => [cell])
 
 /** An axis with names of its own, or of quarters and weeks, would be empty or in 1970 if it were one of moments. */
 export function nameTimes(option: Part): Part {
-  const { xAxis, series, dataset } = option
+  const { xAxis, series } = option
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
-  const drawn = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
-  const points = [...drawn, ...placesIn(dataset)]
+  const points = pointsIn(series)
   const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
-  const areNamed = Array.isArray(xAxis.data) || rowsOf(dataset).length > 0 || textsIn(points).length > 0
+  const areNamed = Array.isArray(xAxis.data) || points.some((point) => point instanceof Object)
   if (areMoments || !areNamed) return option
   // The form of a moment would stand below each name as it is written.
   const axisLabel = { ...(xAxis.axisLabel as Part), formatter: undefined }
@@ -77,29 +71,24 @@ function sortLine(points: unknown[]): unknown[] {
 }
 
 /** What a chart over time draws, as its axis reads it. */
-export function alongTime({ xAxis, series, dataset }: Part): Part {
+export function alongTime({ xAxis, series }: Part): unknown {
   const axes = [xAxis].flat()
-  if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return { series, dataset }
-  const all = [series].flat()
-  const points = all.map((each) => (isRecord(each) ? each.data : undefined))
-  const moments = textsIn([points, dataset]).filter((text) => MOMENT.test(text))
+  if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return series
+  const moments = textsIn(pointsIn(series)).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
-  const drawn = all.map((each) => {
+  return [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
     const data = each.data.map((point) => readPlace(readCells(point, areDays)))
     return { ...each, data: each.type === 'line' ? sortLine(data) : data }
   })
-  return { series: drawn, dataset: readCells(dataset, areDays) }
 }
 
 const DAY_MS = 86_400_000
 
-function momentsIn({ series, dataset }: Part): Date[] {
-  const points = [series].flat().flatMap((each) => (isRecord(each) ? each.data : []))
-  return [...points, ...placesIn(dataset)]
+const momentsIn = (series: unknown): Date[] =>
+  pointsIn(series)
     .map((point) => new Date(momentOf(point)))
     .filter((moment) => !isNaN(+moment))
-}
 
 /** Between bars of months, the chart would name days, and leave out the months for them. */
 function findLeastStep(moments: Date[]): number {
@@ -115,10 +104,10 @@ function areApart(days: number[]): boolean {
 }
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
-export function nameDays(axis: unknown, drawn: Part): unknown {
-  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, drawn))
+export function nameDays(axis: unknown, series: unknown): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
   if (!isRecord(axis) || axis.type !== 'time') return axis
-  const moments = momentsIn(drawn)
+  const moments = momentsIn(series)
   const minInterval = findLeastStep(moments)
   const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)
   if (minInterval === DAY_MS && areApart(days)) {

@@ -1,19 +1,21 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
-import { nameByPoints, namesAlong, orderNames } from './axis-names'
+import { nameAxes, namesAlong } from './axis-names'
 import { writeAxis, writeLabels, writeNumber, writeValues } from './chart-numbers'
 import { alignStacks } from './chart-stacks'
 import { alongTime, nameDays, nameTimes } from './chart-times'
+import { nameYears } from './chart-years'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
 import { getSeriesColors } from './series-colors'
+import { drawTable } from './table-series'
 
 type Part = Record<string, unknown>
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = orderNames(nameByPoints(nameTimes(given)))
+  const option = nameAxes(nameTimes(drawTable(withSingleAxes(given))))
   const chart = init(element, isDark ? 'dark' : undefined)
   const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
   const draw = () =>
@@ -38,6 +40,15 @@ export function drawChart(element: HTMLElement, given: Part, isDark: boolean): (
   }
 }
 
+/** Most charts have one axis a side, which may still be written as a list. */
+const onlyOne = (axis: unknown): unknown => (Array.isArray(axis) && axis.length === 1 ? axis[0] : axis)
+
+const withSingleAxes = (option: Part): Part => ({
+  ...option,
+  xAxis: onlyOne(option.xAxis),
+  yAxis: onlyOne(option.yAxis),
+})
+
 function inPageLook(option: Part, isDark: boolean, width: number, language: string): Part {
   const { text, mutedText, border, background, muted } = readPageColors()
   const font = getComputedStyle(document.body).fontFamily
@@ -49,7 +60,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(option.legend, width)
-  const { series, dataset } = alongTime(option)
+  const series = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
   const widthBeside = Math.min(widthOfLabels(option, language), width * 0.4)
@@ -59,7 +70,6 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
-    ...(dataset !== undefined && { dataset }),
     series: makeRoomForNames(
       writeLabels(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
       beside,
@@ -98,9 +108,9 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(nameDays(writeAxis(option.xAxis ?? {}, language), { series, dataset }), axis),
+        under(nameDays(writeAxis(nameYears(option), language), series), axis),
         option,
-        width - widthOfSides(option, beside),
+        width - widthBeside - widthOfSides(option, beside),
       ),
       yAxis: withAllNames(under(writeAxis(option.yAxis ?? {}, language), axis), option),
     }),
@@ -141,12 +151,23 @@ function placeLegend(legend: unknown, width: number): { legend: unknown; beside:
   return { legend: placed, beside: isLeft ? { left: room } : { right: room } }
 }
 
-/** What names and further axes take at the sides, about. */
-function widthOfSides({ xAxis, yAxis }: Part, { left = 0, right = 0 }: Beside): number {
+/** What names, long numbers and further axes take at the sides, about. */
+function widthOfSides({ xAxis, yAxis, series }: Part, { left = 0, right = 0 }: Beside): number {
   const nameWidths = (axis: unknown) =>
     [axis].flat().map((each) => (isRecord(each) ? textWidth(each.name) : 0))
   const [columns, rows] = [nameWidths(xAxis), nameWidths(yAxis)]
-  return left + right + Math.max(...columns) + Math.max(...rows) / 2 + (rows.length - 1) * SIDE_WIDTH
+  const heights = [series].flat().flatMap((each) => {
+    const points: unknown[] = isRecord(each) && Array.isArray(each.data) ? each.data : []
+    return points.map(heightOf)
+  })
+  const digits = Math.log10(heights.reduce((most, height) => Math.max(most, height), 1))
+  const beyond = Math.max(0, (digits + 3) * DIGIT_WIDTH - SIDE_WIDTH)
+  return left + right + beyond + Math.max(...columns) + Math.max(...rows) / 2 + (rows.length - 1) * SIDE_WIDTH
+}
+
+function heightOf(point: unknown): number {
+  const value = isRecord(point) ? point.value : point
+  return Math.abs(Number([value].flat().at(-1))) || 0
 }
 
 const textWidth = (text: unknown) =>
@@ -156,6 +177,8 @@ const MAX_NAMES = 60
 
 /** What the numbers at the side take of the width. */
 const SIDE_WIDTH = 80
+/** Together with the commas between them; the space beside the numbers takes that of three. */
+const DIGIT_WIDTH = 10
 const LEAST_NAME_WIDTH = 36
 const LETTER_WIDTH = 7
 const WRAPPED = { overflow: 'break', lineHeight: 15 }
