@@ -2,7 +2,11 @@ import type { PaneView } from '../transport/pane-view'
 import type { MainProcess } from './main-process'
 
 export function openPaneView(main: MainProcess): PaneView {
-  const hear = (name: 'pane:pointer' | 'pane:saved', id: string, callback: (text: string) => void) =>
+  const hear = (
+    name: 'pane:pointer' | 'pane:saved' | 'pane:copied',
+    id: string,
+    callback: (text: string) => void,
+  ) =>
     main.on(name, (paneId, text) => {
       if (paneId === id) callback(text)
     })
@@ -11,6 +15,7 @@ export function openPaneView(main: MainProcess): PaneView {
     sendInput: (id, event) => main.tell('pane:input', id, event),
     onPointer: (id, callback) => hear('pane:pointer', id, callback),
     onSaved: (id, callback) => hear('pane:saved', id, callback),
+    onCopied: (id, callback) => hear('pane:copied', id, callback),
     copy: (id, cut) => main.call('pane:copy', id, cut),
     resize: (id, width, height) => main.tell('pane:resize', id, width, height),
   } satisfies PaneView)

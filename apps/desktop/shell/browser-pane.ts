@@ -11,11 +11,14 @@ import {
   type SignInRequest,
 } from './pane-requests'
 import {
+  COPY_BINDING,
   DRAW_FOR_PICTURES,
   KEEP_INSIDE,
   NEWS_BINDING,
   OPEN_LINKS_HERE,
+  PASS_ON_COPIES,
   POINTER_BINDING,
+  TELL_COPIES,
   TELL_POINTER,
   WATCH_TITLE,
 } from './pane-scripts'
@@ -242,20 +245,26 @@ export class BrowserPane implements Pane {
   async #prepareFrame(session: string): Promise<void> {
     const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
     const script = {
-      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER, DRAW_PICKERS].join(
-        '\n',
-      ),
+      source: [
+        KEEP_INSIDE,
+        OPEN_LINKS_HERE,
+        WATCH_TITLE,
+        DRAW_FOR_PICTURES,
+        TELL_POINTER,
+        TELL_COPIES,
+        DRAW_PICKERS,
+      ].join('\n'),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
       send('Fetch.enable', HELD_BACK),
       send('Page.setInterceptFileChooserDialog', { enabled: true }),
-      ...[NEWS_BINDING, POINTER_BINDING].map((name) =>
+      ...[NEWS_BINDING, POINTER_BINDING, COPY_BINDING].map((name) =>
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
       ),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
-      send('Page.addScriptToEvaluateOnNewDocument', { source: PASS_ON_PICKERS }),
+      send('Page.addScriptToEvaluateOnNewDocument', { source: PASS_ON_PICKERS + PASS_ON_COPIES }),
       send('Target.setAutoAttach', WITHIN_PAGE),
       send('Runtime.runIfWaitingForDebugger'),
     ])
@@ -292,6 +301,7 @@ export class BrowserPane implements Pane {
     } else if (method === 'Runtime.bindingCalled') {
       const payload = params.payload as string
       if (params.name === POINTER_BINDING) this.#tell('pointerChanged', { pointer: payload }, frameId)
+      else if (params.name === COPY_BINDING) this.#tell('copied', {}, frameId)
       else if (params.name !== NEWS_BINDING) this.#tell(method, params, frameId)
       else if (payload) this.host.onLink?.(payload)
       else this.#tell('titleChanged', {}, frameId)

@@ -15,6 +15,33 @@ export const TELL_POINTER = `addEventListener('mouseover', (event) => {
   globalThis.${POINTER_BINDING}?.(cursor.split(',').at(-1).trim())
 }, true)`
 
+/** Told when the page itself has copied something, as its buttons do. */
+export const COPY_BINDING = '__paneCopy'
+
+export const TELL_COPIES = `addEventListener('pane-copy', () => {
+  // Only what a click or a key led to is the user's.
+  if (navigator.userActivation.isActive) globalThis.${COPY_BINDING}?.('')
+}, true)`
+
+/** In the page's own world, which alone knows of it. */
+export const PASS_ON_COPIES = `{
+  const tell = () => dispatchEvent(new Event('pane-copy'))
+  const follow = (owner, name, onCall) => {
+    owner[name] = new Proxy(owner[name], {
+      apply(copy, self, values) {
+        const result = Reflect.apply(copy, self, values)
+        onCall(result, values)
+        return result
+      }
+    })
+  }
+  follow(Document.prototype, 'execCommand', (isDone, [command]) => isDone && /^(copy|cut)$/i.test(command) && tell())
+  // Other machines' pages have it with HTTPS only.
+  if (globalThis.Clipboard) for (const name of ['write', 'writeText']) {
+    follow(Clipboard.prototype, name, (copied) => copied.then(tell, () => {}))
+  }
+}`
+
 /** A link to another program, once followed, makes the browser ask, and then the page takes no more clicks. */
 export const KEEP_INSIDE = `{
   const tell = globalThis.${NEWS_BINDING}

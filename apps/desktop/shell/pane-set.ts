@@ -221,8 +221,8 @@ export class PaneSet {
     await Promise.all([
       restoreCookies(pipe, this.#logins),
       pipe.send('Target.setAutoAttach', ATTACH_TO_PAGES),
-      // Nobody could answer a page that asks for the camera, the clipboard or the place.
-      pipe.send('Browser.grantPermissions', { permissions: [] }),
+      // Nobody could answer a page that asks for the camera, the place or what was copied. Its buttons may copy.
+      pipe.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),
       pipe.send('Browser.setDownloadBehavior', {
         behavior: 'allowAndName',
         downloadPath,

@@ -7,6 +7,7 @@ import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'
 import { reload, stopLoading, unlessSeen } from './page/navigation'
 
+type PaneNews = Extract<keyof WindowNotices, `pane:${string}`>
 type PaneNotice = Extract<keyof MainNotices, `pane:${string}`>
 
 /** Serves the pages that show panes: pictures, input, and the toolbar of a pane's own window. */
@@ -25,7 +26,7 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     )
   }
   /** Wherever the page is shown. */
-  const tellViewer = (instance: BrowserInstance, name: 'pane:pointer' | 'pane:saved', text: string) => {
+  const tellViewer = (instance: BrowserInstance, name: PaneNews, text: string) => {
     const { info, dockWindow, ownWindow } = instance
     const window = info.presentation === 'docked' ? Promise.resolve(dockWindow) : ownWindow
     window?.then(
@@ -57,6 +58,14 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     removed: () => {},
     interacted: () => {},
     pointed: (instance, pointer) => tellViewer(instance, 'pane:pointer', pointer),
+    copied: (instance) => {
+      // An agent copies for itself.
+      if (instance.info.dadudControlActive) return
+      clipboard.read().then(
+        (text) => text && tellViewer(instance, 'pane:copied', text),
+        () => {},
+      )
+    },
     saved: (instance, name) => tellViewer(instance, 'pane:saved', name),
   })
 

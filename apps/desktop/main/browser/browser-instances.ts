@@ -50,6 +50,8 @@ export interface BrowserEvents {
   interacted(id: string): void
   /** The mouse pointer looks otherwise over the page. */
   pointed?(instance: BrowserInstance, pointer: string): void
+  /** The page has copied something for the user. */
+  copied?(instance: BrowserInstance): void
   /** A file of the page's lies in the user's folder of downloads. */
   saved?(instance: BrowserInstance, name: string): void
 }
@@ -241,7 +243,9 @@ export class BrowserInstances {
     const silence = createSilencer(pane)
     pane.onProtocolEvent((method, params, frameId) => {
       instance.journal.onEvent(method, params)
-      if (method === 'pointerChanged') {
+      if (method === 'copied') {
+        for (const listener of this.#listeners) listener.copied?.(instance)
+      } else if (method === 'pointerChanged') {
         for (const listener of this.#listeners) listener.pointed?.(instance, params.pointer as string)
       }
       if (method === 'Page.fileChooserOpened') {

@@ -17,7 +17,8 @@ const SITE: Record<string, string> = {
   '/asks': `<title>Asking</title><style>body { margin: 0 } body > * { display: block; width: 200px; height: 40px }</style>
     <button onclick="document.title = prompt('Who?', 'Bob')">ask</button>
     <input type="file" onchange="document.title = this.files[0].name">
-    <a href="data:,x" download="list.csv">save</a>`,
+    <a href="data:,x" download="list.csv">save</a>
+    <button onclick="navigator.clipboard.writeText('copied words')">copy</button>`,
 }
 
 let app: WholeApp
@@ -114,7 +115,7 @@ test('a page that does not come can be stopped and tried again', async () => {
   expect(await app.evaluate(window, `document.querySelectorAll('[data-sonner-toast]').length`)).toBe(0)
 })
 
-test('a page asks its user for a login, for words and for files, and they hear of what it saves', async () => {
+test('a page asks its user for a login, for words and for files, and they get what it saves and copies', async () => {
   const answer = async (...texts: string[]) => {
     const dialog = `!!document.querySelector('html > div')`
     await app.until(window, dialog)
@@ -140,6 +141,18 @@ test('a page asks its user for a login, for words and for files, and they hear o
   await showsTitle('config.json')
   await app.click(window, 'aside img', { x: 10, y: 90 })
   await app.until(window, `document.querySelector('[data-sonner-toast]')?.textContent.includes('list.csv')`)
+  // What its buttons copy is the user's to paste.
+  await app.click(window, 'aside img', { x: 50, y: 140 })
+  await vi.waitFor(
+    async () => {
+      await app.click(window, 'aside form input')
+      app.press('ctrl+a', 'ctrl+v')
+      expect(await app.evaluate(window, `document.querySelector('aside form input').value`)).toBe(
+        'copied words',
+      )
+    },
+    { timeout: 10_000 },
+  )
 })
 
 test('the agent works in a window of its own until the user stops it', async () => {

@@ -57,6 +57,15 @@ export function PanePicture({ view, paneId, title, address, ownsCloseKey }: Pane
     () => view.onSaved(paneId, (name) => toast.success(t('browser.saved', { name }))),
     [view, paneId, t],
   )
+  useEffect(
+    () =>
+      view.onCopied(paneId, (text) => {
+        navigator.clipboard.writeText(text).catch((error: unknown) => {
+          console.warn('[PanePicture] Nothing was copied:', error)
+        })
+      }),
+    [view, paneId],
+  )
   // The page scrolls, not the window; React's own listener could not keep the window from it.
   useEffect(() => {
     const element = area.current!
