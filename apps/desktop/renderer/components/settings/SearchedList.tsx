@@ -45,6 +45,11 @@ export function SearchedList<Item>({
 }
 
 function goThroughOptions(event: KeyboardEvent<HTMLElement>): void {
-  const isInText = event.target instanceof HTMLInputElement && !event.key.startsWith('Arrow')
-  if (!isInText) focusByArrows(event, [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')])
+  const { target, currentTarget, key } = event
+  const isInText = target instanceof HTMLInputElement
+  if (isInText && key === 'Enter' && target.value.trim() && !event.nativeEvent.isComposing) {
+    event.preventDefault()
+    currentTarget.querySelector('button')?.click()
+  } else if (!isInText || key.startsWith('Arrow'))
+    focusByArrows(event, [...currentTarget.querySelectorAll<HTMLElement>('input, button')])
 }

@@ -16,7 +16,10 @@ test('the controls of settings say what the user picked, and nothing else', asyn
   await expect.poll(() => heard).toEqual(['oslo', 'undefined'])
   await page.getByRole('button', { name: 'City: Oslo' }).click()
   await page.getByRole('button', { name: 'Lima The time of Lima' }).click()
-  await page.getByRole('button', { name: 'City: Lima' }).waitFor()
+  await page.getByRole('button', { name: 'City: Lima' }).click()
+  await page.keyboard.type('oslo')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'City: Oslo' }).waitFor()
 
   await page.getByText('A disabled one').click({ force: true })
   expect(await page.getByRole('switch', { name: 'A disabled one' }).isChecked()).toBe(true)

@@ -88,16 +88,19 @@ export function AiSettingsPage() {
         onOpenChange={setIsConnecting}
         onConnected={() => void orSayWhyNot(settings.reload(), 'settings.notLoaded')}
       />
-      <ConfirmDialog
-        open={removing !== null}
-        question={t('settings.ai.confirmDeleteProvider')}
-        action={t('common.remove')}
-        onCancel={() => setRemoving(null)}
-        onConfirm={() => {
-          setRemoving(null)
-          if (removing) void orSayWhyNot(settings.removeProvider(removing), 'settings.ai.providerNotRemoved')
-        }}
-      />
+      {removing && (
+        <ConfirmDialog
+          open
+          question={t('settings.ai.confirmDeleteProvider')}
+          description={removing.label}
+          action={t('common.remove')}
+          onCancel={() => setRemoving(null)}
+          onConfirm={() => {
+            setRemoving(null)
+            void orSayWhyNot(settings.removeProvider(removing), 'settings.ai.providerNotRemoved')
+          }}
+        />
+      )}
     </SettingsPageFrame>
   )
 }
