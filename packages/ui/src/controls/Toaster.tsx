@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState, type MouseEvent } from 'react'
+import { useLayoutEffect, useState, type FocusEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Toaster as Sonner, useSonner } from 'sonner'
 import { findPlace } from './notice-place'
@@ -29,7 +29,7 @@ export function Toaster({ top = TOP }: { top?: number }) {
     return () => timers.forEach(clearTimeout)
   }, [hasNotices, top])
   return (
-    <div className="contents" onMouseDown={keepFocus}>
+    <div className="contents" onMouseDown={keepFocus} onFocusCapture={forgetOrigin}>
       <Sonner
         position="top-right"
         swipeDirections={['right']}
@@ -65,6 +65,14 @@ export function Toaster({ top = TOP }: { top?: number }) {
 /** A button of a notice goes with it, and would later take the focus back from where the user is by then. */
 function keepFocus(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+}
+
+/**
+ * After a press on its text, a notice would give the focus back to where it was before, also when one presses another
+ * field next: one would type into the wrong one. Who came by a key goes back.
+ */
+function forgetOrigin(event: FocusEvent) {
+  if (!event.target.matches(':focus-visible')) event.stopPropagation()
 }
 
 /** A press on a notice is no press outside a dialog. */
