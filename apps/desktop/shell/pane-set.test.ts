@@ -318,3 +318,20 @@ test('the list of a select is drawn into its page, also where the page gives it 
   expect(await read(pane, 'field.value')).toBe('Two')
   pane.close()
 })
+
+test('the keys go through a select, and on to the next field with what was chosen', async () => {
+  const form = `<select id="field" onchange="document.title += this.value"><option>One<option disabled>Two<option>Three</select>
+    <input id="next">`
+  const pane = await openPane(`data:text/html,${encodeURIComponent(form)}`)
+  await read(pane, 'field.focus()')
+  for (const [key, windowsVirtualKeyCode] of [
+    ['ArrowDown', 40],
+    ['ArrowDown', 40],
+    ['Tab', 9],
+  ] as const)
+    await pane.input({ type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode })
+  expect(await read(pane, '[field.value, document.title, document.activeElement.id].join()')).toBe(
+    'Three,Three,next',
+  )
+  pane.close()
+})

@@ -12,4 +12,20 @@ export function drawSelects({ whenAsked }: Picker): void {
   }
   whenAsked(drawHere)
   for (const type of ['mousedown', 'keydown']) addEventListener(type, drawHere, true)
+  // These keys would open the list, which forgets what is marked when the user goes on to the next field.
+  const step = (event: KeyboardEvent) => {
+    const [field] = event.composedPath()
+    const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (!by || event.altKey) return
+    if (!(field instanceof HTMLSelectElement) || field.multiple || field.size > 1) return
+    event.preventDefault()
+    const choices = [...field.options].filter((option) => !option.matches(':disabled, [hidden]'))
+    const next = choices[choices.indexOf(field.selectedOptions[0]!) + by]
+    if (!next) return
+    next.selected = true
+    for (const type of ['input', 'change']) {
+      field.dispatchEvent(new Event(type, { bubbles: true, composed: true }))
+    }
+  }
+  addEventListener('keydown', step, true)
 }
