@@ -222,7 +222,13 @@ export class BrowserWindow implements Win {
       void this.#chooseFiles(params as unknown as FileChoice)
     } else if (method === 'Fetch.requestPaused') {
       void this.#onRequest(params as unknown as PausedRequest)
-    }
+    } else if (method === 'Page.windowOpen') this.onFrameOpens(params)
+  }
+
+  /** The window itself never comes: what the user clicked in a frame opens outside, as all links do. */
+  onFrameOpens({ url, userGesture }: Record<string, unknown>): void {
+    if (userGesture && !String(url).startsWith(this.host.origin))
+      this.host.onSignal(this, { kind: 'link', url: String(url) })
   }
 
   /** All that a frame is ever heard for, whatever it shows. */

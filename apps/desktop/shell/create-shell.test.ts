@@ -40,6 +40,12 @@ async function evaluate(window: Win, expression: string): Promise<unknown> {
   return result.value
 }
 
+async function pressMouse(window: Win, type: string, place: { x: number; y: number }): Promise<void> {
+  const { target } = window as BrowserWindow
+  const event = { type, ...place, button: 'left', clickCount: 1 }
+  await target.debugger.send('Input.dispatchMouseEvent', event, target.session)
+}
+
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', ...keys])
 
 beforeAll(async () => {
@@ -157,6 +163,20 @@ test('addresses outside the app open nowhere in it', async () => {
   await evaluate(window!, `location.href = 'https://example.com/went'`)
   await vi.waitFor(() => expect(links).toHaveLength(3))
   expect(links).toEqual(['opened', 'outside', 'went'].map((path) => `https://example.com/${path}`))
+  const frame = `<iframe sandbox="allow-popups" style="position: fixed; inset: 0" srcdoc="
+    <a target='_blank' href='https://example.com/framed' style='position: fixed; inset: 0'>A link</a>"></iframe>`
+  await evaluate(
+    window!,
+    `new Promise((resolve) => {
+      document.body.insertAdjacentHTML('beforeend', ${JSON.stringify(frame)})
+      document.body.lastChild.onload = resolve
+    })`,
+  )
+  await vi.waitFor(async () => {
+    for (const type of ['mousePressed', 'mouseReleased']) await pressMouse(window!, type, { x: 20, y: 20 })
+    expect(links.at(-1)).toBe('https://example.com/framed')
+  })
+  await evaluate(window!, 'document.body.lastChild.remove()')
   expect(await evaluate(window!, 'location.href')).toBe(address)
   expect(shell.windows()).toHaveLength(1)
 })

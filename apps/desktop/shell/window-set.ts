@@ -183,6 +183,7 @@ export class WindowSet {
       this.#byFrameSession.delete(params.sessionId as string)
     } else if (frameOwner) {
       if (method === 'Runtime.bindingCalled') frameOwner.onFrameMessage(params.payload as string)
+      else if (method === 'Page.windowOpen') frameOwner.onFrameOpens(params)
     } else window?.onEvent(event)
   }
 

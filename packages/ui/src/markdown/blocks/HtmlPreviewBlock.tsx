@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { usePlatform } from '../../lib/platform-actions'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
@@ -32,6 +33,18 @@ export default function HtmlPreviewBlock({ code }: { code: string }) {
 /** Its own styles and pictures only: the page would otherwise tell other machines what it holds. */
 const POLICY = `<!doctype html><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">`
 
+/** Links lead out of the app, those within the page to their place. In the frame itself, none could be shown. */
+function aimLinks(html: string): string {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  for (const link of page.querySelectorAll('a, area')) {
+    link.setAttribute('target', link.getAttribute('href')?.startsWith('#') ? '_self' : '_blank')
+  }
+  return POLICY + page.documentElement.outerHTML
+}
+
 function HtmlFrame({ html, title, className }: { html: string; title: string; className: string }) {
-  return <iframe sandbox="" srcDoc={POLICY + html} title={title} className={`block bg-white ${className}`} />
+  const page = useMemo(() => aimLinks(html), [html])
+  return (
+    <iframe sandbox="allow-popups" srcDoc={page} title={title} className={`block bg-white ${className}`} />
+  )
 }
