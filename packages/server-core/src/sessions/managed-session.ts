@@ -10,7 +10,7 @@ import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
-import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
 import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
@@ -56,7 +56,6 @@ export interface ManagedSession extends SessionFields {
 
   // What lists show of its messages, which may not be here.
   preview?: string
-  lastMessageRole?: MessageRole
   messageCount?: number
   lastFinalMessageId?: string
   tokenUsage?: TokenUsage
@@ -179,7 +178,7 @@ export interface ManagedSession extends SessionFields {
   _metadataWriteGuardUntil?: number
 }
 
-type ListFields = 'preview' | 'lastMessageRole' | 'messageCount' | 'lastFinalMessageId' | 'tokenUsage'
+type ListFields = 'preview' | 'messageCount' | 'lastFinalMessageId' | 'tokenUsage'
 
 /** Anything that describes a session: a stored one, a list entry, the header of an imported one. */
 export type SessionSource = SessionFields &
@@ -193,12 +192,10 @@ export function createManagedSession(
 ): ManagedSession {
   // Not of a copy: that would look into the folders of a listed session, for its plans.
   const { workspaceRootPath: _root, ...fields } = pickSessionFields(source as PersistedSessionFields)
-  const { preview, lastMessageRole, messageCount, lastFinalMessageId, tokenUsage, model, llmConnection } =
-    source
+  const { preview, messageCount, lastFinalMessageId, tokenUsage, model, llmConnection } = source
   const managed: ManagedSession = {
     ...fields,
     preview,
-    lastMessageRole,
     messageCount,
     lastFinalMessageId,
     tokenUsage,

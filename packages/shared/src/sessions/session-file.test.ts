@@ -120,10 +120,9 @@ test('the header sums up the messages, unless the engine keeps them', () => {
     preview: 'Hello',
     lastFinalMessageId: 'm2',
   })
-  expect(Object.keys(createSessionHeader({ ...session, isKeptByEngine: true }))).toEqual([
-    'id',
-    'workspaceRootPath',
-  ])
+  // Of a plan that waits the engine knows nothing.
+  const kept = createSessionHeader({ ...session, lastMessageRole: 'plan', isKeptByEngine: true })
+  expect(Object.keys(kept)).toEqual(['id', 'workspaceRootPath', 'lastMessageRole'])
 })
 
 test.each([

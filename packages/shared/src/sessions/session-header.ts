@@ -59,6 +59,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'firstModel',
   'nextModel',
   'instructionsId',
+  'lastMessageRole',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
 export { EMPTY_TOKEN_USAGE } from './token-usage'

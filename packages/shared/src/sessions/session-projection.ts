@@ -1,12 +1,11 @@
 import type { AvailableSkillDetail, AvailableSlashCommand } from '../dadud/backend-events'
 import type { PermissionMode } from '../dadud/permission-mode'
-import type { Message, MessageRole } from './message-types'
+import type { Message } from './message-types'
 import type { PersistedSessionFields, TokenUsage } from './session-types'
 
 /** A session as clients see it. Lists leave `messages` empty. */
 export interface Session extends PersistedSessionFields {
   preview?: string
-  lastMessageRole?: MessageRole
   messageCount?: number
   lastFinalMessageId?: string
   tokenUsage?: TokenUsage

@@ -86,13 +86,14 @@ export interface PersistedSessionFields {
   nextModel?: string
   /** By which the server finds what it told the session's agent to do. */
   instructionsId?: string
+  /** Also where the engine keeps the transcript: it knows nothing of plans, which a list names before they are read. */
+  lastMessageRole?: MessageRole
 }
 
 /** Line 1 of `session.jsonl`. */
 export interface SessionHeader extends PersistedSessionFields {
   tokenUsage?: TokenUsage
   messageCount?: number
-  lastMessageRole?: MessageRole
   preview?: string
   lastFinalMessageId?: string
   /** Older name of `sessionStatus`; read, never written. */

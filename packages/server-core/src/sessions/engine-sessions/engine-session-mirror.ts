@@ -194,7 +194,7 @@ async function removeMissingExternalListedSessions(
   for (const managed of [...context.sessions.values()].filter(isMissing)) {
     if (existsSync(getTranscriptPath(managed.id))) {
       // Not listed any more, for instance since the workspace has moved, but still there.
-      if (!managed.lastMessageRole) await context.operations.ensureMessagesLoaded(managed)
+      if (!managed.createdAt) await context.operations.ensureMessagesLoaded(managed)
     } else if (await isBareMirror(managed)) {
       await removeSession(context, managed)
       hasRemoved = true

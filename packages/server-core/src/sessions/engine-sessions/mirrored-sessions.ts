@@ -266,6 +266,7 @@ const MIRROR_FIELDS = [
   'thinkingLevel',
   'hasUnread',
   'lastReadMessageId',
+  'lastMessageRole',
 ]
 
 /** Nothing would be lost with its folder. */
