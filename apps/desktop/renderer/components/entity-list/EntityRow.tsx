@@ -40,6 +40,7 @@ interface MenuPlace {
   x: number
   y: number
   isContextMenu: boolean
+  isByKey: boolean
 }
 
 /** One row of a list in the window's navigator. */
@@ -50,11 +51,13 @@ export function EntityRow(props: EntityRowProps) {
   const ref = useRef<HTMLDivElement>(null)
   const [place, setPlace] = useState<MenuPlace | null>(null)
   const [isMenuOpen, setMenuOpen] = useState(false)
-  const returnToRow = useReturnToRow(() => document.getElementById(getRowElementId(rowId)))
+  const returnToRow = useReturnToRow(place?.isByKey === true, () =>
+    document.getElementById(getRowElementId(rowId)),
+  )
 
-  const openMenu = (isContextMenu: boolean, clientX: number, clientY: number) => {
+  const openMenu = (isContextMenu: boolean, clientX: number, clientY: number, isByKey = false) => {
     const row = ref.current!.getBoundingClientRect()
-    setPlace({ isContextMenu, x: clientX - row.left, y: clientY - row.top })
+    setPlace({ isContextMenu, isByKey, x: clientX - row.left, y: clientY - row.top })
     setMenuOpen(true)
   }
   const onContextMenu = (event: MouseEvent) => {
@@ -68,7 +71,7 @@ export function EntityRow(props: EntityRowProps) {
     event.preventDefault()
     const { left, right, bottom } = event.currentTarget.getBoundingClientRect()
     // The keyboard has no other way to the whole menu, which opens where its button would open it.
-    openMenu(isInMultiSelect, isInMultiSelect ? left + 16 : right - 16, bottom - 8)
+    openMenu(isInMultiSelect, isInMultiSelect ? left + 16 : right - 16, bottom - 8, true)
   }
 
   return (

@@ -17,7 +17,7 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
   const { statuses, workspaceId, onSessionStatusChange, onArchive, onUnarchive } = useSessionListContext()
   const ref = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
-  const returnToRow = useReturnToRow(() => ref.current?.closest<HTMLElement>('[role=option]'))
+  const returnToRow = useReturnToRow(false, () => ref.current?.closest<HTMLElement>('[role=option]'))
   const statusId = getSessionStatus(session)
   const status = findStatus(statuses, statusId)
   const closeAnd = (run: () => void) => () => {

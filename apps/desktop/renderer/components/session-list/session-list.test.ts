@@ -53,13 +53,14 @@ test('the keyboard alone goes through the list, selects and acts', async () => {
   await page.keyboard.type('  Omega ')
   await page.keyboard.press('Enter')
   await row('Omega').waitFor()
+  const hasFocus = () => row('Omega').evaluate((row) => row === document.activeElement)
+  await expect.poll(hasFocus).toBe(true)
 
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Status' }).press('ArrowRight')
   await page.getByRole('menuitem', { name: 'Done' }).press('Enter')
-  await row('Omega').getByRole('button', { name: 'Status: Done' }).click()
-  await page.keyboard.press('Escape')
-  await expect.poll(() => row('Omega').evaluate((row) => row === document.activeElement)).toBe(true)
+  await row('Omega').getByRole('button', { name: 'Status: Done' }).waitFor()
+  await expect.poll(hasFocus).toBe(true)
 
   await page.keyboard.press('Delete')
   await expect.poll(() => page.getByRole('option').count()).toBe(2)
@@ -88,6 +89,15 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Four').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
   await page.locator('[data-tutorial="chat-input"]').click({ force: true })
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+  // Nor when a menu that the mouse opened was ended by a key, or its dialog.
+  await row('Four').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+  await row('Four').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await page.getByRole('textbox', { name: 'Rename session' }).press('Enter')
   await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   // The one that is left is also the one on show.
   await row('Four').click({ modifiers: ['Control'] })
@@ -130,6 +140,16 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await expect.poll(() => page.getByRole('option').count()).toBe(0)
   await page.getByRole('button', { name: 'Clear filters' }).click()
   await row('Two').waitFor()
+})
+
+test('several that are selected take the place of one panel only', async () => {
+  const { page, row, isAt } = await openList('One', 'Two', 'Three')
+  await row('One').click()
+  await row('Two').click({ modifiers: ['Control', 'Shift'] })
+  await isAt('Two')
+  await row('Three').click({ modifiers: ['Control'] })
+  await page.locator('[data-panel=focused]').getByText('Sessions selected: 2').waitFor()
+  await isAt('One')
 })
 
 test('what a search hides is not selected with what it shows', async () => {
