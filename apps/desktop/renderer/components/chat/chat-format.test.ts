@@ -19,6 +19,9 @@ test('notes go out below the message, numbered, and come through a second pass a
   expect(
     normalizeFollowUpsMarkdown('Hi\nFollow-up annotations:\n[#5] a → b\n c\n---\n> [#9] d → e\nmore'),
   ).toBe('Hi\n\n---\n\n**Follow-ups**\n\n> [#1] a\n→ b c\n\n---\n\n> [#2] d\n→ e more')
+  expect(normalizeFollowUpsMarkdown(`${joinFollowUps('Please', notes)}\n\nAnd\n\nthis`)).toBe(
+    `Please\n\nAnd\n\nthis\n\n---\n\n${section}`,
+  )
 })
 
 test('the changes of a turn are read in each form that tools give them', () => {

@@ -26,7 +26,8 @@ function formatFollowUpSection(
 ): string {
   if (followUps.length === 0) return ''
   const items = followUps.map(
-    ({ selectedText, note }, i) => `> [#${i + 1}] ${normalizeFollowUpText(selectedText)}\n→ ${note}`,
+    ({ selectedText, note }, i) =>
+      `> [#${i + 1}] ${normalizeFollowUpText(selectedText)}\n→ ${normalizeFollowUpText(note)}`,
   )
   return `${includeTopSeparator ? '---\n\n' : ''}${HEADING}\n\n${items.join('\n\n---\n\n')}`
 }
@@ -36,17 +37,23 @@ export function normalizeFollowUpsMarkdown(message: string): string {
   const text = message.replaceAll('\r\n', '\n')
   const heading = [...text.matchAll(ANY_HEADING)].at(-1)
   if (!heading) return message
-  const lead = text.slice(0, heading.index).trimEnd()
-  const items = [...text.slice(heading.index + heading[0].length).matchAll(ITEM)]
-    .map(([, line, passage, note]) => ({
+  const found = [...text.slice(heading.index + heading[0].length).matchAll(ITEM)]
+  // A paragraph below the notes was typed there, after a message had come back to the composer for instance.
+  const [typedBelow = ''] = /(?<=\n[ \t]*\n)[^]*/.exec(found.at(-1)?.[3] ?? '') ?? []
+  const items = found
+    .map(([, line, passage, note = ''], i) => ({
       selectedText: normalizeFollowUpText(line ?? passage ?? ''),
-      note: normalizeFollowUpText(note ?? ''),
+      note: normalizeFollowUpText(
+        i < found.length - 1 ? note : note.slice(0, note.length - typedBelow.length),
+      ),
     }))
     .filter(({ selectedText, note }) => selectedText && note)
   if (items.length === 0) return message
-  const hasSeparator = lead.split('\n').at(-1)!.trimStart() === '---'
-  const section = formatFollowUpSection(items, { includeTopSeparator: lead !== '' && !hasSeparator })
-  return lead ? `${lead}\n\n${section}` : section
+  const lead = text.slice(0, heading.index).trimEnd()
+  const typedAbove = lead.replace(/(?:^|\n)[ \t]*---$/, '').trimEnd()
+  const typed = [typedAbove, typedBelow.trim()].filter(Boolean).join('\n\n')
+  const section = formatFollowUpSection(items, { includeTopSeparator: typed !== '' })
+  return typed ? `${typed}\n\n${section}` : section
 }
 
 /** What is sent: the typed text with the notes below it, or the notes alone. */
