@@ -33,13 +33,16 @@ export default function HtmlPreviewBlock({ code }: { code: string }) {
 /** Its own styles and pictures only: the page would otherwise tell other machines what it holds. */
 const POLICY = `<!doctype html><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">`
 
+/** Without it, links within the page would lead to that of the app. */
+const BASE = '<base href="about:srcdoc">'
+
 /** Links lead out of the app, those within the page to their place. In the frame itself, none could be shown. */
 function aimLinks(html: string): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const link of page.querySelectorAll('a, area')) {
     link.setAttribute('target', link.getAttribute('href')?.startsWith('#') ? '_self' : '_blank')
   }
-  return POLICY + page.documentElement.outerHTML
+  return POLICY + BASE + page.documentElement.outerHTML
 }
 
 function HtmlFrame({ html, title, className }: { html: string; title: string; className: string }) {
