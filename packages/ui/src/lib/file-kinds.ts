@@ -1,3 +1,5 @@
+import { attachmentName } from '@lumet/core/attachment-name'
+
 /** The highlighter's language for each file extension. */
 export const LANGUAGE_MAP: Record<string, string> = {
   ts: 'typescript',
@@ -88,7 +90,8 @@ export function classifyFile(path: string): { canPreview: boolean; type?: FilePr
 }
 
 function previewType(path: string): FilePreviewType | undefined {
-  const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1).toLowerCase()
+  const file = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+  const name = attachmentName(file).toLowerCase()
   const extension = extensionOf(name)
   if (extension === 'pdf') return 'pdf'
   if (IMAGES.includes(extension)) return 'image'

@@ -1,3 +1,4 @@
+import { attachmentName } from '@lumet/core/attachment-name'
 import { X, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -46,9 +47,6 @@ export interface PreviewHeaderProps {
   className?: string
 }
 
-/** Before the name of a stored attachment; it says nothing to people. */
-const STORED_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}_/
-
 export function PreviewHeader({ title, subtitle, badge, actions, onClose, className }: PreviewHeaderProps) {
   const { t } = useTranslation()
   const folder = /^[^\s<>]*[/\\]/.exec(title)?.[0] ?? ''
@@ -72,7 +70,7 @@ export function PreviewHeader({ title, subtitle, badge, actions, onClose, classN
             </span>
           )}
           <span className="max-w-full shrink-0 truncate font-medium">
-            {title.slice(folder.length).replace(STORED_ID, '')}
+            {attachmentName(title.slice(folder.length))}
           </span>
         </span>
         {subtitle && (

@@ -1,3 +1,4 @@
+import { attachmentName } from '@lumet/core/attachment-name'
 import type { SessionFile } from '@lumet/shared/protocol/session-requests'
 import {
   ContextMenu,
@@ -44,9 +45,6 @@ const LEAF: Variants = {
   open: { opacity: 1, x: 0, transition: { duration: 0.15, ease: 'easeOut' } },
 }
 
-/** Keeps apart attachments of one name, and leaves no room for the name itself. */
-const ATTACHMENT_ID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}_(?=.)/
-
 /** An agent may have written thousands of files into a folder; only the pieces near the view are drawn. */
 const CHUNK_SIZE = 50
 const ROW_HEIGHT = 28
@@ -85,7 +83,7 @@ function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree }) {
             ) : (
               <FileThumbnail key={path} {...{ name, path }} />
             )}
-            <span className="truncate">{name.replace(ATTACHMENT_ID, '')}</span>
+            <span className="truncate">{attachmentName(name)}</span>
           </button>
         </ContextMenuTrigger>
         <StyledContextMenuContent>

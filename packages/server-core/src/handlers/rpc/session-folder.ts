@@ -1,3 +1,4 @@
+import { attachmentName } from '@lumet/core/attachment-name'
 import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
@@ -30,7 +31,8 @@ export async function scanSessionDirectory(folder: string): Promise<SessionFile[
 
 function compareFiles(a: SessionFile, b: SessionFile): number {
   if (a.type !== b.type) return a.type === 'directory' ? -1 : 1
-  return compareNames(a.name, b.name)
+  // By what people read of them.
+  return compareNames(attachmentName(a.name), attachmentName(b.name))
 }
 
 /** Fails when there are notes that can't be read, or the next save would erase them. */

@@ -68,8 +68,9 @@ test('a list waits for the engine, but neither for ever nor in vain', async () =
 
 test("the files of a session's folder, and its notes", async () => {
   const folder = folders.one!
+  const attached = 'f0000000-0000-4000-8000-000000000000_A.txt'
   for (const name of ['plans', 'z', 'z/deep']) mkdirSync(join(folder, name))
-  for (const name of ['session.jsonl', '.hidden', 'b.txt', 'A.txt', 'z/data.csv']) {
+  for (const name of ['session.jsonl', '.hidden', 'b.txt', attached, 'z/data.csv']) {
     writeFileSync(join(folder, name), 'abc')
   }
   symlinkSync(join(folder, 'nowhere'), join(folder, 'dangling'))
@@ -81,7 +82,7 @@ test("the files of a session's folder, and its notes", async () => {
   })
   expect(await call('sessions:getFiles', 'one')).toEqual([
     { name: 'z', path: join(folder, 'z'), type: 'directory', children: [file('z/data.csv')] },
-    file('A.txt'),
+    file(attached),
     file('b.txt'),
   ])
   expect(await call('sessions:getFiles', 'gone')).toEqual([])
