@@ -3,7 +3,7 @@ import { cn } from '../lib/cn'
 import { useStableCallbacks } from '../lib/use-stable-callbacks'
 import { arrangeSections, useClosedSections } from './collapsible-sections'
 import { closeOpenMarks } from './close-open-marks'
-import { copyWithTables } from './copy-with-tables'
+import { copyWithTables } from '../tables/copy-with-tables'
 import { CollapsibleHeading } from './CollapsibleHeading'
 import {
   MarkdownContext,
@@ -70,7 +70,11 @@ export function Markdown({
   }
   return (
     <MarkdownContext value={settings}>
-      <div className={cn('markdown', className)} data-mode={mode} onCopy={copyWithTables}>
+      <div
+        className={cn('markdown', className)}
+        data-mode={mode}
+        onCopy={({ nativeEvent }) => copyWithTables(nativeEvent)}
+      >
         {isLazy ? <LazyBlocks blocks={blocks} draw={draw} /> : blocks.map(draw)}
       </div>
     </MarkdownContext>

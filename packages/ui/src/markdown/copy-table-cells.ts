@@ -1,7 +1,7 @@
 import type { ClipboardEvent } from 'react'
 import { toSheetText } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
-import { cleanCopy } from './copied-part'
+import { cleanCopy } from '../tables/copied-part'
 
 /** What of an element's text the selection holds. */
 function getSelectedText(selected: Range, element: Element): string {

@@ -1,11 +1,12 @@
 import { withoutOverrides } from '@lumet/core/show-hidden'
 import { ArrowDown, ArrowUp, Check, Minus } from 'lucide-react'
-import { useMemo, useRef } from 'react'
+import { Fragment, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import type { ColumnType, TableData } from './table-types'
 import { measureColumns } from './column-widths'
 import { formatCell, isNumeric, readTruth } from './table-values'
+import { useMarkedEnds } from './use-marked-ends'
 import { useRowCopy } from './use-row-copy'
 import { useTableOrder, type OrderedRows } from './use-table-order'
 import { useVisibleColumns } from './use-visible-columns'
@@ -35,7 +36,14 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
   const { rows: sorted, order, turnOrder } = ordered ?? own
   const { start, end } = useVisibleRows(box, sorted.length, ROW_HEIGHT)
   const { from, to } = useVisibleColumns(box, columns)
-  const copying = useRowCopy(columns, sorted, language)
+  const ends = useMarkedEnds(box)
+  const drawn = listRows(
+    start,
+    end,
+    ends.map(({ row }) => row).filter((row) => row < sorted.length),
+  )
+  const copying = useRowCopy(box, columns, sorted, language)
+  const after = sorted.length - 1 - (drawn.at(-1) ?? -1)
   const looks = useMemo(() => {
     const widths = measureColumns(columns, rows, language)
     return columns.map((column, i) => ({ width: widths[i], isNumber: isNumeric(column, rows) }))
@@ -96,40 +104,50 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
           </tr>
         </thead>
         <tbody>
-          {start > 0 && <tr style={{ height: start * ROW_HEIGHT }} />}
-          {sorted.slice(start, end).map((row, i) => (
-            <tr
-              key={start + i}
-              data-row={start + i}
-              aria-rowindex={start + i + 1 + HEADER_ROWS}
-              style={{ height: ROW_HEIGHT }}
-            >
-              {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
-              <Skipped columns={from} />
-              {columns.slice(from, to).map((column, place) => {
-                const { key, type } = column
-                const text = formatCell(row[key], column, language)
-                return (
-                  <td
-                    key={key}
-                    data-column={from + place}
-                    title={text}
-                    className={looks[from + place]?.isNumber ? 'text-right' : undefined}
-                  >
-                    <Cell value={row[key]} text={text} type={type} />
-                  </td>
-                )
-              })}
-              <Skipped columns={columns.length - to} />
-              {isSheet && <td />}
-            </tr>
-          ))}
-          {end < sorted.length && <tr style={{ height: (sorted.length - end) * ROW_HEIGHT }} />}
+          {drawn.map((place, i) => {
+            const skipped = place - (drawn[i - 1] ?? -1) - 1
+            const row = sorted[place]!
+            const marked = ends.flatMap((end) => (end.row === place ? (end.column ?? []) : []))
+            const first = Math.min(from, ...marked)
+            const last = Math.max(to, ...marked.map((column) => column + 1))
+            return (
+              <Fragment key={place}>
+                {skipped > 0 && <tr style={{ height: skipped * ROW_HEIGHT }} />}
+                <tr data-row={place} aria-rowindex={place + 1 + HEADER_ROWS} style={{ height: ROW_HEIGHT }}>
+                  {isSheet && <th className="tabular-nums">{place + 1}</th>}
+                  <Skipped columns={first} />
+                  {columns.slice(first, last).map((column, i) => {
+                    const { key, type } = column
+                    const text = formatCell(row[key], column, language)
+                    return (
+                      <td
+                        key={key}
+                        data-column={first + i}
+                        title={text}
+                        className={looks[first + i]?.isNumber ? 'text-right' : undefined}
+                      >
+                        <Cell value={row[key]} text={text} type={type} />
+                      </td>
+                    )
+                  })}
+                  <Skipped columns={columns.length - last} />
+                  {isSheet && <td />}
+                </tr>
+              </Fragment>
+            )
+          })}
+          {after > 0 && <tr style={{ height: after * ROW_HEIGHT }} />}
         </tbody>
       </table>
       {rows.length === 0 && <p className="p-6 text-center text-muted-foreground">{t('datatable.noRows')}</p>}
     </div>
   )
+}
+
+/** From the start to before the end, and the others, in their order. */
+function listRows(start: number, end: number, others: number[]): number[] {
+  const inView = Array.from({ length: end - start }, (_, i) => start + i)
+  return [...new Set([...inView, ...others])].sort((a, b) => a - b)
 }
 
 /** The most that browsers let one cell take. */

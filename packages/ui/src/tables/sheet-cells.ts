@@ -36,9 +36,9 @@ function cell(value: unknown, read: HowToRead): string {
   return `<td${read(value, text)}>${lines}</td>`
 }
 
-function toSheet(lines: unknown[][], read: HowToRead): string {
+function toTable(lines: unknown[][], read: HowToRead): string {
   const body = lines.map((line) => `<tr>${line.map((value) => cell(value, read)).join('')}</tr>`).join('\n')
-  return wrapSheet(`<table>${body}</table>`)
+  return `<table>${body}</table>`
 }
 
 /** So that spreadsheets know the marks of cells. */
@@ -52,9 +52,13 @@ const valuesOf = (columns: TableColumn[], rows: readonly TableRow[]) =>
  * The cells as spreadsheets take them from the clipboard rather than a text. Of a text, each reads the figures by its
  * own language: 1.234 is a thousand times as much in a German one, and =1+1 is calculated.
  */
-export function toSheetCells(columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean): string {
+export const toSheetCells = (columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean) =>
+  wrapSheet(toSheetTable(columns, rows, hasHeader))
+
+/** The same, to stand in a text. */
+export function toSheetTable(columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean): string {
   const header = hasHeader ? [columns.map(({ label }) => label)] : []
-  return toSheet([...header, ...valuesOf(columns, rows)], howToRead)
+  return toTable([...header, ...valuesOf(columns, rows)], howToRead)
 }
 
 /** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
@@ -74,5 +78,5 @@ export function readWrittenCells(lines: unknown[][]): HowToRead {
 
 export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
   const lines = valuesOf(columns, rows)
-  return toSheet(lines, readWrittenCells(lines))
+  return wrapSheet(toTable(lines, readWrittenCells(lines)))
 }

@@ -126,16 +126,16 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Shift+ArrowDown')
   await page.keyboard.press('Control+c')
   await expect.poll(() => page.title()).toBe(String.raw`"2\n3"`)
-  // In the midst of a marked text, the browser copies the rows that it finds.
-  await page.evaluate(() => {
-    const dialog = document.querySelector('[role=dialog]')!
-    const countRows = () => (document.title = `${dialog.querySelectorAll('[data-row]').length} drawn`)
-    window.addEventListener('copy', countRows, { once: true })
-    getSelection()?.selectAllChildren(dialog)
-  })
+  // Scrolled out of view, the marked rows are still those.
+  await page.getByRole('cell', { name: '3', exact: true }).hover()
+  await page.mouse.wheel(0, 90_000)
+  await page.getByRole('cell', { name: '3010', exact: true }).click({ modifiers: ['Shift'] })
   await page.keyboard.press('Control+c')
-  await expect.poll(() => page.title()).toBe('10000 drawn')
-  await expect.poll(() => page.getByRole('row').count()).toBeLessThan(200)
+  await expect.poll(() => page.title()).toBe('3008 rows')
+  // In the midst of a marked text, too, there are also those that aren't drawn.
+  await page.evaluate(() => getSelection()?.selectAllChildren(document.querySelector('[role=dialog]')!))
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toMatch(/^100\d\d rows$/)
   await page.getByRole('button', { name: 'Explain' }).click()
   await page.getByRole('status').filter({ hasText: 'Execution plan' }).waitFor()
   await page.keyboard.press('Control+Enter')

@@ -1,5 +1,6 @@
-/** What only a page can use. */
-const OF_PAGE = 'button, svg, [role=img], .select-none'
+/** What only a page can use, or doesn't show. */
+const OF_PAGE =
+  'button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
 
 /** Makes a copy of what a page shows fit for other programs: each formula as it was written, which else comes several times. */
 export function cleanCopy(copy: Element | DocumentFragment): void {

@@ -1,0 +1,80 @@
+import { cleanCopy } from './copied-part'
+import { readMarkedRows } from './marked-cells'
+import { readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
+import { toText } from './table-values'
+
+const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
+
+/** With whole rows at both ends: figures of half a row would get under other columns. */
+function getWholeRows(selected: Range): Range {
+  const range = selected.cloneRange()
+  const [first, last] = [range.startContainer, range.endContainer].map((node) =>
+    elementOf(node)?.closest('.markdown-table tr'),
+  )
+  if (first) range.setStartBefore(first)
+  if (last) range.setEndAfter(last)
+  return range
+}
+
+function markCells(table: HTMLTableElement): void {
+  const rows = [...table.rows].map((row) => [...row.cells])
+  const read = readWrittenCells(rows.map((cells) => cells.map(({ textContent }) => textContent)))
+  table.setAttribute('border', '1')
+  for (const cell of rows.flat()) {
+    const text = cell.textContent
+    const tag = cell.localName
+    if (text) cell.outerHTML = `<${tag}${read(text, text)}>${cell.innerHTML}</${tag}>`
+  }
+}
+
+/** The marked text, with all rows of tables that draw only those in view. */
+function readText(selection: Selection, marked: Range, tables: Element[]): string {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
+  // Only of a selection does the browser say how its text looks, with its lines.
+  const readBetween = (between: Range) => {
+    selection.removeAllRanges()
+    selection.addRange(between)
+    return selection.toString().replace(/^\n+|\n+$/g, '')
+  }
+  const rest = marked.cloneRange()
+  const texts = tables.flatMap((table) => {
+    const before = rest.cloneRange()
+    before.setEndBefore(table)
+    const text = readBetween(before)
+    const { columns, rows, hasHeader } = readMarkedRows(table, marked)
+    rest.setStartAfter(table)
+    return [text, toText(columns, rows, { hasHeader })]
+  })
+  texts.push(readBetween(rest))
+  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+  return texts.filter(Boolean).join('\n')
+}
+
+/**
+ * Copies a text together with its tables, whose codes and figures spreadsheets would change as the browser writes them,
+ * and of which it has only the rows in view. A table alone copies itself.
+ */
+export function copyWithTables(event: ClipboardEvent): void {
+  const selection = getSelection()
+  if (event.defaultPrevented || !event.clipboardData || !selection?.rangeCount) return
+  const marked = selection.getRangeAt(0)
+  const around = elementOf(marked.commonAncestorContainer)
+  if (!around || around.closest('.markdown-table, .data-table')) return
+  const longTables = [...around.querySelectorAll('.data-table')].filter((table) =>
+    marked.intersectsNode(table),
+  )
+  const copy = document.createElement('div')
+  copy.append(getWholeRows(marked).cloneContents())
+  const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
+  if (tables.length + longTables.length === 0) return
+  const text = longTables.length > 0 ? readText(selection, marked, longTables) : selection.toString()
+  cleanCopy(copy)
+  tables.forEach(markCells)
+  copy.querySelectorAll('.data-table').forEach((table, i) => {
+    const { columns, rows, hasHeader } = readMarkedRows(longTables[i]!, marked)
+    table.innerHTML = toSheetTable(columns, rows, hasHeader)
+  })
+  event.preventDefault()
+  event.clipboardData.setData('text/plain', text)
+  event.clipboardData.setData('text/html', wrapSheet(copy.innerHTML))
+}
