@@ -22,6 +22,11 @@ it.each([
     ['see [it][1]\n\n[1]: https://a.test'],
   ],
   [
+    'beside lines of code that look like a definition',
+    '```\n[INFO]: begun\n```\n\nend',
+    ['```\n[INFO]: begun\n```', 'end'],
+  ],
+  [
     'a table from the text before it',
     'Two rows:\n| a |\n|---|\n| 1 |\n|---|\n\nend',
     ['Two rows:', '| a |\n|---|\n| 1 |\n|---|', 'end'],
@@ -40,7 +45,9 @@ it('keeps the finished blocks while a text grows', () => {
     expect(blocks.slice(0, before.length - 1)).toEqual(before.slice(0, -1))
     before = blocks
   }
-  expect(splitMarkdownBlocks('a\n\n```mermaid\ngraph TD').isFenceOpen).toBe(true)
+  const noted = 'a [^1]\n\n```chart\n{}\n```\n\n[^1]: b\n\n'
+  const open = '```mermaid\ngraph TD'
+  expect(splitMarkdownBlocks(noted + open)).toEqual({ blocks: [noted, open], isFenceOpen: true })
 })
 
 it('cuts a paragraph or list without an end, but no code', () => {

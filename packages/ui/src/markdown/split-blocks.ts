@@ -3,8 +3,7 @@ import { beginsTable } from './table-parts'
 const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/
 const HEADING = /^ {0,3}#{1,6}(\s|$)/
 const LIST_ITEM = /^ {0,3}([-*+]|\d+[.)])(\s|$)/
-const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
-const DEFINITIONS = /^ {0,3}\[[^\]\n]+\]:.*$/gm
+const DEFINITION = /^ {0,3}\[[^\]]+\]:/
 /** A longer text takes too long to be drawn in one piece. */
 const MAX_WHOLE_LENGTH = 50_000
 /** At least 20,000 letters, up to where a word or an entry of a list ends. */
@@ -26,6 +25,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   let block: string[] = []
   let fence: { mark: string; isOwnBlock: boolean } | undefined
   let isAfterBlank = false
+  const definitions: string[] = []
 
   const endBlock = () => {
     if (block.some((line) => line.trim() !== '')) blocks.push(...cutEndless(block.join('\n').trimEnd()))
@@ -45,6 +45,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
       isAfterBlank = true
       continue
     }
+    if (DEFINITION.test(line)) definitions.push(line)
     const [, indent = '', mark] = FENCE.exec(line) ?? []
     const isOwnFence = mark !== undefined && indent === ''
     const isHeading = HEADING.test(line)
@@ -64,12 +65,18 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   }
   endBlock()
   const isFenceOpen = fence !== undefined
-  if (blocks.length <= 1 || !DEFINITION.test(text)) return { blocks, isFenceOpen }
+  if (blocks.length <= 1 || definitions.length === 0) return { blocks, isFenceOpen }
   // A definition at the end changes links and notes anywhere before it.
-  if (text.length < MAX_WHOLE_LENGTH) return { blocks: [text], isFenceOpen }
-  const definitions = text.match(DEFINITIONS)!.join('\n')
+  if (text.length < MAX_WHOLE_LENGTH) {
+    if (!fence?.isOwnBlock) return { blocks: [text], isFenceOpen }
+    // Drawings before it stay while it is written.
+    const open = blocks.at(-1)!
+    return { blocks: [text.slice(0, text.lastIndexOf(open)), open], isFenceOpen }
+  }
+  const below = definitions.join('\n')
+  const isOpen = (i: number) => isFenceOpen && i === blocks.length - 1
   return {
-    blocks: blocks.map((each) => (each.includes('[') ? `${each}\n\n${definitions}` : each)),
+    blocks: blocks.map((each, i) => (each.includes('[') && !isOpen(i) ? `${each}\n\n${below}` : each)),
     isFenceOpen,
   }
 }
