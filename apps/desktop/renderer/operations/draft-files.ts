@@ -1,5 +1,7 @@
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { toast } from 'sonner'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 
@@ -14,6 +16,12 @@ export function toDraft(text: string, files: FileAttachment[]): SessionDraft {
     return ref ?? []
   })
   return { text, ...(attachments.length > 0 && { attachments }) }
+}
+
+/** Or the message would go without them, unnoticed. */
+export function sayWhatIsGone(refs: DraftAttachmentRef[]): void {
+  if (refs.length === 0) return
+  toast.error(i18n.t('toast.failedToOpenFile'), { description: refs.map(({ name }) => name).join(', ') })
 }
 
 /** Nothing for a file that is gone. */

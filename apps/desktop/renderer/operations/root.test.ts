@@ -850,6 +850,14 @@ test('what was pasted into a draft is sent once, and not again with each change 
   api.getDraft.mockResolvedValueOnce(whole)
   await root.drafts.hydrateDraftAttachments('other')
   expect(root.drafts.getAttachments('other')).toMatchObject([content])
+
+  // One of the user's own files may be gone by then, and would not be missed.
+  const gone = { path: '/gone.csv', name: 'gone.csv' }
+  api.getAllDrafts.mockResolvedValueOnce({ third: { text: '', attachments: [gone] } })
+  await root.drafts.load()
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  await root.drafts.hydrateDraftAttachments('third')
+  expect(toast.getToasts().at(-1)).toMatchObject({ description: 'gone.csv' })
 })
 
 test('the last of several switches counts, and a failed one leaves page and server together', async () => {

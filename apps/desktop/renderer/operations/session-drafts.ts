@@ -6,7 +6,7 @@ import { dispatchPageEvent } from '@/lib/page-events'
 import type { WindowDraft, WindowDrafts } from '@/lib/storage/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { goesOn, isEmpty, isSameDraft, joinDrafts } from './draft-contents'
-import { readDraftFile, toDraft } from './draft-files'
+import { readDraftFile, sayWhatIsGone, toDraft } from './draft-files'
 import { DraftSaver, type LeavingDraft } from './draft-saver'
 import { findSent, wasSent, withoutSent } from './sent-drafts'
 
@@ -131,8 +131,9 @@ export class SessionDrafts {
     const refs = this.drafts.get(sessionId)?.attachments ?? []
     if (this.files.has(sessionId) || refs.length === 0) return
     let read: (FileAttachment | null)[]
+    let whole: DraftAttachmentRef[]
     try {
-      const whole = await this.readStoredRefs(sessionId, refs)
+      whole = await this.readStoredRefs(sessionId, refs)
       read = await Promise.all(whole.map((ref) => readDraftFile(this.api, ref)))
     } catch (error) {
       // The draft keeps them, for when the chat is opened again.
@@ -144,6 +145,7 @@ export class SessionDrafts {
       sessionId,
       read.flatMap((attachment) => attachment ?? []),
     )
+    sayWhatIsGone(whole.filter((_, i) => !read[i]))
     this.tell(sessionId)
   }
 
