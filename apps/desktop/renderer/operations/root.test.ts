@@ -853,7 +853,9 @@ test('what was pasted into a draft is sent once, and not again with each change 
 
   // One of the user's own files may be gone by then, and would not be missed.
   const gone = { path: '/gone.csv', name: 'gone.csv' }
-  api.getAllDrafts.mockResolvedValueOnce({ third: { text: '', attachments: [gone] } })
+  const third = { text: '', attachments: [gone] }
+  api.getAllDrafts.mockResolvedValueOnce({ third })
+  api.getDraft.mockResolvedValueOnce(third)
   await root.drafts.load()
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
   await root.drafts.hydrateDraftAttachments('third')
