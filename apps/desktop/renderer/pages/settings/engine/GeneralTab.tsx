@@ -1,3 +1,4 @@
+import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import { useTranslation } from 'react-i18next'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
@@ -22,8 +23,12 @@ const OUTPUT_LANGUAGES: SettingsSelectOption[] = [
 /** Language, everyday behaviour and file search of the agent. */
 export function GeneralTab({ settings }: { settings: EngineSettings }) {
   const { t } = useTranslation()
-  const { values } = settings.snapshot.merged
-  const { reload: reloadPermissionMode } = useGlobalPermissionMode()
+  const { mode, reload: reloadPermissionMode } = useGlobalPermissionMode()
+  // The mode may change in any chat, before the engine has noted it.
+  const values: Record<string, unknown> = {
+    ...settings.snapshot.merged.values,
+    'tools.approvalMode': mapPermissionModeToOrvan(mode),
+  }
   const save = async (key: string, value: string) => {
     // It is the mode of all chats, too.
     if ((await settings.saveSetting(key, value)) && key === 'tools.approvalMode') {
