@@ -1,8 +1,7 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
-import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
-import { serverNow, serverTimeZone } from '@lumet/ui/lib/server-clock'
+import { serverTimeZone } from '@lumet/ui/lib/server-clock'
 import { useAtom, useAtomValue } from 'jotai'
-import { CirclePause } from 'lucide-react'
+import { CircleAlert, CirclePause } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { automationsAtom, automationTestsAtom, openAutomationIdAtom } from '@/atoms/automations'
@@ -34,6 +33,7 @@ import type { AutomationListItem } from '@/lib/automations/automation-item'
 import { flattenConditions } from '@/lib/automations/describe-conditions'
 import { describeCron } from '@/lib/automations/describe-cron'
 import type { ExecutionEntry, TestResult } from '@/lib/automations/execution-entries'
+import { listNextRuns } from '@/lib/automations/list-next-runs'
 import { formatRuns } from '@/lib/automations/run-times'
 import { summariseAutomation } from '@/lib/automations/summarise-automation'
 import type { AutomationsNavigationState } from '@/navigation/navigation-types'
@@ -100,6 +100,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
       />
     )
   const hasLabels = FEATURE_FLAGS.sessionLabelsUi
+  const isNeverDue = enabled && event === 'SchedulerTick' && listNextRuns(automation, 1).length === 0
   return (
     <Info_Page>
       <Info_Page.Header title={name} titleMenu={<AutomationMenu automation={automation} />} />
@@ -113,6 +114,12 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
           <Info_Alert icon={<CirclePause />}>
             <Info_Alert.Title>{t('automations.pausedTitle')}</Info_Alert.Title>
             <Info_Alert.Description>{t('automations.pausedDescription')}</Info_Alert.Description>
+          </Info_Alert>
+        )}
+        {isNeverDue && (
+          <Info_Alert icon={<CircleAlert />}>
+            <Info_Alert.Title>{t('automations.neverDueTitle')}</Info_Alert.Title>
+            <Info_Alert.Description>{t('automations.neverDueDescription')}</Info_Alert.Description>
           </Info_Alert>
         )}
         <Info_Section
@@ -219,11 +226,10 @@ interface ScheduleRowsProps {
 }
 
 function ScheduleRows({ cron, automation }: ScheduleRowsProps) {
-  const { timezone, enabled, conditions } = automation
+  const { timezone, enabled } = automation
   const { t } = useTranslation()
   const zone = timezone ?? serverTimeZone()
-  const next = enabled ? computeNextRuns(cron, 3, zone, new Date(serverNow()), conditions) : []
-  const runs = formatRuns(next, zone)
+  const runs = formatRuns(enabled ? listNextRuns(automation, 3) : [], zone)
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />

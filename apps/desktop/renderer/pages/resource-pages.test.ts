@@ -158,6 +158,10 @@ test('sources, skills and automations are looked at, copied to another workspace
   expect(await row(page, 'Evening').getAttribute('aria-selected')).toBe('false')
   put('automations.json', { automations })
   await page.getByText('Automation paused').waitFor()
+  put('automations.json', {
+    automations: { SchedulerTick: [{ ...night, enabled: true, cron: '0 25 * * *' }] },
+  })
+  await page.getByText('This automation never runs').waitFor()
   expect(pageErrors).toEqual([])
 })
 

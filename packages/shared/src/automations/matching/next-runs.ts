@@ -3,7 +3,7 @@ import type { AutomationCondition, TimeCondition } from '../automations-schema'
 import { evaluateConditions } from './conditions'
 
 /** Conditions that hold somewhere in a week do so much sooner, also on a leap day. */
-const MAX_LOOKED_AT = 100
+const MAX_LOOKED_AT = 200
 
 /**
  * When a schedule fires next, and its conditions hold. None for one that can't be read. Without a zone, the machine's own
