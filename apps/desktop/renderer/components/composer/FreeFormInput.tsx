@@ -108,7 +108,9 @@ function Composer() {
   })
 
   const handleRichInput = (text: string, cursor: number, inputType: string) => {
-    inlineMenus.handleInputChange(text, cursor)
+    // What is pasted names nothing to pick: the next Enter sends it.
+    if (inputType.startsWith('insertFrom')) inlineMenus.close()
+    else inlineMenus.handleInputChange(text, cursor)
     // Only what is typed: undoing a sign must not bring it back.
     if (inputType !== 'insertText') return
     if (autoCapitalisation && capitaliseFirst(text) !== text) {

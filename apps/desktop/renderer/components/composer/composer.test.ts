@@ -101,6 +101,12 @@ test('formatted text is pasted plain, files and long texts are attached', async 
   ])
 })
 
+test('a pasted text is sent by the next Enter, whatever sign its last word begins with', async () => {
+  await type('per 100 /comp')
+  await press('Control+a', 'Control+x', 'Control+v', 'Enter')
+  expect(await reported()).toEqual(['submit "per 100 /comp"  '])
+})
+
 test("Enter in the middle of an input method's word does not send", async () => {
   const keys = await page.context().newCDPSession(page)
   const compose = (text: string) =>
