@@ -15,6 +15,7 @@ test.each([
   ['数据.example/表', 'https://数据.example/表'],
   ['例子.中国', 'https://例子.中国'],
   ['第3.5版', `${BRAND.searchUrl}${encodeURIComponent('第3.5版')}`],
+  ['/home/ann/报告 #1.html', 'file:///home/ann/%E6%8A%A5%E5%91%8A%20%231.html'],
   ['why: a question', `${BRAND.searchUrl}why%3A%20a%20question`],
   ['sales & tax', `${BRAND.searchUrl}sales%20%26%20tax`],
 ])('%s leads to %s', (typed, address) => {

@@ -1,5 +1,7 @@
 import { toHalfWidth } from '@lumet/core/half-width'
 import { BRAND } from '@lumet/shared/config/branding'
+import { isAbsolute } from 'node:path'
+import { pathToFileURL } from 'node:url'
 
 const HOST =
   /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[[\da-f:.]+\]|[\w-]+(\.[\w-]+)+|([\p{L}\p{N}-]+\.)+([a-z]{2,}|中国|公司|网络))(:\d+)?([/?#]|$)/iu
@@ -14,6 +16,8 @@ export function toAddress(typed: string): string {
   // The path of a true address may hold signs of full width.
   const text = !isAddress(typed.trim()) && isAddress(halfWidth) ? halfWidth : typed.trim()
   if (!text) throw new Error('Type an address or what to search for.')
+  // The name of a file is nothing that a search engine should hear of.
+  if (isAbsolute(text) && !text.startsWith('//')) return pathToFileURL(text).href
   // Local servers seldom speak TLS.
   if (HOST.test(text)) return `${LOCAL.test(text) ? 'http' : 'https'}://${text}`
   const scheme = SCHEME.exec(text)?.[1]?.toLowerCase()
