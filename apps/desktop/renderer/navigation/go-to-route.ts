@@ -1,6 +1,8 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import { sessionSelection } from '@/atoms/entity-selection'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { isMultiSelectActive } from '@/lib/multi-select'
 import type { Root } from '@/operations/root'
 import { handleSelectWorkspace } from '@/operations/switch-workspace'
 import { runActionRoute } from './action-routes'
@@ -15,6 +17,7 @@ import {
   updateFocusedPanelRouteAtom,
 } from './panel-stack'
 import { parseRoute } from './parse-route'
+import { clearSessionSelectionAtom } from './session-list'
 import { chooseSettingsSubpage } from './settings-memory'
 import type { ViewRoute } from './compound-route'
 
@@ -24,8 +27,13 @@ export async function goToRoute(root: Root, route: Route, options: NavigateOptio
   const { newPanel } = options
   const parsed = parseRoute(route)
   if (!parsed) return console.warn('[Navigation] Invalid route:', route)
-  const show = (view: ViewRoute) =>
-    newPanel ? store.set(pushPanelAtom, { route: view }) : store.set(updateFocusedPanelRouteAtom, view)
+  const show = (view: ViewRoute) => {
+    if (newPanel) store.set(pushPanelAtom, { route: view })
+    else store.set(updateFocusedPanelRouteAtom, view)
+    // Several that are selected would hide the very chat that is asked for.
+    const isHidden = isMultiSelectActive(store.get(sessionSelection.stateAtom))
+    if (isHidden && parseSessionIdFromRoute(route)) store.set(clearSessionSelectionAtom)
+  }
 
   if (parsed.type === 'action') {
     const place = store.get(focusedPanelRouteAtom)

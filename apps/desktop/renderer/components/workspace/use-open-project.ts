@@ -7,7 +7,6 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
-import { clearSessionSelectionAtom } from '@/navigation/session-list'
 
 /** Goes to a chat or the settings of any workspace; the window switches to the workspace when it shows another. */
 export function useOpenProject() {
@@ -26,10 +25,7 @@ export function useOpenProject() {
       openSession: async (workspaceId: string, sessionId: string): Promise<void> => {
         const options = { suppressSessionListLoading: true }
         await open(workspaceId, routes.view.allSessions(sessionId), options)
-        if (!isShown(workspaceId)) return
-        // Several that are selected may hide the very chat.
-        store.set(clearSessionSelectionAtom)
-        requestAnimationFrame(() => dispatchFocusInputEvent({ sessionId }))
+        if (isShown(workspaceId)) requestAnimationFrame(() => dispatchFocusInputEvent({ sessionId }))
       },
       openSettings: (workspaceId: string, page: SettingsSubpage) =>
         open(workspaceId, routes.view.settings(page)),
