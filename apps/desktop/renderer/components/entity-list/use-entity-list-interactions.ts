@@ -103,6 +103,15 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     afterArrival(() => document.getElementById(getRowElementId(next))?.focus({ preventScroll: true }))
   }, [ids, focused.id])
 
+  // Keys act on the one that stays marked, not where the last of several was added.
+  const wasMulti = useRef(false)
+  useLayoutEffect(() => {
+    const hasEnded = wasMulti.current && !isMulti
+    wasMulti.current = isMulti
+    if (!hasEnded || !document.activeElement?.id.startsWith(ROW)) return
+    document.getElementById(getRowElementId(state.selected ?? ''))?.focus({ preventScroll: true })
+  }, [isMulti, state.selected])
+
   const moveTo = (index: number, extend: boolean, takesFocus: boolean) => {
     const [id, item] = [ids[index], items[index]]
     if (id === undefined || item === undefined) return
@@ -165,6 +174,8 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
         if (left) onShow(left, 'press')
       }
       if (isMenuPress(event)) {
+        // The keys would later go on from here, beside the row that is marked.
+        event.preventDefault()
         if (isMulti && !state.selectedIds.has(id)) toggle()
       } else if (options.onShowBeside && event.shiftKey && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
