@@ -1,3 +1,4 @@
+import { FocusReturn } from '@lumet/ui/controls/FocusReturn'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Flag, Info } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useState } from 'react'
@@ -12,6 +13,7 @@ import { SessionMenu } from '@/components/session-list/SessionMenu'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShownSession } from '@/hooks/use-shown-session'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
 import { getConversationKey } from '@/lib/sessions/renamed-sessions'
 import { rendererPerf } from '@/lib/logging/renderer-perf'
 import { getSessionTitle } from '@/lib/sessions/session-title'
@@ -66,12 +68,17 @@ interface SessionHeaderProps {
   meta: SessionMeta | undefined
 }
 
+/** With the focus on the title, the next message would open its menu again and choose from it. */
+function writeOn(): void {
+  if (!isTouchDevice()) dispatchFocusInputEvent()
+}
+
 const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, meta }: SessionHeaderProps) {
   const { t } = useTranslation()
   const [isRenaming, setRenaming] = useState(false)
   const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
   return (
-    <>
+    <FocusReturn to={writeOn}>
       <PanelHeader
         title={title}
         titleMenu={
@@ -102,14 +109,8 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
         rightSidebarButton={rightSidebarButton}
         isRegeneratingTitle={isBusy}
       />
-      {isRenaming && meta && (
-        <RenameSessionDialog
-          session={meta}
-          onClose={() => setRenaming(false)}
-          restoreFocus={() => dispatchFocusInputEvent({ sessionId: meta.id })}
-        />
-      )}
-    </>
+      {isRenaming && meta && <RenameSessionDialog session={meta} onClose={() => setRenaming(false)} />}
+    </FocusReturn>
   )
 })
 

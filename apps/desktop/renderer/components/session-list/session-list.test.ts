@@ -122,6 +122,11 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await page.getByRole('textbox', { name: 'Rename session' }).fill('Two of four')
   await page.getByRole('button', { name: 'Save' }).click()
   await isAt('Two of four')
+  // With the focus on the title or in the sidebar, a space in the next message would open a menu or another chat.
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+  await page.locator('[data-session]').first().click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Flag' }).click()
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
 
   await row('Two').hover()
   await row('Two').getByRole('button', { name: 'More' }).click()

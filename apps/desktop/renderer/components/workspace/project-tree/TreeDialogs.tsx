@@ -7,6 +7,7 @@ import { RenameSessionDialog } from '@/components/session-list/RenameSessionDial
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
 import { RenameDialog } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { announceSettingsChange } from '@/lib/settings-changes'
 import { AddWorkspaceScreen } from '../AddWorkspaceScreen'
 import { useRemoveWorkspace } from '../use-remove-workspace'
@@ -28,7 +29,13 @@ export function TreeDialogs({ dialog, onClose }: { dialog: TreeDialog; onClose: 
     case 'remove':
       return <RemoveWorkspace workspace={dialog.workspace} onClose={onClose} />
     case 'renameSession':
-      return <RenameSessionDialog session={dialog.session} onClose={onClose} />
+      return (
+        <RenameSessionDialog
+          session={dialog.session}
+          onClose={onClose}
+          restoreFocus={() => dispatchFocusInputEvent()}
+        />
+      )
     case 'worktree':
       return (
         <CreateWorktreeDialog
