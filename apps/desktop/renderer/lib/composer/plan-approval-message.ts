@@ -1,8 +1,9 @@
+import { trimMessage } from '@lumet/core/trim-message'
 import { coerceInputText } from './input-text'
 
 /** What the user's approval of a plan says to the agent, with what else was typed in the composer. */
 export function buildPlanApprovalMessage(t: (key: string) => string, draftInput?: unknown): string {
-  const draft = coerceInputText(draftInput).trim()
+  const draft = trimMessage(coerceInputText(draftInput))
   return [t('plan.approved'), draft && nameContext(t) + draft].filter(Boolean).join('\n\n')
 }
 
