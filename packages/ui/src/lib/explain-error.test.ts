@@ -10,6 +10,7 @@ test.each([
     'Database connection error at h:1: FATAL: password authentication failed for user "a"',
     'databasePassword',
   ],
+  ['Database connection error at h:1: fe_sendauth: no password supplied', 'databasePassword'],
   ['Database connection error at h:1: Connection refused', 'databaseAway'],
   ['Database connection error at h:1: FATAL: permission denied for database "shop"', 'databaseRights'],
   ['/home/我/.orvan/settings.json is not valid JSON. Please mend or remove it.', 'settingsDamaged'],

@@ -4,7 +4,10 @@ import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
 const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
   [/^The host was changed/, 'passwordForHost'],
-  [/(password|authentication) (authentication )?failed|role .* does not exist/, 'databasePassword'],
+  [
+    /(password|authentication) (authentication )?failed|no password supplied|role .* does not exist/,
+    'databasePassword',
+  ],
   [/database .* does not exist/, 'databaseMissing'],
   [/settings\.json is not valid JSON/, 'settingsDamaged'],
   // What the database itself refuses begins with FATAL: then it was reached.
