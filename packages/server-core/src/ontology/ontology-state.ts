@@ -3,10 +3,11 @@ import { isRecord } from '@lumet/core/is-record'
 import type { OntologyStats, OntologyStatsResult } from '@lumet/shared/protocol/contracts/ontology'
 import { IS_UNPREPARED } from './semantic-schema'
 import { askWarehouse, callSqlRows, type WarehouseTarget } from './warehouse-queries'
-import { hasSemanticModels } from './yaml-folder'
+import { hasSemanticModels, isSyncUnfinished } from './yaml-folder'
 
 const NOT_INITIALIZED = 'Semantic schema not initialized — run Init first'
 const NO_MODELS = 'No semantic views — generate and sync YAML'
+const SOME_MODELS = 'Not all YAML files are synced'
 const EMPTY_GRAPH = 'Graph is empty — run Build to populate'
 
 const GRAPH_IS_MISSING = /ontology_graph|graph .* does not exist|ag_catalog\.cypher/i
@@ -27,6 +28,8 @@ export async function readOntologyState(target: WarehouseTarget): Promise<Ontolo
       const missing = await findMissingStep(target)
       if (missing) return missing
       const isEmpty = Number(stats.concepts) === 0 && Number(stats.tables) === 0
+      if (isEmpty && isSyncUnfinished(target.workspaceId, target.database))
+        return { state: 'needs_yaml', message: SOME_MODELS, yamlExists: true }
       if (isEmpty) return { state: 'needs_build', message: EMPTY_GRAPH }
       return { state: 'ok', stats: stats as unknown as OntologyStats }
     }

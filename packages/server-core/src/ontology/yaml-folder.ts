@@ -33,12 +33,20 @@ export function resolveYamlDir(workspaceId: string, database?: string): string {
   return getYamlDir(resolveOntologyHost(workspaceId), database)
 }
 
-export function hasSemanticModels(workspaceId: string, database?: string): boolean {
+function listYamlDir(workspaceId: string, database?: string): string[] {
   try {
-    return readdirSync(resolveYamlDir(workspaceId, database)).some(
-      (name) => name.endsWith('.yaml') && name !== 'spec.yaml',
-    )
+    return readdirSync(resolveYamlDir(workspaceId, database))
   } catch {
-    return false
+    return []
   }
+}
+
+export function hasSemanticModels(workspaceId: string, database?: string): boolean {
+  const names = listYamlDir(workspaceId, database)
+  return names.some((name) => name.endsWith('.yaml') && name !== 'spec.yaml')
+}
+
+/** The warehouse server was ended before the database had all models, or it is at it. */
+export function isSyncUnfinished(workspaceId: string, database?: string): boolean {
+  return listYamlDir(workspaceId, database).includes('.syncing')
 }

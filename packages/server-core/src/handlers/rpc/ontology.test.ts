@@ -118,6 +118,11 @@ test('a database is prepared, described and built, and each step tells what come
   mkdirSync(findYamlFolder(), { recursive: true })
   writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL)
   expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: true })
+  // What a killed server leaves that had written some of the models.
+  writeFileSync(join(findYamlFolder(), '.syncing'), '')
+  await shop.db.exec("INSERT INTO semantic.views VALUES ('first', '', '{}', '{}')")
+  expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: true })
+  await shop.db.exec('DELETE FROM semantic.views')
   expect(await invoke(client, ONTOLOGY.syncOntologyYaml, database)).toMatchObject({
     result: { synced: [{ view: 'sales', action: 'created' }] },
   })

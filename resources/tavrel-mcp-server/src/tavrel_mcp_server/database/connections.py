@@ -36,9 +36,13 @@ def cancel_query(call: threading.Thread) -> None:
             connection.cancel()
 
 
+def is_stopped() -> bool:
+    return threading.current_thread() in _stopped
+
+
 @contextmanager
 def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
-    if threading.current_thread() in _stopped:
+    if is_stopped():
         raise ToolError("This was stopped before it began.")
     try:
         connection = psycopg.connect(
