@@ -6,6 +6,7 @@ test.each([
   [1234.5, 'de', '1.234,5'],
   ['76917.80', 'de', '76.917,80'],
   [-0.000012, 'de', '-0,000012'],
+  [76917.80000000002, 'en', '76,917.8'],
   ['007', 'de', '007'],
   [null, 'de', '-'],
 ])('%j in %s is %s', (value, language, text) => expect(writeNumber(value, language)).toBe(text))

@@ -4,9 +4,13 @@ type Part = Record<string, unknown>
 
 const PLAIN = /^-?(0|[1-9]\d*)(\.(?<decimals>\d+))?$/
 
+/** Sums end in digits that nobody counted: 0.30000000000000004. */
+const withoutRest = (value: number) =>
+  Number.isInteger(value) || Math.abs(value) > 1e12 ? value : Number(value.toPrecision(15))
+
 /** With all digits that it has. */
 export function writeNumber(value: unknown, language: string): string {
-  const text = typeof value === 'number' || typeof value === 'string' ? String(value) : ''
+  const text = typeof value === 'number' ? String(withoutRest(value)) : typeof value === 'string' ? value : ''
   const number = PLAIN.exec(text)
   if (!number) return ['', 'NaN'].includes(text) ? '-' : text
   const digits = number.groups?.decimals?.length ?? 0

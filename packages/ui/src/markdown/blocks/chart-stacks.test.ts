@@ -1,6 +1,6 @@
 import { init, type EChartsOption } from 'echarts'
 import { expect, test } from 'vitest'
-import { alignStacks } from './chart-stacks'
+import { alignStacks, fillAreas } from './chart-stacks'
 
 const [january, february, march] = ['2026-01-01', '2026-02-01', '2026-03-01']
 
@@ -49,3 +49,10 @@ interface Told {
   data: unknown[][]
   tooltip: { valueFormatter: (value: unknown, i: number) => string }
 }
+
+test('an area goes on through a missing value, which is told as such', () => {
+  const data = [3, null, ['Feb', null], { value: '-' }]
+  const drawn = fillAreas({ type: 'line', stack: 'all', areaStyle: {}, data }, 'en') as Told
+  expect(drawn.data).toEqual([3, 0, ['Feb', 0], { value: 0 }])
+  expect([3, 0].map(drawn.tooltip.valueFormatter)).toEqual(['3', '-'])
+})

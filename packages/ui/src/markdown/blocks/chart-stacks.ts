@@ -6,6 +6,7 @@ type Part = Record<string, unknown>
 type Point = unknown[] | (Part & { value: unknown[] })
 
 const cellsOf = (point: Point) => (Array.isArray(point) ? point : point.value)
+const valueOf = (point: unknown) => (isRecord(point) ? point.value : point)
 const isPoint = (point: unknown): point is Point =>
   Array.isArray(point) || (isRecord(point) && Array.isArray(point.value))
 
@@ -66,4 +67,26 @@ export function alignStacks(option: Part, language: string): unknown {
     }
   }
   return stacks.size ? aligned : option.series
+}
+
+const isMissing = (height: unknown) =>
+  height === null || height === undefined || height === '-' || height === ''
+
+/** Without a height at one point, the area would vanish on both sides of it, and leave a hole below the next one. */
+export function fillAreas(series: unknown, language: string): unknown {
+  if (Array.isArray(series)) return series.map((each) => fillAreas(each, language))
+  if (!isRecord(series) || !series.stack || !series.areaStyle || !Array.isArray(series.data)) return series
+  const points: unknown[] = series.data
+  const missing = points.map((point) => isMissing(isPoint(point) ? cellsOf(point)[1] : valueOf(point)))
+  if (!missing.includes(true)) return series
+  const data = points.map((point, i) => {
+    if (!missing[i]) return point
+    const value = isPoint(point) ? cellsOf(point).with(1, 0) : 0
+    return isRecord(point) ? { ...point, value } : value
+  })
+  const tooltip = isRecord(series.tooltip) ? series.tooltip : {}
+  const write = tooltip.valueFormatter as ((value: unknown, i: number) => string) | undefined
+  const valueFormatter = (value: unknown, i: number) =>
+    missing[i] ? '-' : (write?.(value, i) ?? writeNumber(value, language))
+  return { ...series, data, tooltip: { ...tooltip, valueFormatter } }
 }

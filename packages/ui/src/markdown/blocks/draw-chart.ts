@@ -3,7 +3,7 @@ import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 import { nameAxes, namesAlong } from './axis-names'
 import { writeAxis, writeLabels, writeNumber, writeValues } from './chart-numbers'
-import { alignStacks } from './chart-stacks'
+import { alignStacks, fillAreas } from './chart-stacks'
 import { alongTime, nameDays, nameTimes } from './chart-times'
 import { nameYears } from './chart-years'
 import { scaleHeat } from './heat-scale'
@@ -71,7 +71,10 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     animationDuration: 300,
     ...option,
     series: makeRoomForNames(
-      writeLabels(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
+      writeLabels(
+        fillAreas(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
+        language,
+      ),
       beside,
       width,
     ),
