@@ -5,11 +5,15 @@ import { PASSING_MS, useComesNear } from '../../lib/use-comes-near'
 import { useIsDark } from '../../lib/use-is-dark'
 import { cn } from '../../lib/cn'
 import { MarkdownContext } from '../markdown-context'
+import { countRows, MAX_NAMES } from './axis-names'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { describeChart } from './describe-chart'
 import { drawChart } from './draw-chart'
 import { readFigures } from './chart-figures'
+
+const PLAIN_HEIGHT = 320
+const ROW_HEIGHT = 18
 
 type ChartOption = Parameters<typeof drawChart>[1]
 
@@ -43,7 +47,11 @@ export default function ChartBlock({ code }: { code: string }) {
       copyText={code}
       fullscreen={<Chart name={name} option={option} className="size-full p-6" />}
     >
-      <Chart name={name} option={option} className="h-80 w-full p-2" />
+      <div
+        style={{ height: Math.max(PLAIN_HEIGHT, ROW_HEIGHT * Math.min(countRows(option), MAX_NAMES) + 72) }}
+      >
+        <Chart name={name} option={option} className="size-full p-2" />
+      </div>
     </BlockFrame>
   )
 }

@@ -2,6 +2,9 @@ import { isRecord } from '@lumet/core/is-record'
 
 type Part = Record<string, unknown>
 
+/** More would not be read one by one, and the chart may leave some out. */
+export const MAX_NAMES = 60
+
 /** An axis without names of its own takes them from the first column of the chart's table. */
 export function namesAlong({ type, data }: Part, { dataset }: Part): unknown[] {
   if (Array.isArray(data)) return data
@@ -12,6 +15,12 @@ export function namesAlong({ type, data }: Part, { dataset }: Part): unknown[] {
   const rows = source.map((row) => Object.values(row as Part))
   const hasHeader = Array.isArray(source[0]) && rows[0]?.every((cell) => typeof cell === 'string')
   return rows.slice(hasHeader ? 1 : 0).map(([name]) => name)
+}
+
+/** A chart shows the names at its side only where each has a line, as those of lying bars need. */
+export function countRows(option: Part): number {
+  const axis = [nameAxes(option).yAxis].flat()[0]
+  return isRecord(axis) ? namesAlong(axis, option).length : 0
 }
 
 /** Names the axes whose names only the points tell: they would have numbers, or the names in any order. */

@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
-import { nameAxes, namesAlong } from './axis-names'
+import { MAX_NAMES, nameAxes, namesAlong } from './axis-names'
 import { writeAxis, writeLabels, writeNumber, writeValues } from './chart-numbers'
 import { alignStacks, fillAreas } from './chart-stacks'
 import { alongTime, nameDays, nameTimes } from './chart-times'
@@ -175,8 +175,6 @@ function heightOf(point: unknown): number {
 
 const textWidth = (text: unknown) =>
   typeof text === 'string' ? text.length * 7 + (text.match(/[^\x00-\x7F]/g)?.length ?? 0) * 5 : 0
-
-const MAX_NAMES = 60
 
 /** What the numbers at the side take of the width. */
 const SIDE_WIDTH = 80
