@@ -65,7 +65,7 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     case 'sources_changed':
       return { enabledSourceSlugs: event.enabledSourceSlugs }
     case 'working_directory_changed':
-      return { workingDirectory: event.workingDirectory }
+      return { workingDirectory: event.workingDirectory, formerFolders: event.formerFolders }
     case 'data_source_changed':
       return { dataSourceId: event.dataSourceId, database: event.database }
     case 'session_model_changed':

@@ -48,6 +48,7 @@ export async function createSession(
   const stored = await createStoredSession(rootPath, fields, onId)
   const managed = createManagedSession(stored, workspace, {
     workingDirectory,
+    formerFolders: branchPoint?.formerFolders,
     llmConnection,
     systemPromptPreset,
     extraSystemPrompt,

@@ -143,6 +143,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   await say(server, id, 'Fourth question')
   expect(server.context.sessions.get(id)).toMatchObject({
     workingDirectory: otherFolder,
+    formerFolders: [{ path: workspace.rootPath }],
     formerDataSources: [{ id: 'stock' }],
   })
   const allTurns = [

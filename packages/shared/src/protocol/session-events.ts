@@ -14,7 +14,7 @@ import type {
   Message,
   ToolDisplayMeta,
 } from '../sessions/message-types'
-import type { TokenUsage } from '../sessions/session-types'
+import type { FormerFolder, TokenUsage } from '../sessions/session-types'
 
 export type PermissionModeChangedBy = 'user' | 'system' | 'restore' | 'automation' | 'unknown'
 
@@ -138,7 +138,7 @@ export type SessionEventBody =
   | { type: 'title_generated'; title: string; preview?: string }
   | { type: 'title_regenerating'; isRegenerating: boolean }
   | { type: 'async_operation'; isOngoing: boolean }
-  | { type: 'working_directory_changed'; workingDirectory: string }
+  | { type: 'working_directory_changed'; workingDirectory: string; formerFolders?: FormerFolder[] }
   | { type: 'data_source_changed'; dataSourceId: string; database?: string }
   | { type: 'working_directory_error'; error: string }
   | {

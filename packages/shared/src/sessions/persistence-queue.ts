@@ -195,6 +195,7 @@ function withPortablePaths(session: StoredSession): StoredSession {
     ...session,
     workingDirectory: session.workingDirectory && toPortablePath(session.workingDirectory),
     sdkCwd: session.sdkCwd && toPortablePath(session.sdkCwd),
+    formerFolders: session.formerFolders?.map(({ path, until }) => ({ path: toPortablePath(path), until })),
   }
 }
 

@@ -116,6 +116,7 @@ export function readSessionJsonl(path: string): StoredSession | null {
     if (header.workingDirectory) session.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : session.workingDirectory
     if (sdkCwd) session.sdkCwd = sdkCwd
+    for (const former of session.formerFolders ?? []) former.path = expandPath(former.path)
     return session
   } catch (error) {
     debug('[jsonl] Failed to read session:', path, error)

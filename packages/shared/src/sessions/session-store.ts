@@ -324,6 +324,7 @@ export function headerToMetadata(
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : metadata.workingDirectory
     if (sdkCwd) metadata.sdkCwd = sdkCwd
+    for (const former of metadata.formerFolders ?? []) former.path = expandPath(former.path)
     return metadata
   } catch (error) {
     debug(`[sessions] Failed to convert header to metadata for session "${id}" in ${workspaceRoot}:`, error)

@@ -26,6 +26,11 @@ export interface PendingPlanExecution {
   executionDispatched?: boolean
 }
 
+export interface FormerFolder {
+  path: string
+  until: number
+}
+
 /** The fields of a session that its header line keeps. */
 export interface PersistedSessionFields {
   id: string
@@ -48,6 +53,8 @@ export interface PersistedSessionFields {
   hasUnread?: boolean
   enabledSourceSlugs?: string[]
   workingDirectory?: string
+  /** In which the agent worked before, oldest first: what was said then names files from there. */
+  formerFolders?: FormerFolder[]
   dataSourceId?: string
   /** Those that the session asked before, or of which it asked another database, oldest first. */
   formerDataSources?: { id: string; database?: string; until: number }[]

@@ -5,7 +5,7 @@ import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
-import { memo, useMemo } from 'react'
+import { memo, useCallback, useMemo } from 'react'
 import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { MessageBubble } from './MessageBubble'
@@ -67,7 +67,7 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
           sendMessageKey={props.sendMessageKey}
           canEditUserMessage={props.canEdit}
           canRetry={props.isLast}
-          onOpenFile={props.actions.onOpenFile}
+          onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
           onOpenUrl={props.actions.onOpenUrl}
           onEditUserMessage={props.actions.onEditUserMessage}
           onRetry={() => props.actions.onRetry(turn.message)}
@@ -88,8 +88,9 @@ function AssistantTurnCard({
   ...settings
 }: TurnRowProps & { turn: AssistantTurn }) {
   const activities = usePausedActivities(turn, isAsking)
-  const { response, intent, isStreaming, isComplete, todos, turnId } = turn
-  const { onOpenOverlay, onAcceptPlan } = actions
+  const { response, intent, isStreaming, isComplete, todos, turnId, timestamp } = turn
+  const { onOpenOverlay, onAcceptPlan, onOpenFile } = actions
+  const openFile = useCallback((path: string) => onOpenFile(path, timestamp), [onOpenFile, timestamp])
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
@@ -106,7 +107,7 @@ function AssistantTurnCard({
         ({ toolName }) => toolName === 'Edit' || toolName === 'Write',
       )}
       onExpandedChange={(isExpanded) => onExpandedChange(turn, isExpanded)}
-      onOpenFile={actions.onOpenFile}
+      onOpenFile={openFile}
       onOpenUrl={actions.onOpenUrl}
       onOpenActivityDetails={(activity) => onOpenOverlay(overlayOfActivity(turn, activity))}
       onOpenMultiFileDiff={() => onOpenOverlay(overlayOfChanges(turn))}

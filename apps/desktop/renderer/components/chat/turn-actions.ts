@@ -12,7 +12,8 @@ export const resolveBranchNewPanelOption = (options?: BranchOptions): boolean =>
 
 /** What one can do with the turns of a conversation. The functions stay the same: new ones would redraw every turn. */
 export interface TurnActions extends AnnotationCallbacks {
-  onOpenFile: (path: string) => void
+  /** With the time when it was named: the agent may work in another folder since. */
+  onOpenFile: (path: string, namedAt?: number) => void
   onOpenUrl: (url: string) => void
   onOpenOverlay: (overlay: OverlayState | undefined) => void
   onAcceptPlan: (isCompactedFirst: boolean) => void

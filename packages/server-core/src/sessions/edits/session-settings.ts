@@ -4,10 +4,12 @@ import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { invalidateContextFileCache } from '@lumet/shared/prompts/project-context-files'
 import { invalidateSkillsCache } from '@lumet/shared/skills/skill-folders'
 import { loadAllSources } from '@lumet/shared/sources/source-lookup'
+import type { FormerFolder } from '@lumet/shared/sessions/session-types'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { connectSources } from '../agents/session-sources'
 import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { resolveSupportsBranching } from '../session-projection'
 import { changeFields, saveAndTell } from './session-metadata'
@@ -74,8 +76,10 @@ export async function updateWorkingDirectory(
   const workingDirectory = path.trim()
   const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
   const isNew = !dadud && !sdkSessionId && (messagesLoaded ? messages.length : messageCount) === 0
+  const formerFolders = isNew ? undefined : listFormerFolders(managed, workingDirectory)
   const undo = changeFields(managed, {
     workingDirectory,
+    formerFolders,
     isFolderNew: true,
     // Later the engine keeps the session's transcript under the folder in which it began.
     ...(isNew && { sdkCwd: workingDirectory }),
@@ -87,7 +91,19 @@ export async function updateWorkingDirectory(
     undo()
     if (managed.workingDirectory) dadud?.updateWorkingDirectory(managed.workingDirectory)
   }
-  await saveAndTell(context, managed, undoAll, { type: 'working_directory_changed', workingDirectory })
+  await saveAndTell(context, managed, undoAll, {
+    type: 'working_directory_changed',
+    workingDirectory,
+    formerFolders,
+  })
+}
+
+function listFormerFolders(
+  { workspace, workingDirectory = workspace.rootPath, formerFolders = [] }: ManagedSession,
+  next: string,
+): FormerFolder[] {
+  if (next === workingDirectory) return formerFolders
+  return [...formerFolders, { path: workingDirectory, until: Date.now() }]
 }
 
 export async function setSessionThinkingLevel(

@@ -14,6 +14,7 @@ import { replaceFolder } from '../session-folder-paths'
 interface BranchPoint {
   /** The same question gets the same answer. */
   warehouse: Pick<ManagedSession, 'dataSourceId' | 'database' | 'formerDataSources'>
+  formerFolders: ManagedSession['formerFolders']
   /** Nobody else shall read what was said to it. */
   model: string | undefined
   parentFolder: string
@@ -46,6 +47,7 @@ export async function findBranchPoint(
   const { dataSourceId, database, formerDataSources } = parent
   return {
     warehouse: { dataSourceId, database, formerDataSources },
+    formerFolders: parent.formerFolders,
     model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     // What waits there for its turn will be said there alone.
