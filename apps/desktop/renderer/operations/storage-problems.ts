@@ -23,9 +23,10 @@ function show(problem: StorageProblem): void {
     const description = i18n.t('toast.settingsUnreadableDesc', { path })
     toast.error(i18n.t('toast.settingsUnreadable'), { id: path, duration: Infinity, description })
   } else if (problem.kind === 'left-out') {
-    const { path } = problem
-    const description = i18n.t('toast.fileLeftOutDesc', { path })
-    toast.warning(i18n.t('toast.fileLeftOut'), { id: path, duration: Infinity, description })
+    const { path, isFolderAway } = problem
+    const key = isFolderAway ? 'toast.workspaceAway' : 'toast.fileLeftOut'
+    const description = i18n.t(`${key}Desc`, { path })
+    toast.warning(i18n.t(key), { id: path, duration: Infinity, description })
   } else if (problem.kind === 'copy-in-use') {
     const { path } = problem
     const description = i18n.t('toast.copyInUseDesc', { path })

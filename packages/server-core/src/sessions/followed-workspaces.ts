@@ -84,7 +84,10 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
   // Until everything is read: its drive may not be mounted yet.
   context.missedWorkspaces.add(workspace)
   try {
-    if (!isValidWorkspace(rootPath) && getExistingSessionIds(rootPath).size === 0) return 0
+    if (!isValidWorkspace(rootPath) && getExistingSessionIds(rootPath).size === 0) {
+      if (!existsSync(rootPath)) tellLeftOut(rootPath, { isFolderAway: true })
+      return 0
+    }
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
     const copied = new Map(listCopiedFolders(rootPath, listed))

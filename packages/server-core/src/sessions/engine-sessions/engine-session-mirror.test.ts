@@ -15,7 +15,7 @@ import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/sessi
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -138,6 +138,11 @@ test('chats whose folder cannot be read are not gone without a word', () => {
   writeFileSync(path, '')
   followWorkspaces(new SessionManager().context)
   expect(problems).toEqual([{ kind: 'left-out', path }])
+  rmSync(path)
+  renameSync(root, `${root}-moved`)
+  followWorkspaces(new SessionManager().context)
+  expect(problems[1]).toEqual({ kind: 'left-out', path: root, isFolderAway: true })
+  renameSync(`${root}-moved`, root)
   stop()
 })
 
