@@ -47,9 +47,12 @@ export interface PreviewHeaderProps {
   className?: string
 }
 
+/** A whole path may hold blanks; in a command, the next path or option begins behind one. */
+const FOLDER = /^((([a-z]:|~)?[/\\]((?! [-/\\]).)*)|[^\s<>]*)[/\\]/i
+
 export function PreviewHeader({ title, subtitle, badge, actions, onClose, className }: PreviewHeaderProps) {
   const { t } = useTranslation()
-  const folder = /^[^\s<>]*[/\\]/.exec(title)?.[0] ?? ''
+  const folder = FOLDER.exec(title)?.[0] ?? ''
   return (
     <header
       className={cn(
