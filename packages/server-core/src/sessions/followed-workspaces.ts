@@ -36,7 +36,10 @@ import { pushUnreadSummary, pushWorkspacesChanged } from './workspace-pushes'
 export function followWorkspaces(context: SessionContext): void {
   readMissedSessions(context)
   const missed = [...context.missedWorkspaces]
-  for (const workspace of missed) loadSessionsFromDisk(context, workspace)
+  for (const workspace of missed) {
+    // The engine was asked in vain while the folder was away, and knows the names.
+    if (loadSessionsFromDisk(context, workspace) > 0) context.engineMirror.syncedAt.delete(workspace.id)
+  }
   keepChatsApart(context, missed)
   const { knownWorkspaces: before, log } = context
   // Lists ask each time, and the registry's full answer takes longer than its file.
