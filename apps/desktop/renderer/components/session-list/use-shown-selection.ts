@@ -5,6 +5,7 @@ import { sessionSelection } from '@/atoms/entity-selection'
 import { clearSessionSelectionAtom } from '@/navigation/session-list'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { isMultiSelectActive, removeFromSelection } from '@/lib/multi-select'
+import { getConversationKey } from '@/lib/sessions/renamed-sessions'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 
 /**
@@ -17,8 +18,14 @@ export function useShownSelection(listed: readonly SessionMeta[], selectAll: () 
   const [selection, setSelection] = useAtom(sessionSelection.stateAtom)
 
   useEffect(() => {
+    let shown: string | null | undefined
     const follow = () => {
-      if (store.get(sessionSelection.stateAtom).selected !== store.get(focusedSessionIdAtom)) clear()
+      const id = store.get(focusedSessionIdAtom)
+      const conversation = id && getConversationKey(id)
+      // After its first answer a chat only takes another id.
+      if (conversation === shown) return
+      shown = conversation
+      if (store.get(sessionSelection.stateAtom).selected !== id) clear()
     }
     follow()
     // Before the list is drawn for the new session, so that it is drawn once.
