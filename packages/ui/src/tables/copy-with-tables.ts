@@ -50,24 +50,47 @@ function readText(selection: Selection, marked: Range, tables: Element[]): strin
   return texts.filter(Boolean).join('\n')
 }
 
+/** Reads a text while its formulas stand in it as they were written. Drawn, each would come twice and letter by letter. */
+function readWithFormulas(around: Element, marked: Range, read: () => string): string {
+  const formulas = [...around.querySelectorAll<HTMLElement>('.katex')]
+  const undo = formulas
+    .filter((formula) => marked.intersectsNode(formula))
+    .map((formula) => {
+      const written = new Text(formula.querySelector('annotation')?.textContent ?? '')
+      // The marked text may begin or end within one.
+      if (formula.contains(marked.startContainer)) formula.after(written)
+      else formula.before(written)
+      formula.style.display = 'none'
+      return () => {
+        written.remove()
+        formula.style.removeProperty('display')
+      }
+    })
+  const text = read()
+  for (const each of undo) each()
+  return text
+}
+
 /**
- * Copies a text together with its tables, whose codes and figures spreadsheets would change as the browser writes them,
- * and of which it has only the rows in view. A table alone copies itself.
+ * Copies a text together with its formulas, and with its tables, whose codes and figures spreadsheets would change as the
+ * browser writes them, and of which it has only the rows in view. A table alone copies itself.
  */
 export function copyWithTables(event: ClipboardEvent): void {
   const selection = getSelection()
   if (event.defaultPrevented || !event.clipboardData || !selection?.rangeCount) return
   const marked = selection.getRangeAt(0)
   const around = elementOf(marked.commonAncestorContainer)
-  if (!around || around.closest('.markdown-table, .data-table')) return
+  if (!around || around.closest('.markdown-table, .data-table, .katex')) return
   const longTables = [...around.querySelectorAll('.data-table')].filter((table) =>
     marked.intersectsNode(table),
   )
   const copy = document.createElement('div')
   copy.append(getWholeRows(marked).cloneContents())
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
-  if (tables.length + longTables.length === 0) return
-  const text = longTables.length > 0 ? readText(selection, marked, longTables) : selection.toString()
+  if (tables.length + longTables.length === 0 && !copy.querySelector('.katex')) return
+  const text = readWithFormulas(around, marked, () =>
+    longTables.length > 0 ? readText(selection, marked, longTables) : selection.toString(),
+  )
   cleanCopy(copy)
   tables.forEach(markCells)
   copy.querySelectorAll('.data-table').forEach((table, i) => {

@@ -510,16 +510,18 @@ test('of several rows of a table all cells are copied, each under its column', a
   expect(await copy('text/plain')).toBe('"007\na^2"\t1.50\n008\t2.50')
 })
 
-test('a table keeps its codes also when it is copied with the text around it', async () => {
+test('tables and formulas keep what they say when they are copied with the text around them', async () => {
   await say(
-    'Sold **today**:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\n```sql\nselect 1\n```\n\nNo more.\n',
+    'Sold **today** by $$a^2$$:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\n```sql\nselect 1\n```\n\nNo more.\n',
   )
   await isShown('No more.')
+  await page.locator('p .katex').last().waitFor()
   await page.evaluate(() =>
     getSelection()?.selectAllChildren([...document.querySelectorAll('.markdown')].at(-1)!),
   )
   const html = await copy('text/html')
   if (process.env.SHOTS) writeFileSync(`${process.env.SHOTS}/copied.html`, html)
+  expect(await copy('text/plain')).toContain('Sold today by a^2:\n')
   expect(html).not.toContain('>sql<')
   expect(html).toMatch(/<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*No more/)
 })
