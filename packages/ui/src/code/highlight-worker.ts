@@ -50,8 +50,15 @@ self.onmessage = ({ data }: MessageEvent<HighlightRequest>) => {
   run(data, job).catch((error: unknown) => console.warn(`No highlighting for ${data.language}:`, error))
 }
 
+/** Those of a kind of SQL, such as PostgreSQL or MySQL, are coloured as SQL. */
+function nameGrammar(language: string): string {
+  const name = language.toLowerCase()
+  return !(name in languages) && /sql|postgres/.test(name) ? 'sql' : name
+}
+
 async function run({ job: id, language, theme }: HighlightRequest, job: Job) {
-  const grammar = languages[language.toLowerCase()]
+  const lang = nameGrammar(language)
+  const grammar = languages[lang]
   if (job.running || !grammar) return
   job.running = true
   try {
@@ -62,7 +69,7 @@ async function run({ job: id, language, theme }: HighlightRequest, job: Job) {
     while (jobs.has(id) && job.ends.length < job.texts.length) {
       const index = job.ends.length
       const text = job.texts[index]!
-      const { lines, end } = colorChunk(highlighter, text, language.toLowerCase(), themeName, job.ends.at(-1))
+      const { lines, end } = colorChunk(highlighter, text, lang, themeName, job.ends.at(-1))
       job.ends.push(end)
       self.postMessage({ job: id, index, text, lines } satisfies HighlightReply)
       // Lets newer texts in, which may make the rest of this one needless.
