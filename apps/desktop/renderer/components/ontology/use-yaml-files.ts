@@ -140,15 +140,16 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       show(await readFolder({ host, database }))
     })
 
-  /** Files whose edits outlived the app keep the text that was edited. */
-  const join = (loaded: YamlFile[]) => {
-    setFiles([...new Map([...loaded, ...stored].map((file) => [file.filename, file])).values()])
-    setSelected((chosen) => chosen ?? loaded[0]?.filename)
+  /** Agents and colleagues may have changed them; only what the user edits stays as it was when that began. */
+  const renew = (loaded: YamlFile[]) => {
+    const all = [...loaded, ...files.filter(isDirty)]
+    const shown = [...new Map(all.map((file) => [file.filename, file])).values()]
+    setFiles(shown)
+    setEdits(new Map([...edits].filter(([filename]) => edited.includes(filename))))
+    setSelected((chosen) => (shown.find(({ filename }) => filename === chosen) ?? shown[0])?.filename)
   }
-  const loadFirst = useEffectEvent(() => void load(join))
-  useEffect(() => {
-    if (!begun) loadFirst()
-  }, [begun])
+  const loadFirst = useEffectEvent(() => void load(renew))
+  useEffect(() => loadFirst(), [])
 
   const sync = (direction: SyncDirection) =>
     work('syncing', async () => {
@@ -156,10 +157,14 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       const answer = await window.desktopApi.syncOntologyYaml(database || undefined, direction, dataSourceId)
       if (!answer.success) throw new Error(answer.error)
       const { error: failure, note } = describeSync(answer.result)
+      if (!failure) {
+        setIsSynced(true)
+        setMessage(note)
+      }
+      const now = await readFolder({ host, database })
+      if (direction === 'pull' && !failure) take(now)
+      else renew(now)
       if (failure) throw new Error(failure)
-      setIsSynced(true)
-      setMessage(note)
-      if (direction === 'pull') take(await readFolder({ host, database }))
     })
 
   const loaded = files.find(({ filename }) => filename === selected)

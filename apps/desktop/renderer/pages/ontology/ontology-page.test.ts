@@ -1,3 +1,6 @@
+import { appendFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
@@ -134,9 +137,13 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.keyboard.press('End')
   await page.keyboard.type(', not saved')
   await page.getByRole('button', { name: 'New chat' }).first().click()
+  const folder = join(homedir(), '.orvan/ontology', source!.modelFolder, 'postgres')
+  appendFileSync(join(folder, 'Customers.yaml'), '# By an agent\n')
   await page.getByRole('button', { name: 'Semantic layer' }).click()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText("what they hold '$$' \\, not saved").waitFor()
+  await page.getByRole('tab', { name: 'Customers.yaml' }).click()
+  await page.getByText('# By an agent').waitFor()
   await button('Pull from DB').click()
   await page.getByRole('dialog').getByText('Without your edits of Sales.yaml').waitFor()
   await page.keyboard.press('Escape')
