@@ -47,9 +47,10 @@ function attributionRules(session: EngineSession): string[] {
 
 function languageRule(session: EngineSession): string {
   const { outputLanguage } = asRecord(readMergedSettings(session.cwd).general)
-  return typeof outputLanguage === 'string' && outputLanguage && outputLanguage !== 'auto'
-    ? `Answer in ${outputLanguage}.`
-    : ''
+  const isChosen = typeof outputLanguage === 'string' && outputLanguage && outputLanguage !== 'auto'
+  const language = isChosen ? outputLanguage : 'the language of the question'
+  // The app also names the language of its windows, as the preferred one.
+  return `Answer in ${language}, though the preferred language may be another.`
 }
 
 /** A skill may come with a folder from elsewhere: further lines would pass for words of this prompt. */
