@@ -9,7 +9,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -86,7 +86,20 @@ export const Transcript = memo(function Transcript({
       shown.showLast()
       follower.current!.goToEnd()
     },
+    // The new answer comes at the end.
+    onEditUserMessage: async (messageId: string, text: string) => {
+      await actions.onEditUserMessage(messageId, text)
+      stable.showEnd()
+    },
+    onRetry: (failure: Message) => {
+      actions.onRetry(failure)
+      stable.showEnd()
+    },
   })
+  const ownActions = useMemo(() => {
+    const { onEditUserMessage, onRetry } = stable
+    return { ...actions, onEditUserMessage, onRetry }
+  }, [actions, stable])
   useLayoutEffect(() => {
     const started = followEnd(viewport.current!, stable)
     follower.current = started
@@ -179,7 +192,7 @@ export const Transcript = memo(function Transcript({
                 <TurnRow
                   key={key}
                   turn={turn}
-                  actions={actions}
+                  actions={ownActions}
                   isLast={index > lastUserTurn}
                   isLastResponse={index > lastRequest}
                   isAsking={isAsked && index > lastUserTurn}
