@@ -103,12 +103,19 @@ function areApart(days: number[]): boolean {
   return days.every((day, i) => i === 0 || day - days[i - 1]! > least)
 }
 
+/** What is told of a point names no more than its day, month or year either. */
+function pointAt(step: number): Part {
+  const form = step === DAY_MS ? '{yyyy}-{MM}-{dd}' : step < 365 * DAY_MS ? '{yyyy}-{MM}' : '{yyyy}'
+  return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, false) } }
+}
+
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
 export function nameDays(axis: unknown, series: unknown): unknown {
   if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(series)
   const minInterval = findLeastStep(moments)
+  const axisPointer = axis.axisPointer ?? (minInterval > 0 ? pointAt(minInterval) : undefined)
   const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)
   if (minInterval === DAY_MS && areApart(days)) {
     // Other days would stand below them, and 2027 below the last of 2026.
@@ -117,8 +124,8 @@ export function nameDays(axis: unknown, series: unknown): unknown {
     // Forms for years, months and days would name each of them by its day alone.
     const formatter = typeof own?.formatter === 'string' ? own.formatter : '{MM}-{dd}\n{yyyy}'
     const axisLabel = { ...own, ...ticks, formatter }
-    return { ...axis, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
+    return { ...axis, axisPointer, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
   }
   const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
-  return { minInterval, ...axis, axisLabel }
+  return { minInterval, ...axis, axisPointer, axisLabel }
 }
