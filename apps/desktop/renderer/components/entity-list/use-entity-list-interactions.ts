@@ -13,7 +13,15 @@ import { getCurrentZone } from '@/actions/keybinding-context'
 import { createEntitySelection, type EntitySelection } from '@/atoms/entity-selection'
 import { bringIntoView } from '@/lib/bring-into-view'
 import { afterArrival } from '@/lib/focus/lost-focus'
-import { isMultiSelectActive, rangeSelect, selectAll, singleSelect, toggleSelect } from '@/lib/multi-select'
+import {
+  isMultiSelectActive,
+  rangeSelect,
+  removeFromSelection,
+  selectAll,
+  singleSelect,
+  toggleSelect,
+  type MultiSelectState,
+} from '@/lib/multi-select'
 import { isMac } from '@/lib/platform'
 
 export interface EntityListOptions<T> {
@@ -166,12 +174,18 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
       const index = ids.indexOf(id)
       const item = items[index]
       if (item === undefined) return
+      const select = (next: MultiSelectState) => {
+        const place = ids.indexOf(next.selected ?? '')
+        const only = isMultiSelectActive(next) ? undefined : items[place]
+        if (only === undefined || (!isMulti && next.selected === state.selected)) return setState(next)
+        // One alone would be marked beside the page of another.
+        setState(singleSelect(getId(only), place))
+        onShow(only, 'press')
+      }
       const toggle = () => {
-        const next = toggleSelect(state, id, index)
-        setState(next)
-        // The one that is left would be marked beside the page of another.
-        const left = isMulti && !isMultiSelectActive(next) && items[ids.indexOf(next.selected ?? '')]
-        if (left) onShow(left, 'press')
+        // What a filter hides is none of several.
+        const hidden = [...state.selectedIds].filter((each) => !ids.includes(each))
+        select(toggleSelect(removeFromSelection(state, hidden), id, index))
       }
       if (isMenuPress(event)) {
         // The keys would later go on from here, beside the row that is marked.
@@ -184,7 +198,7 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
         // Otherwise texts would be selected too. The keys go on from here.
         event.preventDefault()
         event.currentTarget.focus({ preventScroll: true })
-        if (event.shiftKey) setState((state) => rangeSelect(state, index, ids))
+        if (event.shiftKey) select(rangeSelect(state, index, ids))
         else toggle()
       } else {
         // First the row's, so that what is shown can take the focus from it.
