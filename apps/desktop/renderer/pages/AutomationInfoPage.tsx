@@ -87,7 +87,7 @@ export interface AutomationInfoPageProps {
 /** When an automation runs, what it does then, and how it went the last times. */
 export function AutomationInfoPage(props: AutomationInfoPageProps) {
   const { automation, executions = [], testResult, onReplay } = props
-  const { event, name, enabled, conditions = [], actions, labels } = automation
+  const { event, name, enabled, problem, conditions = [], actions, labels } = automation
   const { t } = useTranslation()
   const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
   const edit = (section: string) =>
@@ -100,7 +100,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
       />
     )
   const hasLabels = FEATURE_FLAGS.sessionLabelsUi
-  const isNeverDue = enabled && event === 'SchedulerTick' && listNextRuns(automation, 1).length === 0
+  const isNeverDue = event === 'SchedulerTick' && listNextRuns(automation, 1).length === 0
   return (
     <Info_Page>
       <Info_Page.Header title={name} titleMenu={<AutomationMenu automation={automation} />} />
@@ -116,10 +116,10 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
             <Info_Alert.Description>{t('automations.pausedDescription')}</Info_Alert.Description>
           </Info_Alert>
         )}
-        {isNeverDue && (
+        {enabled && (problem || isNeverDue) && (
           <Info_Alert icon={<CircleAlert />}>
             <Info_Alert.Title>{t('automations.neverDueTitle')}</Info_Alert.Title>
-            <Info_Alert.Description>{t('automations.neverDueDescription')}</Info_Alert.Description>
+            <Info_Alert.Description>{problem ?? t('automations.neverDueDescription')}</Info_Alert.Description>
           </Info_Alert>
         )}
         <Info_Section

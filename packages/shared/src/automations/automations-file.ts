@@ -6,7 +6,7 @@ import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { resolveAutomationsConfigPath } from './automations-path'
 import type { AutomationMatcher, AutomationsConfig } from './automations-schema'
 import { generateShortId } from './matcher-ids'
-import { validateAutomationsConfig } from './validate-automations'
+import { validateAutomationsConfig } from './check-automations-config'
 
 const log = createLogger('automations')
 

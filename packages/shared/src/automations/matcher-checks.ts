@@ -1,5 +1,5 @@
 import { CronPattern } from 'croner'
-import { reasonOf } from '../config/validation/check-file'
+import { errorText } from '@lumet/core/error-text'
 import { errorIssue, warningIssue } from '../config/validation/validation-result'
 import type { ValidationIssue } from '../config/validation/validation-types'
 import { TRANSITION_EVENTS } from './automation-events'
@@ -50,7 +50,7 @@ function checkMatcher(
         errorIssue(
           file,
           `${path}.cron`,
-          `Invalid cron expression: ${reasonOf(error)}`,
+          `Invalid cron expression: ${errorText(error)}`,
           'Use standard 5-field cron format: minute hour day-of-month month day-of-week',
         ),
       )
@@ -111,7 +111,7 @@ function checkExpression(expression: string, path: string, file: string): Valida
       errorIssue(
         file,
         path,
-        `Invalid regex pattern: ${reasonOf(error)}`,
+        `Invalid regex pattern: ${errorText(error)}`,
         'Fix the regex pattern or remove the matcher to match all events',
       ),
     ]

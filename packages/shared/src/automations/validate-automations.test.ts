@@ -2,11 +2,8 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import {
-  validateAutomations,
-  validateAutomationsConfig,
-  validateAutomationsContent,
-} from './validate-automations'
+import { validateAutomationsConfig } from './check-automations-config'
+import { validateAutomations, validateAutomationsContent } from './validate-automations'
 
 const actions = [{ type: 'prompt', prompt: 'Go' }]
 const webhook = (url: string): object => ({ actions: [{ type: 'webhook', url }] })

@@ -5,7 +5,6 @@ import {
   errorIssue,
   mergeResults,
   resultOfIssues,
-  schemaErrorToIssues,
   warningIssue,
 } from '../config/validation/validation-result'
 import type { ValidationIssue, ValidationResult } from '../config/validation/validation-types'
@@ -21,22 +20,6 @@ import {
   type PromptAction,
 } from './automations-schema'
 import { runMatcherSemanticValidations } from './matcher-checks'
-
-export interface AutomationsConfigCheck {
-  valid: boolean
-  errors: string[]
-  config?: AutomationsConfig
-}
-
-/** For whoever is about to use the automations: the configuration, or why there is none. */
-export function validateAutomationsConfig(content: unknown): AutomationsConfigCheck {
-  const parsed = AutomationsConfigSchema.safeParse(content)
-  const issues = parsed.success
-    ? resultOfIssues(runMatcherSemanticValidations(parsed.data, AUTOMATIONS_CONFIG_FILE)).errors
-    : schemaErrorToIssues(parsed.error, AUTOMATIONS_CONFIG_FILE)
-  if (parsed.success && issues.length === 0) return { valid: true, errors: [], config: parsed.data }
-  return { valid: false, errors: issues.map(({ path, message }) => (path ? `${path}: ${message}` : message)) }
-}
 
 export function validateAutomationsContent(
   text: string,

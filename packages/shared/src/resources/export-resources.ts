@@ -5,7 +5,7 @@ import { resolveAutomationsConfigPath } from '../automations/automations-path'
 import type { AutomationMatcher, WebhookAction } from '../automations/automations-schema'
 import { generateShortId } from '../automations/matcher-ids'
 import { isTemplatedValue } from '../automations/templated-value'
-import { validateAutomationsConfig } from '../automations/validate-automations'
+import { validateAutomationsConfig } from '../automations/check-automations-config'
 import { loadWorkspaceConfig } from '../config/workspaces/workspace-folder'
 import {
   getWorkspaceSkillsPath,

@@ -17,6 +17,8 @@ export interface AutomationListItem {
   matcherIndex: number
   name: string
   enabled: boolean
+  /** Why the server can't run it, as after a typing error in the file. */
+  problem?: string
   matcher?: string
   cron?: string
   timezone?: string

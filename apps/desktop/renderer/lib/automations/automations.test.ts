@@ -38,6 +38,11 @@ test('damaged automations are left out alone, and the others keep their places',
     ['Sideways-2', false, 0, 'Odd', true],
   ])
   expect(items[2]!.conditions).toBeUndefined()
+  expect(items.map(({ problem }) => problem)).toEqual([
+    undefined,
+    undefined,
+    expect.stringMatching(/^conditions: /),
+  ])
   for (const content of [null, 'text', [], { automations: [1] }]) {
     expect(parseAutomationsConfig(content)).toEqual([])
   }

@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { deriveAutomationName } from '@lumet/shared/automations/automation-name'
 import type { AutomationMatcher } from '@lumet/shared/automations/automations-schema'
+import { validateAutomationsConfig } from '@lumet/shared/automations/check-automations-config'
 import type { AutomationListItem, ShownAction } from './automation-item'
 
 /** The automations of the workspace's file, in its order. One that is damaged is left out alone. */
@@ -54,7 +55,14 @@ function toItem(
     matcherIndex,
     name: deriveAutomationName(event, { name: text(stored.name), actions }),
     enabled: stored.enabled !== false,
+    problem: findProblem(event, stored),
     ...fields,
     actions,
   }
+}
+
+function findProblem(event: string, stored: AutomationMatcher): string | undefined {
+  const [error] = validateAutomationsConfig({ automations: { [event]: [stored] } }).errors
+  // Its place is that in a file of its own.
+  return error?.replace(`automations.${event}`, '').replace(/^(\[0\]|\.0)\.?/, '')
 }
