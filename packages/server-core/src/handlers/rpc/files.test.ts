@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
@@ -8,13 +16,13 @@ import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry
 import type { DirectoryListingResult, FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import sharp from 'sharp'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { storeAttachment } from '../../services/attachments/store-attachment'
 import { setImageProcessor } from '../../services/images/image-utilities'
 import { createHeadlessPlatform } from '../../runtime/headless-platform'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
-const { call, callAs, invokeClient, log } = createHandlerCalls()
+const { call, callAs, invokeClient, log, push } = createHandlerCalls()
 const platform = { ...createHeadlessPlatform(), logger: log }
 const home = homedir()
 let workspaceId: string
@@ -39,6 +47,19 @@ const asAttachment = (bytes: Buffer, fields: object) => ({
   base64: bytes.toString('base64'),
   size: bytes.length,
   ...fields,
+})
+
+test('a client hears of changes in the file that it shows last, also when it goes on at once', async () => {
+  await expect(call('file:watch', '/etc/hosts')).rejects.toThrow('Access denied')
+  const files = ['a.log', 'b.log'].map((name) => join(home, name))
+  await Promise.all(files.map((path) => call('file:watch', path)))
+  await vi.waitFor(() => {
+    for (const path of files) appendFileSync(path, 'more')
+    expect(push).toHaveBeenCalled()
+  }, 10_000)
+  await call('file:unwatch')
+  expect(push).toHaveBeenCalledWith('file:changed', { to: 'client', clientId: 'ana' }, files[1])
+  expect(push).not.toHaveBeenCalledWith('file:changed', expect.anything(), files[0])
 })
 
 test('files are read as text, as data and as previews, within the allowed folders', async () => {

@@ -127,12 +127,10 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     }),
     readFileBinary: reading('file as binary', readWhole),
 
-    watchFile: async (ctx, path) => {
+    watchFile: (ctx, path) => {
       const { clientId } = ctx
-      const allowed = await toAllowedPath(ctx, path)
-      watchShownFile(clientId, allowed, () =>
-        server.push(FILES.onFileChanged, { to: 'client', clientId }, path),
-      )
+      const tell = () => server.push(FILES.onFileChanged, { to: 'client', clientId }, path)
+      return watchShownFile(clientId, toAllowedPath(ctx, path), tell)
     },
     unwatchFile: ({ clientId }) => endShownFileWatch(clientId),
 
