@@ -44,11 +44,14 @@ function TokenForm({
 }: Pick<TelegramConnectDialogProps, 'reconfigure' | 'onSaved'> & { onClose: () => void }) {
   const { t } = useTranslation()
   const [text, setText] = useState('')
-  const [result, setResult] = useState<TestResult>({ kind: 'idle' })
+  const [tested, setTested] = useState<{ token: string; result: TestResult }>()
   const [isSaving, setSaving] = useState(false)
   const token = text.trim()
+  // Of another token, the answer says nothing.
+  const result: TestResult = tested?.token === token ? tested.result : { kind: 'idle' }
 
   const test = async () => {
+    const setResult = (result: TestResult) => setTested({ token, result })
     setResult({ kind: 'testing' })
     try {
       const answer = await window.desktopApi.testTelegramToken(token)
