@@ -689,7 +689,10 @@ test('knowledge is found by its words, within what the data source may see', asy
   // The same words below another heading are another text.
   const other = await call('kb_add_document', { ...terms, content: content.replace('客单价\n', '均价\n') })
   expect(other.document_id).not.toBe(added.document_id)
-  await call('kb_delete_document', { document_id: other.document_id })
+  // The user agrees to what an agent deletes by its name.
+  const meant = { document_id: other.document_id, title: '另一篇' }
+  expect((await call('kb_delete_document', meant)).error).toContain('「指标口径」')
+  await call('kb_delete_document', { ...meant, title: '指标口径' })
   const refused = await call('kb_add_document', {
     base_id,
     title: 'x',

@@ -44,6 +44,8 @@ INTEGER = {"type": "integer"}
 FLAG = {"type": "boolean"}
 TEXTS = {"type": "array", "items": {"type": "string"}}
 RECORDS = {"type": "array", "items": {"type": "object"}}
+# What an id stands for: by that, the user agrees to what an agent is about to do. The app's pages ask by themselves.
+NAME_OF_IT = {**TEXT, "description": "它的名称，用户据此决定是否允许"}
 
 
 def tool(description: str, writes: bool = False, /, **arguments: Any):
@@ -70,7 +72,7 @@ def describe_tools(marks: dict[str, str], databases: dict[str, str], names: dict
             "inputSchema": {
                 "type": "object",
                 "properties": {**tool.arguments, **COMMON_ARGUMENTS},
-                "required": list(tool.required),
+                "required": [name for name, kind in tool.arguments.items() if name in tool.required or kind is NAME_OF_IT],
             },
             # Agents ask their user before they write.
             "annotations": {"readOnlyHint": not tool.writes},

@@ -5,7 +5,7 @@ import os
 from pathlib import Path
 
 from ..call_context import CallContext
-from ..tool_registry import INTEGER, TEXT, TEXTS, WRITES, ToolError, tool
+from ..tool_registry import INTEGER, NAME_OF_IT, TEXT, TEXTS, WRITES, ToolError, tool
 from . import documents, knowledge_store as knowledge
 from .decoding import decode
 from .official_base import seed_official
@@ -46,10 +46,17 @@ def kb_create_base(context: CallContext, name: str, description: str = "") -> di
         return {"base_id": knowledge.add_base(store, name.strip(), description.strip())}
 
 
-@tool("删除知识库", WRITES, base_id=TEXT)
-def kb_delete_base(context: CallContext, base_id: str) -> dict:
+def _require_name(store, table: str, column: str, item_id: str, name: str) -> None:
+    known = store.execute(f"SELECT {column} FROM {table} WHERE id = ?", (item_id,)).fetchone()[0]
+    if name.strip() not in ("", known):
+        raise ToolError(f"{item_id} 的名称是「{known}」，不是「{name}」。没有删除任何内容。")
+
+
+@tool("删除知识库", WRITES, base_id=TEXT, name=NAME_OF_IT)
+def kb_delete_base(context: CallContext, base_id: str, name: str = "") -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
+        _require_name(store, "bases", "name", base_id, name)
         knowledge.delete_base(store, base_id)
     return DONE
 
@@ -151,10 +158,11 @@ def kb_refetch_document(context: CallContext, document_id: str) -> dict:
         return documents.replace_content(store, documents.require_document(store, document_id), text, led_to)
 
 
-@tool("删除文档", WRITES, document_id=TEXT)
-def kb_delete_document(context: CallContext, document_id: str) -> dict:
+@tool("删除文档", WRITES, document_id=TEXT, title=NAME_OF_IT)
+def kb_delete_document(context: CallContext, document_id: str, title: str = "") -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, documents.require_document(store, document_id)["base_id"])
+        _require_name(store, "documents", "title", document_id, title)
         documents.delete_document(store, document_id)
     return DONE
 
