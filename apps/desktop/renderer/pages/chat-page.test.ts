@@ -120,7 +120,16 @@ test('a note on an answer goes along with the next message, once', async () => {
   expect(await send('Tell me.')).toContain('**Follow-ups**\\n\\n> [#1] It is all there.\\n→ Where exactly?')
   await chip.waitFor({ state: 'detached' })
   await page.reload()
+  model.answers = [{ text: '| Pens | Ink |\n|---|---|\n| 12 | 34 |' }]
   expect(await send('And more.')).not.toContain('Follow-ups')
+
+  // The figures of two cells are not one.
+  await page.getByRole('cell', { name: '12' }).dragTo(page.getByRole('cell', { name: '34' }), {
+    sourcePosition: { x: 1, y: 9 },
+  })
+  await page.getByRole('button', { name: 'Follow up' }).click()
+  await page.getByText('12 34', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
 })
 
 test('a question that is tried again as the line breaks is not asked twice', async () => {

@@ -9,4 +9,6 @@ it('finds the same one of several equal words after the text has moved', () => {
   expect(findPassage(`Copy\n${text}`, selectors)).toMatchObject({ start: start + 5 })
   expect(findPassage('Nothing of it is left.', selectors)).toBeUndefined()
   expect(findPassage(text, [{ type: 'text-position', start: 0, end: 3 }])).toMatchObject({ start: 0, end: 3 })
+  const older = describePassage('Pens1234Ink5', { start: 4, end: 11 })
+  expect(findPassage('Pens 12 34 Ink 5', older)).toMatchObject({ start: 5, end: 14 })
 })

@@ -20,16 +20,37 @@ export function describePassage(text: string, { start, end }: Passage): Annotati
   ]
 }
 
+const withoutBlanks = (text = '') => text.replace(/\s/g, '')
+
 export function findPassage(text: string, selectors: readonly AnnotationSelector[]): Passage | undefined {
   const position = selectors.find((selector) => selector.type === 'text-position')
   const quote = selectors.find((selector) => selector.type === 'text-quote')
   if (!quote?.exact) return position && position.end <= text.length ? position : undefined
   const { exact, prefix = '', suffix = '' } = quote
+  const wanted = position?.start ?? 0
+  const found = findQuote(text, { exact, prefix, suffix }, wanted)
+  if (found) return found
+  // Older ones have no blanks between the cells of a table.
+  const places = Array.from(text.matchAll(/\S/g), ({ index }) => index)
+  const solid = {
+    exact: withoutBlanks(exact),
+    prefix: withoutBlanks(prefix),
+    suffix: withoutBlanks(suffix),
+  }
+  const passage = solid.exact ? findQuote(withoutBlanks(text), solid, wanted) : undefined
+  return passage && { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
+}
+
+/** The one most like the wanted one, by what stands around it and by its place. */
+function findQuote(
+  text: string,
+  { exact, prefix, suffix }: { exact: string; prefix: string; suffix: string },
+  wanted: number,
+): Passage | undefined {
   const places: Passage[] = []
   for (let start = text.indexOf(exact); start >= 0; start = text.indexOf(exact, start + 1)) {
     places.push({ start, end: start + exact.length })
   }
-  const wanted = position?.start ?? 0
   const likeness = ({ start, end }: Passage) =>
     Number(text.slice(0, start).endsWith(prefix)) + Number(text.startsWith(suffix, end))
   return places.sort(

@@ -4,18 +4,25 @@ export interface ElementText {
   nodes: { node: Text; start: number }[]
 }
 
+const LEFT_OUT = '[data-search-exclude], style, script, svg'
+/** What stands before and after their beginning is not one word, nor one figure. */
+const APART = 'br, p, div, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6'
+/** In place of rows that are out of view. */
+const NOT_DRAWN = '.data-table tbody tr:not([data-row])'
+
 export function readElementText(root: Element): ElementText {
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
-    if (node instanceof Text) return NodeFilter.FILTER_ACCEPT
-    const isLeftOut = (node as Element).matches('[data-search-exclude], style, script, svg')
-    return isLeftOut ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
-  })
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
+    node instanceof Element && node.matches(LEFT_OUT) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+  )
   const nodes: ElementText['nodes'] = []
   let text = ''
   while (walker.nextNode()) {
-    const node = walker.currentNode as Text
-    nodes.push({ node, start: text.length })
-    text += node.data
+    const node = walker.currentNode
+    if (node instanceof Text) {
+      nodes.push({ node, start: text.length })
+      text += node.data
+    } else if ((node as Element).matches(NOT_DRAWN)) text += ' … '
+    else if ((node as Element).matches(APART) && /\S$/.test(text)) text += ' '
   }
   return { text, nodes }
 }
