@@ -2,6 +2,7 @@ import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { sessionsLoadedAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { getLatestId } from '@/lib/sessions/renamed-sessions'
 import * as storage from '@/lib/storage/local-storage'
 import type { Store } from '@/operations/root'
 import { getWorkspaceIds } from '@/operations/session-list'
@@ -16,9 +17,9 @@ export function resolveAutoSelection(
 ): NavigationState {
   switch (state.navigator) {
     case 'sessions': {
-      const details = state.details && isKnown(store, state.details.sessionId) ? state.details : null
-      if (details || skipAutoSelect) return { ...state, details }
-      const sessionId = pickSession(store, state.filter)
+      const asked = state.details?.sessionId
+      const known = asked && [asked, getLatestId(asked)].find((id) => isKnown(store, id))
+      const sessionId = known ?? (skipAutoSelect ? undefined : pickSession(store, state.filter))
       return { ...state, details: sessionId ? { type: 'session', sessionId } : null }
     }
     case 'sources': {

@@ -2,7 +2,8 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
-import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { sessionsLoadedAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { noteRenamedSession } from '@/lib/sessions/renamed-sessions'
 import type { Root } from '@/operations/root'
 import { handleSelectWorkspace } from '@/operations/switch-workspace'
 import type { ViewRoute } from './compound-route'
@@ -164,4 +165,15 @@ test('while the window is on its way to another workspace, the latest click coun
   page.history.go(-1)
   await vi.runAllTimersAsync()
   expect([store.get(windowWorkspaceIdAtom), shown()]).toEqual(['two', ['settings/ai']])
+})
+
+test('a notification of a chat’s first answer opens the chat also under the id that it took since', async () => {
+  open('?route=allSessions')
+  await vi.runAllTimersAsync()
+  const metas = ['a', 'b'].map((id) => [id, { id, workspaceId: 'one', workspaceRootPath: '' }] as const)
+  store.set(sessionMetaMapAtom, new Map(metas))
+  store.set(sessionsLoadedAtom, true)
+  noteRenamedSession('first', 'b')
+  await goToRoute(root, 'allSessions/session/first')
+  expect(shown()).toEqual([B])
 })
