@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { getCredentialManager } from '../credentials/credential-manager'
 import { removeWithCopy } from '../utils/good-copy'
+import { onStorageProblem, type StorageProblem } from '../utils/storage-problems'
 import { createSource, generateSourceSlug, type NewSource } from './create-source'
 import { deleteSource, markSourceAuthenticated, markSourceNeedsReauth } from './save-source'
 import { getApiCredential, getCredentialId, getSourceToken, saveSourceCredential } from './source-credentials'
-import { loadSource } from './source-folders'
+import { loadSource, loadWorkspaceSources } from './source-folders'
 import { getSourcesBySlugs, isSourceUsable } from './source-lookup'
 
 const root = mkdtempSync(join(homedir(), 'workspace-'))
@@ -87,6 +88,17 @@ test('a source that was copied with its folder is one of its own', async () => {
   ])
   await deleteSource(root, loadSource(root, 'billing-test')!.config.slug)
   expect([`${folderPath}-test`, folderPath].map((path) => existsSync(path))).toEqual([false, true])
+})
+
+test('a source that a typing error leaves out of the list is told of', () => {
+  const folder = join(root, 'sources/mistyped')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'config.json'), '{"name":"Mistyped",}')
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => void problems.push(problem))
+  loadWorkspaceSources(root)
+  stop()
+  expect(problems).toContainEqual({ kind: 'left-out', path: join(folder, 'config.json') })
 })
 
 test('a secret goes to no address that only begins like one of its own', async () => {

@@ -6,6 +6,7 @@ import { getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { expandPath } from '../utils/paths'
+import { tellLeftOut } from '../utils/storage-problems'
 import { peekStoredJson } from '../utils/stored-json'
 import { loadSourceGuide } from './source-guide'
 import { getSourcePath } from './source-paths'
@@ -55,6 +56,8 @@ export function loadWorkspaceSources(workspaceRoot: string): LoadedSource[] {
     .flatMap(({ name }) => {
       const source = loadSource(workspaceRoot, name, workspaceId)
       if (source) return source
+      const file = join(folder, name, 'config.json')
+      if (existsSync(file)) tellLeftOut(file)
       debug(`[loadWorkspaceSources] Skipping invalid or unreadable source directory: ${name}`)
       return []
     })
