@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState, type FocusEvent, type MouseEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type FocusEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Toaster as Sonner, useSonner } from 'sonner'
 import { findPlace } from './notice-place'
@@ -28,8 +28,19 @@ export function Toaster({ top = TOP }: { top?: number }) {
     const timers = SETTLING_MS.map((delay) => setTimeout(choose, delay))
     return () => timers.forEach(clearTimeout)
   }, [hasNotices, top])
+  const goBack = useRef(() => {})
   return (
-    <div className="contents" onMouseDown={keepFocus} onFocusCapture={forgetOrigin}>
+    <div
+      className="contents"
+      onMouseDown={(event) => {
+        // A button goes with its notice, and would later take the focus back from where the user is by then.
+        if (isOnButton(event)) event.preventDefault()
+        else goBack.current = rememberCaret()
+      }}
+      // Who has marked some of the text is going to copy it.
+      onClick={(event) => !isOnButton(event) && getSelection()?.isCollapsed && goBack.current()}
+      onFocusCapture={forgetOrigin}
+    >
       <Sonner
         position="top-right"
         swipeDirections={['right']}
@@ -62,9 +73,20 @@ export function Toaster({ top = TOP }: { top?: number }) {
   )
 }
 
-/** A button of a notice goes with it, and would later take the focus back from where the user is by then. */
-function keepFocus(event: MouseEvent) {
-  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+const isOnButton = ({ target }: MouseEvent) => target instanceof Element && target.closest('button') !== null
+
+/** A notice that is clicked has nothing to type into: one goes on where one was. */
+function rememberCaret(): () => void {
+  const focused = document.activeElement
+  const selection = getSelection()
+  const caret = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
+  return () => {
+    if (!(focused instanceof HTMLElement) || focused === document.activeElement) return
+    focused.focus({ preventScroll: true })
+    if (!focused.isContentEditable || !caret) return
+    selection?.removeAllRanges()
+    selection?.addRange(caret)
+  }
 }
 
 /**

@@ -129,8 +129,8 @@ test('a change that fails says why and shows what is stored, and a damaged file 
   const notice = page.locator('[data-sonner-toast]')
   await notice.getByText('The setting was not saved').waitFor()
   expect(await notice.innerText()).toMatch(/settings\.json/)
-  // Whoever goes elsewhere from a notice stays there.
-  await notice.getByText('The setting was not saved').click()
+  // Whoever goes elsewhere after marking a word of a notice stays there.
+  await notice.getByText('The setting was not saved').dblclick()
   const next = page.getByRole('button', { name: 'Search sessions' })
   await next.hover()
   await page.mouse.down()
