@@ -51,14 +51,15 @@ function Conversation({
   const { sendKey } = useInputPreferences()
   useSpokenAnswer(session)
   const { items, takeAlong } = useFollowUps(session)
-  const [overlay, setOverlay] = useState<OverlayState>()
+  const [large, setLarge] = useState<{ overlay: OverlayState; saidAt: number }>()
   const [wantedAnswer, setWantedAnswer] = useState<WantedAnswer>()
   const onOpenFile = useOpenSessionFile(session)
   const actions = useTurnActions(session, {
     onSendMessage: sendMessage,
     onOpenFile,
     onOpenUrl,
-    onOpenOverlay: setOverlay,
+    onOpenOverlay: (overlay: OverlayState | undefined, saidAt: number) =>
+      setLarge(overlay && { overlay, saidAt }),
     onSaveAndSendFollowUp: (_messageId: string, annotation: AnnotationV1) =>
       sendMessage(takeAlong('', annotation)),
     onRespondToCredential,
@@ -104,12 +105,12 @@ function Conversation({
           </InPieces>
         )}
         <ChatInputZone />
-        {overlay && (
+        {large && (
           <Suspense>
             <TranscriptOverlay
-              overlay={overlay}
-              onClose={() => setOverlay(undefined)}
-              onOpenFile={onOpenFile}
+              overlay={large.overlay}
+              onClose={() => setLarge(undefined)}
+              onOpenFile={(path) => onOpenFile(path, large.saidAt)}
               onOpenUrl={onOpenUrl}
             />
           </Suspense>

@@ -9,7 +9,7 @@ import { memo, useCallback, useMemo } from 'react'
 import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { MessageBubble } from './MessageBubble'
-import { overlayOfActivity, overlayOfChanges, overlayOfTurn } from './overlay-state'
+import { overlayOfActivity, overlayOfChanges, overlayOfTurn, type OverlayState } from './overlay-state'
 import type { TurnActions } from './turn-actions'
 import { getTurnKey } from './turn-keys'
 
@@ -91,6 +91,7 @@ function AssistantTurnCard({
   const { response, intent, isStreaming, isComplete, todos, turnId, timestamp } = turn
   const { onOpenOverlay, onAcceptPlan, onOpenFile } = actions
   const openFile = useCallback((path: string) => onOpenFile(path, timestamp), [onOpenFile, timestamp])
+  const showLarge = (overlay: OverlayState | undefined) => onOpenOverlay(overlay, timestamp)
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
@@ -109,10 +110,10 @@ function AssistantTurnCard({
       onExpandedChange={(isExpanded) => onExpandedChange(turn, isExpanded)}
       onOpenFile={openFile}
       onOpenUrl={actions.onOpenUrl}
-      onOpenActivityDetails={(activity) => onOpenOverlay(overlayOfActivity(turn, activity))}
-      onOpenMultiFileDiff={() => onOpenOverlay(overlayOfChanges(turn))}
-      onOpenDetails={() => onOpenOverlay(overlayOfTurn(turn))}
-      onPopOut={(content) => onOpenOverlay({ type: 'markdown', content, forceCodeView: true })}
+      onOpenActivityDetails={(activity) => showLarge(overlayOfActivity(turn, activity))}
+      onOpenMultiFileDiff={() => showLarge(overlayOfChanges(turn))}
+      onOpenDetails={() => showLarge(overlayOfTurn(turn))}
+      onPopOut={(content) => showLarge({ type: 'markdown', content, forceCodeView: true })}
       onAcceptPlan={() => onAcceptPlan(false)}
       onAcceptPlanWithCompact={() => onAcceptPlan(true)}
       onBranch={actions.onBranch}

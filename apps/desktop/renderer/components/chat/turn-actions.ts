@@ -15,7 +15,7 @@ export interface TurnActions extends AnnotationCallbacks {
   /** With the time when it was named: the agent may work in another folder since. */
   onOpenFile: (path: string, namedAt?: number) => void
   onOpenUrl: (url: string) => void
-  onOpenOverlay: (overlay: OverlayState | undefined) => void
+  onOpenOverlay: (overlay: OverlayState | undefined, saidAt: number) => void
   onAcceptPlan: (isCompactedFirst: boolean) => void
   /** Only where a session can be branched. */
   onBranch?: (messageId: string, options?: BranchOptions) => void
