@@ -30,10 +30,17 @@ const BLOCKS = new Map<string, Block>([
 /** These can be read line by line while they are written. */
 const GROWING = new Set(['diff', 'json'])
 
+interface FencedCodeProps {
+  code: string
+  language: string
+  /** Nothing stands below it yet. */
+  isLast: boolean
+}
+
 /** The language of a fenced block says how it is shown. */
-export function FencedCode({ code, language }: { code: string; language: string }) {
+export function FencedCode({ code, language, isLast }: FencedCodeProps) {
   const { mode } = use(MarkdownContext)
-  const isUnfinished = use(UnfinishedFenceContext)
+  const isUnfinished = use(UnfinishedFenceContext) && isLast
   const Block = mode === 'terminal' ? undefined : BLOCKS.get(language)
   if (!Block || (isUnfinished && GROWING.has(language))) {
     return <CodeBlock code={code} language={language} mode={mode === 'terminal' ? mode : 'full'} />

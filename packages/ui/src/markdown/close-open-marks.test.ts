@@ -10,6 +10,7 @@ it.each([
   ['See [the notes](https://a.te', 'See the notes'],
   ['See [the no', 'See the no'],
   ['- one\n- 2 * 3', '- one\n- 2 * 3'],
+  ['- one\n  ```\n  x\n  ```\n- **two', '- one\n  ```\n  x\n  ```\n- **two**'],
 ])('ends %j', (block, ended) => {
   expect(closeOpenMarks(block)).toBe(ended)
 })

@@ -18,7 +18,7 @@ export interface MarkdownSettings {
 
 export const MarkdownContext = createContext<MarkdownSettings>({ mode: 'minimal' })
 
-/** True inside of a fence that is still being written. */
+/** True in a block whose last fence is still being written. */
 export const UnfinishedFenceContext = createContext(false)
 
 /** Whether what is drawn stands in a link. */

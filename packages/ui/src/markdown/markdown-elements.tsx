@@ -33,5 +33,6 @@ function Preformatted({ node }: ComponentProps<'pre'> & ExtraProps) {
   const text = code.children.map((child) => (child.type === 'text' ? child.value : '')).join('')
   const names = code.properties.className
   const language = Array.isArray(names) ? String(names[0]).replace(/^language-/, '') : ''
-  return <FencedCode code={text.replace(/\n$/, '')} language={language.toLowerCase()} />
+  const isLast = Boolean(code.properties.isLast)
+  return <FencedCode code={text.replace(/\n$/, '')} language={language.toLowerCase()} isLast={isLast} />
 }

@@ -45,9 +45,7 @@ it('keeps the finished blocks while a text grows', () => {
     expect(blocks.slice(0, before.length - 1)).toEqual(before.slice(0, -1))
     before = blocks
   }
-  const noted = 'a [^1]\n\n```chart\n{}\n```\n\n[^1]: b\n\n'
-  const open = '```mermaid\ngraph TD'
-  expect(splitMarkdownBlocks(noted + open)).toEqual({ blocks: [noted, open], isFenceOpen: true })
+  expect(splitMarkdownBlocks('a\n\n```mermaid\ngraph TD').isFenceOpen).toBe(true)
 })
 
 it('cuts a paragraph or list without an end, but no code', () => {

@@ -67,12 +67,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   const isFenceOpen = fence !== undefined
   if (blocks.length <= 1 || definitions.length === 0) return { blocks, isFenceOpen }
   // A definition at the end changes links and notes anywhere before it.
-  if (text.length < MAX_WHOLE_LENGTH) {
-    if (!fence?.isOwnBlock) return { blocks: [text], isFenceOpen }
-    // Drawings before it stay while it is written.
-    const open = blocks.at(-1)!
-    return { blocks: [text.slice(0, text.lastIndexOf(open)), open], isFenceOpen }
-  }
+  if (text.length < MAX_WHOLE_LENGTH) return { blocks: [text], isFenceOpen }
   const below = definitions.join('\n')
   const isOpen = (i: number) => isFenceOpen && i === blocks.length - 1
   return {
