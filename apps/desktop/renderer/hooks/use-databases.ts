@@ -13,8 +13,15 @@ async function loadDatabases(dataSourceId: string): Promise<string[] | undefined
   return rows.flatMap(({ datname }) => (typeof datname === 'string' && datname ? [datname] : []))
 }
 
-/** The databases of a data source, and the one that is chosen among them. Each new `refresh` loads them again. */
-export function useDatabases(source: { id: string; database?: string } | null | undefined, refresh: unknown) {
+/**
+ * The databases of a data source, and the one that is chosen among them: at first `former`, or else the data source's own.
+ * Each new `refresh` loads them again.
+ */
+export function useDatabases(
+  source: { id: string; database?: string } | null | undefined,
+  refresh: unknown,
+  former?: string,
+) {
   const changes = useAtomValue(dataSourceRefreshAtom)
   const [known, setKnown] = useState<{ sourceId: string; changes: number; names: string[] }>()
   const [choice, setChoice] = useState<{ sourceId: string; name: string }>()
@@ -51,7 +58,7 @@ export function useDatabases(source: { id: string; database?: string } | null | 
     isLoading: isLoading && sourceId !== undefined && names.length === 0,
     hasFailed,
     /** Until the list is there, what was chosen, or the data source's own. */
-    selected: isOffered(chosen) ? chosen! : isOffered(usual) ? usual : names[0]!,
+    selected: [chosen, former, usual].find(isOffered) ?? names[0]!,
     select: (name: string) => sourceId && setChoice({ sourceId, name }),
   }
 }

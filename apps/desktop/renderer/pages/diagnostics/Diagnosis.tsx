@@ -22,7 +22,7 @@ import { DatabaseChooser } from './DatabaseChooser'
 import { ScenarioForm } from './ScenarioForm'
 import { ScenarioGrid } from './ScenarioGrid'
 import { DIAGNOSTICS_SKILL, type ScenarioTemplate } from './scenarios'
-import { useDiagnosisSession } from './use-diagnosis-session'
+import { useAskedDatabase, useDiagnosisSession } from './use-diagnosis-session'
 
 export interface DiagnosisProps {
   workspaceId: string
@@ -36,7 +36,8 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
   const { t } = useTranslation()
   const { isCompactMode, onInputChange, onAttachmentsChange } = useAppShellContext()
   const usual = useDataSources()?.find(({ id }) => id === dataSourceId)?.database
-  const databases = useDatabases({ id: dataSourceId, database: usual }, refresh)
+  const asked = useAskedDatabase(workspaceId, dataSourceId)
+  const databases = useDatabases({ id: dataSourceId, database: usual }, refresh, asked)
   const { sessionId, send, forget } = useDiagnosisSession(
     workspaceId,
     dataSourceId,

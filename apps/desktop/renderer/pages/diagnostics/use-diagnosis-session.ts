@@ -7,9 +7,17 @@ import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
+import { useSessionField } from '@/hooks/use-session-field'
 import { useShownSession } from '@/hooks/use-shown-session'
 import { navigationStateAtom } from '@/navigation/current-view'
 import { useFirstSend } from '../chat/use-first-send'
+
+/** What the diagnosis that was begun is about. The page may have been left since the user chose it. */
+export function useAskedDatabase(workspaceId: string, dataSourceId: string): string | undefined {
+  const kept = useAtomValue(diagnosisSessionsAtom).get(diagnosisKey(workspaceId, dataSourceId)) ?? ''
+  const database = useSessionField(kept, 'database')
+  return useSessionField(kept, 'dataSourceId') === dataSourceId ? database : undefined
+}
 
 /**
  * The session in which a data source is diagnosed. It begins with the first message, and stays while the window does. Its
