@@ -1,4 +1,7 @@
 import { BRAND } from '@lumet/shared/config/branding'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
 import { toAddress } from './typed-address'
 
@@ -16,6 +19,7 @@ test.each([
   ['例子.中国', 'https://例子.中国'],
   ['第3.5版', `${BRAND.searchUrl}${encodeURIComponent('第3.5版')}`],
   ['/home/ann/报告 #1.html', 'file:///home/ann/%E6%8A%A5%E5%91%8A%20%231.html'],
+  ['~/a.html', pathToFileURL(join(homedir(), 'a.html')).href],
   ['why: a question', `${BRAND.searchUrl}why%3A%20a%20question`],
   ['sales & tax', `${BRAND.searchUrl}sales%20%26%20tax`],
 ])('%s leads to %s', (typed, address) => {

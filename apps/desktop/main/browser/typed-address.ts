@@ -1,5 +1,6 @@
 import { toHalfWidth } from '@lumet/core/half-width'
 import { BRAND } from '@lumet/shared/config/branding'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { isAbsolute } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -17,7 +18,9 @@ export function toAddress(typed: string): string {
   const text = !isAddress(typed.trim()) && isAddress(halfWidth) ? halfWidth : typed.trim()
   if (!text) throw new Error('Type an address or what to search for.')
   // The name of a file is nothing that a search engine should hear of.
-  if (isAbsolute(text) && !text.startsWith('//')) return pathToFileURL(text).href
+  if (text.startsWith('~/') || (isAbsolute(text) && !text.startsWith('//'))) {
+    return pathToFileURL(expandPath(text)).href
+  }
   // Local servers seldom speak TLS.
   if (HOST.test(text)) return `${LOCAL.test(text) ? 'http' : 'https'}://${text}`
   const scheme = SCHEME.exec(text)?.[1]?.toLowerCase()
