@@ -2,8 +2,10 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
 import { Markdown } from './Markdown'
 
-it('keeps what an entry of a list has drawn while the next one writes its code', () => {
-  const table = '{"title":"Sold","columns":[{"key":"a","label":"A"}],"rows":[{"a":"5"}]}'
-  const list = `1. One\n\n   \`\`\`datatable\n   ${table}\n   \`\`\`\n2. Two\n\n   \`\`\`sql\n   select`
-  expect(renderToStaticMarkup(<Markdown isStreaming>{list}</Markdown>)).toContain('>Sold<')
+it('shows an entry of a list with its finished block while the next one writes its code', () => {
+  const list = '1. One\n   ```json\n   {"a":1}\n   ```\n2. Two\n   ```json\n   {"b":2'
+  const drawn = renderToStaticMarkup(<Markdown isStreaming>{list}</Markdown>)
+  // Only the first is known to be whole, and indented.
+  expect(drawn).toContain('&quot;a&quot;: 1')
+  expect(drawn).toContain('&quot;b&quot;:2')
 })
