@@ -65,6 +65,8 @@ export function useSessionBatch() {
       try {
         if (!(await shell.onDeleteSession(first.id, false, title))) return
         deleted++
+        // Not at the end: many take a while, in which the user selects others.
+        clear()
         for (const { id } of others) {
           await shell.onDeleteSession(id, true)
           deleted++
@@ -73,7 +75,6 @@ export function useSessionBatch() {
         sayWhyNot(error, 'toast.failedToDeleteSession')
       }
       if (deleted > 0) say('sessionsDeleted', deleted)
-      clear()
     },
   }
 }
