@@ -8,3 +8,6 @@ export const dataSourceSelectionAtom = atom<DataSourceSelection>({ mode: 'none' 
 
 /** Whoever changes data sources or their bindings raises it; whoever shows them loads them again. */
 export const dataSourceRefreshAtom = atom(0)
+
+/** Of each data source, the database whose semantic layer the user has chosen. */
+export const ontologyDatabasesAtom = atom<ReadonlyMap<string, string>>(new Map<string, string>())

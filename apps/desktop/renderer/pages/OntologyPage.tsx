@@ -1,8 +1,9 @@
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '@lumet/ui/controls/IconButton'
-import { useAtomValue } from 'jotai'
+import { useAtom, useAtomValue } from 'jotai'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { ontologyDatabasesAtom } from '@/atoms/data-sources'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
@@ -23,8 +24,11 @@ export function OntologyPage() {
   const choice = useChosenDataSource(workspaceId, source?.id)
   const chosen = useDataSources()?.find(({ id }) => id === choice.askedFor)
   const [refresh, setRefresh] = useState(0)
-  const databases = useDatabases(source, refresh)
+  const [chosenDatabases, setChosenDatabases] = useAtom(ontologyDatabasesAtom)
+  const databases = useDatabases(source, refresh, source ? chosenDatabases.get(source.id) : undefined)
   const { selected } = databases
+  const select = (name: string) =>
+    source && setChosenDatabases((chosen) => new Map(chosen).set(source.id, name))
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
@@ -37,7 +41,7 @@ export function OntologyPage() {
                 加载数据库...
               </span>
             )}
-            {databases.names.length > 0 && <DatabaseSelect {...databases} />}
+            {databases.names.length > 0 && <DatabaseSelect {...databases} select={select} />}
             <IconButton
               icon={RefreshCw}
               label={t('common.refresh')}
