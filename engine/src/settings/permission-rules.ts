@@ -26,7 +26,7 @@ import {
   type Settings,
   type SettingsScope,
 } from './settings-file'
-import { findWorkspaceFolder } from './workspace-folder'
+import { listWorkspaceFolders } from './workspace-folder'
 
 const RULE_TYPES = ['allow', 'ask', 'deny'] as const
 
@@ -83,30 +83,30 @@ function listMeanings(rule: string): string[] {
   return [...meanings].map((one) => `${name}(${one})`)
 }
 
-/** What the app shows as forbidden in the workspace is so in all its chats, also where they work in another folder. */
-function readRulesOfWorkspace(cwd: string): OrvanPermissionRules {
-  const folder = findWorkspaceFolder(cwd)
-  if (folder === cwd) return rulesOf({})
-  const { ask, deny } = rulesOf(readSettings('workspace', folder))
-  const withPlace = (rule: string) => {
-    const { name, pattern } = parseRule(rule)
-    if (!pattern) return [rule]
-    const placed = `${name}(${expandPath(pattern, folder)})`
-    // Seen from where the chat works, `./**` would be all that is there.
-    return /^\.\.?([\\/]\**)?$/.test(pattern) ? [placed] : [rule, placed]
-  }
-  const list = (rules: string[]) => rules.flatMap(listMeanings).flatMap(withPlace)
-  return { allow: [], ask: list(ask), deny: list(deny) }
+/** What else the workspace forbids, each with the folder from which it is meant: it holds in all its chats. */
+const readRulesElsewhere = (cwd: string) =>
+  listWorkspaceFolders(cwd).map((folder) => ({ folder, ...rulesOf(readSettings('workspace', folder)) }))
+
+function placeRule(rule: string, folder: string): string[] {
+  const { name, pattern } = parseRule(rule)
+  if (!pattern) return [rule]
+  const placed = `${name}(${expandPath(pattern, folder)})`
+  // Seen from where the chat works, `./**` would be all that is there.
+  return /^\.\.?([\\/]\**)?$/.test(pattern) ? [placed] : [rule, placed]
 }
 
 /** What the agent must hold to. Of what is allowed, only what stands there counts. */
 function readMeantRules(cwd: string): OrvanPermissionRules {
   const { allow, ask, deny } = mergeRules(cwd)
-  const shared = readRulesOfWorkspace(cwd)
+  const elsewhere = readRulesElsewhere(cwd)
+  const list = (type: 'ask' | 'deny') =>
+    elsewhere.flatMap(({ folder, [type]: rules }) =>
+      rules.flatMap(listMeanings).flatMap((rule) => placeRule(rule, folder)),
+    )
   return {
     allow,
-    ask: [...ask.flatMap(listMeanings), ...shared.ask],
-    deny: [...deny.flatMap(listMeanings), ...shared.deny],
+    ask: [...ask.flatMap(listMeanings), ...list('ask')],
+    deny: [...deny.flatMap(listMeanings), ...list('deny')],
   }
 }
 
@@ -116,7 +116,7 @@ const findPlace = (rule: string, cwd: string) =>
 
 /** To be awaited before rules are held against paths: one may name a network drive that hangs. */
 export async function untilRulesAnswer(cwd: string): Promise<void> {
-  await Promise.allSettled([untilAnswering(findWorkspaceFolder(cwd))])
+  await Promise.allSettled(listWorkspaceFolders(cwd).map((folder) => untilAnswering(folder)))
   const places = Object.values(readMeantRules(cwd)).flatMap((rules: string[]) =>
     rules.map((rule) => findPlace(rule, cwd)),
   )
@@ -144,7 +144,7 @@ function findInPresentHome(rule: string, knownHomes: readonly string[]): string[
  * since nothing there can be reached, and a look at it would keep all sessions waiting.
  */
 export function readRulesInForce(cwd: string): OrvanPermissionRules {
-  for (const folder of [cwd, findWorkspaceFolder(cwd)]) requireReadableSettings(folder)
+  for (const folder of [cwd, ...listWorkspaceFolders(cwd)]) requireReadableSettings(folder)
   const { allow, ask, deny } = readMeantRules(cwd)
   const homes = listKnownHomes()
   const listReachable = (rules: string[]) => rules.filter((rule) => !isSilent(findPlace(rule, cwd)))
@@ -166,7 +166,12 @@ export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
     path: getSettingsPath(name, cwd),
     rules: rulesOf(readSettings(name, cwd)),
   })
-  return { user: scope('user'), workspace: scope('workspace'), merged: mergeRules(cwd) }
+  const merged = mergeRules(cwd)
+  for (const { ask, deny } of readRulesElsewhere(cwd)) {
+    merged.ask = [...new Set([...merged.ask, ...ask])]
+    merged.deny = [...new Set([...merged.deny, ...deny])]
+  }
+  return { user: scope('user'), workspace: scope('workspace'), merged }
 }
 
 export function setPermissionRules(

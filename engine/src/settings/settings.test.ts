@@ -15,7 +15,13 @@ import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { createSettingsHandlers } from '../settings-server'
-import { findRule, listAllowedCommands, readRulesInForce, setPermissionRules } from './permission-rules'
+import {
+  findRule,
+  listAllowedCommands,
+  readPermissionSettings,
+  readRulesInForce,
+  setPermissionRules,
+} from './permission-rules'
 import { rememberHome } from './known-homes'
 import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
@@ -281,7 +287,11 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
   // The app keeps them where the workspace's chats begin.
   const start = mkdtempSync(join(homedir(), 'start-'))
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: `~/${basename(start)}` } })
+  setPermissionRules('workspace', workspace, 'deny', ['Read(private/**)'])
   check(start)
+  // What was forbidden before that folder was chosen is not free by it, and is shown.
+  expect(judge('Read', join(workspace, 'private/a'))).toBe('deny')
+  expect(readPermissionSettings(start).merged.deny).toContain('Read(private/**)')
   // In the home folder, this is also the file of what the user forbids everywhere.
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: '~' } })
   setPermissionRules('workspace', homedir(), 'deny', ['Read(secrets/**)'])

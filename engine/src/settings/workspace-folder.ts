@@ -5,13 +5,16 @@ import { peekStoredJson } from '@lumet/shared/utils/stored-json'
 import { join } from 'node:path'
 import { asRecord } from './settings-file'
 
-/** Where the app keeps the settings of its workspace. A chat may work in another folder, which is given without an app. */
-export function findWorkspaceFolder(cwd: string): string {
+/**
+ * Where the app keeps the settings of its workspace, beside the folder in which a chat works: where its chats begin, and
+ * its own folder, where they stood until its user chose another one to begin in.
+ */
+export function listWorkspaceFolders(cwd: string): string[] {
   const root = process.env.LUMET_WORKSPACE_PATH
-  if (!root) return cwd
+  if (!root) return []
   const { workingDirectory } = asRecord(readWorkspaceDefaults(root))
-  const folder = (typeof workingDirectory === 'string' && expandPath(workingDirectory)) || root
-  return isSilent(folder) ? cwd : folder
+  const start = typeof workingDirectory === 'string' && workingDirectory ? [expandPath(workingDirectory)] : []
+  return [...new Set([...start, root])].filter((folder) => folder !== cwd && !isSilent(folder))
 }
 
 function readWorkspaceDefaults(root: string): unknown {

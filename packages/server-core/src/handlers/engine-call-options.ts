@@ -25,7 +25,9 @@ function getEngineCallOptions(platform: PlatformServices, workspaceId?: string |
   if (!workspace) return { hostRuntime }
   const { rootPath } = workspace
   const cwd = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory || rootPath
-  return { hostRuntime, cwd, processCwd: rootPath, projectRoot: cwd }
+  // As its chats have it, with which this one engine is shared.
+  const envOverrides = { LUMET_WORKSPACE_PATH: rootPath }
+  return { hostRuntime, cwd, processCwd: rootPath, projectRoot: cwd, envOverrides }
 }
 
 /** A window's page asks the workspace's engine first of all: this starts it while the window still opens. */
