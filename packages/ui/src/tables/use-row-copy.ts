@@ -17,30 +17,50 @@ const MOST_SHEET_CELLS = 1_000_000
 
 type Anchor = [node: Node | null, offset: number]
 
-/**
- * Who pulls beyond the edge of a long table to scroll it marks up to the row that is in view there: the browser would
- * mark what stands around the table, and copy that.
- */
-function endInTable(box: HTMLElement, [anchor, offset]: Anchor, clientY: number): void {
-  const selection = getSelection()
-  if (!anchor || !box.contains(anchor) || !selection || box.contains(selection.focusNode)) return
-  if (box.scrollHeight <= box.clientHeight) return
+/** The one at that height of those in view, or the nearest. */
+function findRowAt(box: HTMLElement, y: number): Element | undefined {
   const top = box.querySelector('thead')!.getBoundingClientRect().bottom
   const bottom = box.getBoundingClientRect().top + box.clientHeight
   const inView = [...box.querySelectorAll('[data-row]')].filter((row) => {
     const place = row.getBoundingClientRect()
     return place.bottom > top && place.top < bottom
   })
-  const row = inView.find((row) => row.getBoundingClientRect().bottom > clientY) ?? inView.at(-1)
+  return inView.find((row) => row.getBoundingClientRect().bottom > y) ?? inView.at(-1)
+}
+
+const isLong = (box: HTMLElement) => box.scrollHeight > box.clientHeight
+
+/**
+ * Who pulls beside the rows, or beyond the edge of a long table to scroll it, marks up to the row at that height: the
+ * browser would mark what stands around the table, and copy that.
+ */
+function endInTable(box: HTMLElement, [anchor, offset]: Anchor, y: number): void {
+  const selection = getSelection()
+  const table = box.querySelector('table')!
+  if (!anchor || !table.contains(anchor) || !selection) return
+  const { anchorNode, focusNode, focusOffset } = selection
+  if (table.contains(focusNode)) {
+    if (!table.contains(anchorNode)) selection.setBaseAndExtent(anchor, offset, focusNode!, focusOffset)
+    return
+  }
+  const { top, bottom } = box.getBoundingClientRect()
+  const row = isLong(box) || (y > top && y < bottom) ? findRowAt(box, y) : undefined
   if (!row) return
   const isUpwards = findPlace(row)!.row < (findPlace(anchor)?.row ?? HEADER)
   box.focus({ preventScroll: true })
   selection.setBaseAndExtent(anchor, offset, row, isUpwards ? 0 : row.childNodes.length)
 }
 
-function onPointerDown({ currentTarget: box, target }: PointerEvent<HTMLElement>): void {
-  // Its scrollbar.
-  if (target === box) return
+/** Where a selection begins that is pulled from below the last row of a short table. */
+function findAnchorBelow(box: HTMLElement, y: number): Anchor | undefined {
+  const isScrollbar = y > box.getBoundingClientRect().top + box.clientHeight
+  const row = isLong(box) || isScrollbar ? undefined : findRowAt(box, y)
+  return row && [row, row.childNodes.length]
+}
+
+function onPointerDown({ currentTarget: box, target, clientY }: PointerEvent<HTMLElement>): void {
+  const below = target === box ? findAnchorBelow(box, clientY) : undefined
+  if (target === box && !below) return
   const listening = new AbortController()
   let anchor: Anchor | undefined
   // An editor over which the pointer comes makes the selection its own.
@@ -50,8 +70,9 @@ function onPointerDown({ currentTarget: box, target }: PointerEvent<HTMLElement>
   }
   const finish = ({ type, clientY }: globalThis.PointerEvent) => {
     listening.abort()
+    const hasMarked = !below || getSelection()?.isCollapsed === false
     // Whoever drags marked text away marks nothing else.
-    if (anchor && type !== 'pointercancel') endInTable(box, anchor, clientY)
+    if (anchor && hasMarked && type !== 'pointercancel') endInTable(box, below ?? anchor, clientY)
   }
   window.addEventListener('pointermove', begin, listening)
   window.addEventListener('pointerup', finish, listening)

@@ -169,6 +169,17 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Control+c')
   await expect.poll(() => page.title()).toBe(String.raw`"\"_a__b\nc\"\t\t\t1.50"`)
 
+  // Below the last row there is room to let go.
+  await page.locator('.cm-content').click()
+  await write('select n from generate_series(1, 3) n')
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('cell', { name: '2', exact: true }).hover()
+  await page.mouse.down()
+  await page.getByRole('region', { name: 'Results' }).hover()
+  await page.mouse.up()
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toBe(String.raw`"2\n3"`)
+
   await page.locator('.cm-content').click()
   await write('select nme from public.orders')
   await page.keyboard.press('Control+Enter')
