@@ -3,7 +3,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useAtom, useAtomValue } from 'jotai'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { ontologyDatabasesAtom } from '@/atoms/data-sources'
+import { chosenDatabasesAtomFamily } from '@/atoms/data-sources'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
@@ -24,7 +24,7 @@ export function OntologyPage() {
   const choice = useChosenDataSource(workspaceId, source?.id)
   const chosen = useDataSources()?.find(({ id }) => id === choice.askedFor)
   const [refresh, setRefresh] = useState(0)
-  const [chosenDatabases, setChosenDatabases] = useAtom(ontologyDatabasesAtom)
+  const [chosenDatabases, setChosenDatabases] = useAtom(chosenDatabasesAtomFamily('ontology'))
   const databases = useDatabases(source, refresh, source ? chosenDatabases.get(source.id) : undefined)
   const { selected } = databases
   const select = (name: string) =>

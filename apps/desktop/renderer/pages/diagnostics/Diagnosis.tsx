@@ -2,8 +2,10 @@ import { Button } from '@lumet/ui/controls/Button'
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown, ChevronUp, Plus } from 'lucide-react'
+import { useAtom } from 'jotai'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { chosenDatabasesAtomFamily } from '@/atoms/data-sources'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { ChatDisplay, type ChatDisplayProps } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
@@ -37,7 +39,13 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
   const { isCompactMode, onInputChange, onAttachmentsChange } = useAppShellContext()
   const usual = useDataSources()?.find(({ id }) => id === dataSourceId)?.database
   const asked = useAskedDatabase(workspaceId, dataSourceId)
-  const databases = useDatabases({ id: dataSourceId, database: usual }, refresh, asked)
+  const [chosenDatabases, setChosenDatabases] = useAtom(chosenDatabasesAtomFamily('dbaDiagnostics'))
+  const former = asked ?? chosenDatabases.get(dataSourceId)
+  const databases = useDatabases({ id: dataSourceId, database: usual }, refresh, former)
+  const selectDatabase = (name: string) => {
+    databases.select(name)
+    setChosenDatabases((chosen) => new Map(chosen).set(dataSourceId, name))
+  }
   const { sessionId, send, forget } = useDiagnosisSession(
     workspaceId,
     dataSourceId,
@@ -79,7 +87,7 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
         titleLang="zh-CN"
         actions={
           <>
-            <DatabaseState {...databases} />
+            <DatabaseState {...databases} select={selectDatabase} />
             <HeaderMenu route="dbaDiagnostics" />
           </>
         }
