@@ -8,13 +8,20 @@ const PLAIN = /^-?(0|[1-9]\d*)(\.(?<decimals>\d+))?$/
 const withoutRest = (value: number) =>
   Number.isInteger(value) || Math.abs(value) > 1e12 ? value : Number(value.toPrecision(15))
 
-/** With all digits that it has. */
+/** Further ones come from a division, such as an average, and would hide the numbers beside them. */
+const MOST_DECIMALS = 10
+
+function digitsOf(text: string, decimals: number): Intl.NumberFormatOptions {
+  if (decimals <= MOST_DECIMALS) return { minimumFractionDigits: decimals, maximumFractionDigits: decimals }
+  return Math.abs(Number(text)) < 0.001 ? { maximumSignificantDigits: 3 } : { maximumFractionDigits: 4 }
+}
+
+/** With all digits that tell something. */
 export function writeNumber(value: unknown, language: string): string {
   const text = typeof value === 'number' ? String(withoutRest(value)) : typeof value === 'string' ? value : ''
   const number = PLAIN.exec(text)
   if (!number) return ['', 'NaN'].includes(text) ? '-' : text
-  const digits = number.groups?.decimals?.length ?? 0
-  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits }
+  const format = digitsOf(text, number.groups?.decimals?.length ?? 0)
   return new Intl.NumberFormat(language, format).format(text as Intl.StringNumericLiteral)
 }
 

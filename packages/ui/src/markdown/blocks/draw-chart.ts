@@ -213,6 +213,10 @@ function longestWord(names: readonly unknown[]): number {
 /** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
 const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
 
+/** Else all that a graph shows lies in one heap, and names lie over what they name. */
+const GRAPH_ROOM = { force: { repulsion: 400, edgeLength: 100 }, label: { position: 'right' } }
+const TREE_NAMES = { label: { position: 'top' }, leaves: { label: { position: 'right' } } }
+
 /** Else the number of a gauge lies over those of its scale. */
 const GAUGE_NAMES = {
   radius: '90%',
@@ -244,6 +248,8 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   if (!isRecord(series)) return series
   if (series.type === 'pie')
     return { ...under(series, { ...PIE_NAMES, ...beside }), ...shrinkPie(series.radius, width) }
+  if (series.type === 'graph') return under(series, GRAPH_ROOM)
+  if (series.type === 'tree') return under(series, TREE_NAMES)
   if (series.type === 'gauge') return under(series, GAUGE_NAMES)
   if (series.type === 'funnel') return under(series, { left: 12, right: width * 0.3, ...beside })
   // Beside its line, the number of an average would be cut off, and read as another.
