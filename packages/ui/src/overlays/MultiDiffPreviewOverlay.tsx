@@ -49,14 +49,15 @@ export function MultiDiffPreviewOverlay({
   }
 
   if (!file) return null
-  const isNew = file.changes.every(isWhole) && !file.changes[0]?.replacesFile
+  const made = file.changes.filter(isMade)
+  const isNew = made.every(isWhole) && !made[0]?.replacesFile
   return (
     <PreviewFrame
       {...frame}
       title={file.filePath}
       filePath={file.filePath}
       badge={
-        isNew ? (
+        made.length === 0 ? undefined : isNew ? (
           <PreviewHeaderBadge icon={FilePlus2} label={t('diff.newFile')} variant="green" />
         ) : (
           <PreviewHeaderBadge icon={FilePenLine} label={t('diff.edited')} variant="orange" />
@@ -115,6 +116,8 @@ export function MultiDiffPreviewOverlay({
   )
 }
 
+const isMade = ({ error }: FileChange) => !error
+
 const isWhole = ({ toolType, original, unifiedDiff }: FileChange) =>
   toolType === 'Write' && !original && !unifiedDiff
 
@@ -155,7 +158,7 @@ function FileButton({
   isShown: boolean
   onClick: () => void
 }) {
-  const diffs = useMemo(() => file.changes.map(diffOf), [file])
+  const diffs = useMemo(() => file.changes.filter(isMade).map(diffOf), [file])
   const sum = (side: 'added' | 'removed') => diffs.reduce((total, diff) => total + diff[side], 0)
   const nameStart = file.filePath.lastIndexOf('/') + 1
   return (

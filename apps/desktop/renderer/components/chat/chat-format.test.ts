@@ -38,6 +38,7 @@ test('the changes of a turn are read in each form that tools give them', () => {
     activity('B', 'Edit', { changes: [{ path: 'x/y', diff: '@@' }, {}], old_string: 'unused' }),
     activity('C', 'Edit', { file_path: 'c', path: 'd', edits: [], old_string: '', oldText: 'o' }),
     activity('D', 'Write', { content: 'new' }),
+    activity('H', 'Edit', { path: 'h', old_text: 'before', new_text: 'after' }),
     activity('E', 'Read', { file_path: 'e' }),
     activity('F', 'Write'),
   ])
@@ -48,6 +49,7 @@ test('the changes of a turn are read in each form that tools give them', () => {
     ['B-unknown', 'unknown', '', ''],
     ['C', 'c', 'o', ''],
     ['D', 'unknown', '', 'new'],
+    ['H', 'h', 'before', 'after'],
   ])
   expect(['A', 'B', 'C', 'E'].map((id) => getFirstFileChangeIdForActivity(id, changes))).toEqual([
     'A:0',

@@ -23,7 +23,7 @@ export function collectFileChangesFromActivities(activities: readonly ActivityIt
   })
 }
 
-/** Tools name their edits in three ways. */
+/** Tools name their edits in four ways; `old_text` is that of our own engine. */
 function readEdits(input: Input, shared: FileChange): FileChange[] {
   if (Array.isArray(input.changes)) {
     return recordsOf(input.changes).map(({ path, diff }) => {
@@ -33,8 +33,8 @@ function readEdits(input: Input, shared: FileChange): FileChange[] {
   }
   const edits = recordsOf(input.edits)
   if (edits.length === 0) {
-    const original = textOf(input.old_string, input.oldText)
-    return [{ ...shared, original, modified: textOf(input.new_string, input.newText) }]
+    const original = textOf(input.old_string, input.oldText, input.old_text)
+    return [{ ...shared, original, modified: textOf(input.new_string, input.newText, input.new_text) }]
   }
   return edits.map(({ oldText, newText }, i) => ({
     ...shared,

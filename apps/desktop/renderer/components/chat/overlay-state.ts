@@ -24,7 +24,7 @@ export type OverlayState =
 
 export function overlayOfActivity(turn: AssistantTurn, activity: ActivityItem): OverlayState | undefined {
   const { id, toolName, toolInput } = activity
-  const path = toolInput?.file_path
+  const path = toolInput?.file_path ?? toolInput?.path
   const isDocument = toolName === 'Write' && typeof path === 'string' && /\.(md|txt)$/i.test(path)
   if ((toolName !== 'Edit' && toolName !== 'Write') || isDocument) return { type: 'activity', activity }
   const changes = collectFileChangesFromActivities(turn.activities)
