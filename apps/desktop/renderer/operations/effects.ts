@@ -47,7 +47,7 @@ async function giveBack(
   text: string,
   stored: StoredAttachment[],
 ): Promise<void> {
-  drafts.bringBack(sessionId, text)
+  drafts.add(sessionId, text)
   // Nobody else keeps it for long.
   void drafts.flush()
   const read = await Promise.all(

@@ -407,7 +407,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(again).toEqual([before, before])
   expect(connectionListeners.size).toBe(listeners)
   expect(root.drafts.getText('s')).toBe('')
-  root.drafts.setText('s', 'Typed on')
+  root.drafts.setText('s', 'Next')
 
   const cancelProcessing = vi.fn(async () => {}).mockRejectedValueOnce(lost)
   await stopSession(root.store, 's', { ...root.api, cancelProcessing })
@@ -420,9 +420,7 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   api.sendMessage.mockClear()
   await handleSendMessage(root, 's', 'With file', [file])
   expect(api.sendMessage).not.toHaveBeenCalled()
-  expect(root.drafts.getText('s')).toBe('With file\n\nTyped on')
-  await handleSendMessage(root, 's', 'And another', [file])
-  expect(root.drafts.getText('s')).toBe('With file\n\nAnd another\n\nTyped on')
+  expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
 
   // The turn ends, and gives the session its last id, while a message behind it is on its way.
   root.drafts.setText('s', '')

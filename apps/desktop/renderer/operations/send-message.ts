@@ -98,7 +98,7 @@ export async function handleSendMessage(
       addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
     }
     // The plan can be approved again, if it still waits.
-    drafts.bringBack(sessionId, typedBesidePlan ?? text, attachments)
+    drafts.add(sessionId, typedBesidePlan ?? text, attachments)
   })
   sending.set(sessionId, sent)
   await sent

@@ -31,8 +31,6 @@ export class SessionDrafts {
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
   private readonly leaving = new Map<string, LeavingDraft[]>()
-  /** With what the draft began when something came back last. */
-  private readonly broughtBack = new Map<string, string>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isLoaded = false
@@ -110,19 +108,6 @@ export class SessionDrafts {
     if (attachments.length > 0) {
       this.setAttachments(sessionId, [...this.getAttachments(sessionId), ...attachments])
     }
-  }
-
-  /** Puts a message that was withdrawn, or never got away, before what was written since, but behind earlier ones. */
-  bringBack(id: string, text: string, attachments?: FileAttachment[]): void {
-    const sessionId = this.getCurrentId(id)
-    const draft = this.getText(sessionId)
-    const earlier = this.broughtBack.get(sessionId) ?? ''
-    const isThere = `${draft}\n\n`.startsWith(`${earlier}\n\n`)
-    const newer = isThere ? draft.slice(earlier.length).replace(/^\n\n/, '') : draft
-    const first = [isThere && earlier, text].filter(Boolean).join('\n\n')
-    this.broughtBack.set(sessionId, first)
-    this.setText(sessionId, [first, newer].filter(Boolean).join('\n\n'))
-    this.add(sessionId, '', attachments)
   }
 
   /** Reads the files of a stored draft again. One that is gone is left out. */
@@ -265,8 +250,7 @@ export class SessionDrafts {
 
   /** For a session that is deleted: the server has dropped its draft, and must not get it again. */
   forget(sessionId: string): void {
-    for (const each of [this.drafts, this.files, this.leaving, this.wanted, this.broughtBack])
-      each.delete(sessionId)
+    for (const each of [this.drafts, this.files, this.leaving, this.wanted]) each.delete(sessionId)
     this.saver.forget(sessionId)
   }
 

@@ -70,16 +70,16 @@ test('everybody finds what they wrote in a chat, and nobody what a colleague did
 
 test('what comes back while its writer is away outlives what their page saves before it hears of that', () => {
   setSessionDraft('s1', { text: 'Typed' }, 'ana')
-  for (const text of ['Said', 'Said then']) returnToDraft('s1', { text }, 'ana')
+  returnToDraft('s1', { text: 'Said' }, 'ana')
   expect(getSessionDraft('s1', 'bo')).toBeNull()
   setSessionDraft('s1', { text: 'Typed on' }, 'ana')
-  expect(getSessionDraft('s1', 'ana')).toEqual({ text: 'Said\n\nSaid then\n\nTyped on' })
+  expect(getSessionDraft('s1', 'ana')).toEqual({ text: 'Typed on\n\nSaid' })
   setSessionDraft('s1', { text: '' }, 'ana')
   expect(getSessionDraft('s1', 'ana')).toBeNull()
   returnToDraft('s1', { text: 'Said' }, 'ana')
   setSessionDraft('s2', { text: 'Typed' }, 'ana')
   moveSessionDrafts([['s1', 's2']])
-  expect(getSessionDraft('s2', 'ana')).toEqual({ text: 'Said\n\nTyped' })
+  expect(getSessionDraft('s2', 'ana')).toEqual({ text: 'Typed\n\nSaid' })
 })
 
 test('what was pasted is written once, and goes at the start when no draft has it any more', () => {

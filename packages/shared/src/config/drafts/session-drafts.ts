@@ -65,15 +65,15 @@ function findDraft(drafts: StoredDraft[], writer: string | undefined): StoredDra
   return typed.find((draft) => draft.writer === writer) ?? typed.find((draft) => !draft.writer)
 }
 
-/** In the order in which they were written: each before what its writer has typed since. */
+/** Each behind what its writer has typed since. */
 function joinReturned(drafts: StoredDraft[], isNew: (draft: StoredDraft) => boolean): StoredDraft[] {
-  return drafts.filter(isNew).reduceRight(
+  return drafts.filter(isNew).reduce(
     (joined, { isReturned: _isReturned, ...returned }) => {
       const typed = joined.find(({ writer, isReturned }) => writer === returned.writer && !isReturned)
-      const attachments = [...(returned.attachments ?? []), ...(typed?.attachments ?? [])]
+      const attachments = [...(typed?.attachments ?? []), ...(returned.attachments ?? [])]
       const whole = {
         ...returned,
-        text: [returned.text, typed?.text].filter(Boolean).join('\n\n'),
+        text: [typed?.text, returned.text].filter(Boolean).join('\n\n'),
         ...(attachments.length > 0 && { attachments }),
       }
       return [whole, ...joined.filter((draft) => draft !== typed)]
