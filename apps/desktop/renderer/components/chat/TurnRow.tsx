@@ -3,6 +3,7 @@ import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/Annotatio
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
+import { FocusReturn } from '@lumet/ui/controls/FocusReturn'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
 import { memo, useCallback, useMemo } from 'react'
@@ -12,6 +13,7 @@ import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn, type OverlayState } from './overlay-state'
 import type { TurnActions } from './turn-actions'
 import { getTurnKey } from './turn-keys'
+import { useWriteOn } from './use-write-on'
 
 export interface TurnRowProps {
   turn: Turn
@@ -38,8 +40,10 @@ export interface TurnRowProps {
 /** One turn of a conversation. While an answer streams, only its own row is drawn again. */
 export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
   const { turn, searchMatch } = props
+  const { writeOn, handlers } = useWriteOn()
   return (
     <div
+      {...handlers}
       data-turn={getTurnKey(turn)}
       className={cn(
         // Or each turn that is no longer skipped would have the list numbers of all others counted anew.
@@ -51,7 +55,9 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
       )}
     >
       {turn.type === 'assistant' ? (
-        <AssistantTurnCard {...props} turn={turn} />
+        <FocusReturn to={writeOn}>
+          <AssistantTurnCard {...props} turn={turn} />
+        </FocusReturn>
       ) : turn.type === 'auth-request' ? (
         <MemoizedAuthRequestCard
           message={turn.message}
