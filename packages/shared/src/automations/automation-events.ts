@@ -41,6 +41,11 @@ export const VALID_EVENTS: readonly string[] = [
   ...DEPRECATED_EVENT_ALIASES.keys(),
 ]
 
+/** Agents' events set nothing off, nor does a name that nobody knows. */
+export function setsOffAutomations(event: string): boolean {
+  return APP_EVENTS.some((name) => name === event) || DEPRECATED_EVENT_ALIASES.has(event)
+}
+
 /** Their payload tells the old value beside the new one. */
 export const TRANSITION_EVENTS: readonly string[] = ['PermissionModeChange', 'SessionStatusChange']
 

@@ -78,7 +78,7 @@ test('matchers of an old event name join those of the new one', () => {
   const { config } = validateAutomationsConfig({ automations })
   expect(config?.automations).toEqual({ SessionStatusChange: [matcher('a'), matcher('c')] })
   const { warnings } = validateAutomationsContent(JSON.stringify({ automations }))
-  expect(warnings.map((issue) => issue.path)).toEqual(['automations.TodoStateChange'])
+  expect(warnings.map((issue) => issue.path)).toEqual(['automations.Unheard', 'automations.TodoStateChange'])
 
   const broken = validateAutomationsConfig({ automations: { ...automations, Unheard: [{}] } })
   expect(broken).toMatchObject({

@@ -11,7 +11,7 @@ import type { ValidationIssue, ValidationResult } from '../config/validation/val
 import { extractLabelId } from '../labels/label-entry'
 import { listLabelsFlat } from '../labels/label-file'
 import { safeJsonParse } from '../utils/json-files'
-import { DEPRECATED_EVENT_ALIASES } from './automation-events'
+import { APP_EVENTS, DEPRECATED_EVENT_ALIASES, setsOffAutomations } from './automation-events'
 import { AUTOMATIONS_CONFIG_FILE, resolveAutomationsConfigPath } from './automations-path'
 import {
   AutomationsConfigSchema,
@@ -36,6 +36,12 @@ export function validateAutomationsContent(
           'Add automation definitions under event names like SessionStatusChange, LabelAdd, etc.',
         ),
       )
+    }
+    for (const event of Object.keys(readAutomations(text))) {
+      if (setsOffAutomations(event)) continue
+      const message = `The event '${event}' sets nothing off: its automations never run`
+      const suggestion = `Use one of ${APP_EVENTS.join(', ')}`
+      issues.push(warningIssue(displayFile, `automations.${event}`, message, suggestion))
     }
     for (const alias of Object.keys(readAutomations(text))) {
       const current = DEPRECATED_EVENT_ALIASES.get(alias)

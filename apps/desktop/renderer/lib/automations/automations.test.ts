@@ -16,7 +16,12 @@ test('damaged automations are left out alone, and the others keep their places',
   const automations = {
     LabelAdd: [
       null,
-      { id: 'aa11bb', enabled: false, actions: [{ type: 'beep' }, prompt('Run @tidy now')] },
+      {
+        id: 'aa11bb',
+        enabled: false,
+        permissionMode: 'auto',
+        actions: [{ type: 'beep' }, prompt('Run @tidy now')],
+      },
       { matcher: 5, actions: [{ type: 'prompt' }, null] },
       { actions: [{ type: 'webhook', url: `https://example.com/${'x'.repeat(40)}` }] },
     ],
@@ -39,9 +44,9 @@ test('damaged automations are left out alone, and the others keep their places',
   ])
   expect(items[2]!.conditions).toBeUndefined()
   expect(items.map(({ problem }) => problem)).toEqual([
+    expect.stringMatching(/^permissionMode: /),
     undefined,
-    undefined,
-    expect.stringMatching(/^conditions: /),
+    'The event Sideways sets nothing off',
   ])
   for (const content of [null, 'text', [], { automations: [1] }]) {
     expect(parseAutomationsConfig(content)).toEqual([])

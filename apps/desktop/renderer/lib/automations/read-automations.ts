@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { setsOffAutomations } from '@lumet/shared/automations/automation-events'
 import { deriveAutomationName } from '@lumet/shared/automations/automation-name'
 import type { AutomationMatcher } from '@lumet/shared/automations/automations-schema'
 import { validateAutomationsConfig } from '@lumet/shared/automations/check-automations-config'
@@ -62,6 +63,7 @@ function toItem(
 }
 
 function findProblem(event: string, stored: AutomationMatcher): string | undefined {
+  if (!setsOffAutomations(event)) return `The event ${event} sets nothing off`
   const [error] = validateAutomationsConfig({ automations: { [event]: [stored] } }).errors
   // Its place is that in a file of its own.
   return error?.replace(`automations.${event}`, '').replace(/^(\[0\]|\.0)\.?/, '')
