@@ -14,6 +14,7 @@ import {
 } from '@/contexts/chat-context'
 import { useShownSession } from '@/hooks/use-shown-session'
 import { getConversationKey } from '@/lib/sessions/renamed-sessions'
+import { AgentFileActions } from './AgentFileActions'
 import { EmptyChat, type EmptyChatProps } from './EmptyChat'
 import { ChatInputZone } from './input-zone/ChatInputZone'
 import type { OverlayState } from './overlay-state'
@@ -107,12 +108,14 @@ function Conversation({
         <ChatInputZone />
         {large && (
           <Suspense>
-            <TranscriptOverlay
-              overlay={large.overlay}
-              onClose={() => setLarge(undefined)}
-              onOpenFile={(path) => onOpenFile(path, large.saidAt)}
-              onOpenUrl={onOpenUrl}
-            />
+            <AgentFileActions onOpenFile={onOpenFile} namedAt={large.saidAt}>
+              <TranscriptOverlay
+                overlay={large.overlay}
+                onClose={() => setLarge(undefined)}
+                onOpenFile={(path) => onOpenFile(path, large.saidAt)}
+                onOpenUrl={onOpenUrl}
+              />
+            </AgentFileActions>
           </Suspense>
         )}
       </div>
