@@ -300,12 +300,19 @@ test('neither typing nor a streamed piece draws another message again', async ()
   expect(await reads()).toBeGreaterThan(before)
 })
 
-test('a flowchart shows its conditions in full', async () => {
-  const steps = ['A{金额>100？} -->|x > 1<br>y| B["a[0]>3"]', 'A -- 余额 >= 5 --> C>是]', 'B-->C']
+test('a flowchart shows its conditions in full, and readable on colours of its own', async () => {
+  const steps = [
+    'A{金额>100？} -->|x > 1<br>y| B["a[0]>3"]',
+    'A -- 余额 >= 5 --> C>是]',
+    'B-->C',
+    'style B fill:#0d47a1',
+  ]
   await say(`\`\`\`mermaid\nflowchart TD\n${steps.join('\n')}\n\`\`\``)
   const texts = page.locator('.markdown-diagram').last().locator('text')
   await texts.first().waitFor()
   expect(await texts.allTextContents()).toEqual(['x > 1y', '余额 >= 5', '', '金额>100？', 'a[0]>3', '是'])
+  const color = texts.filter({ hasText: 'a[0]>3' }).evaluate((text) => getComputedStyle(text).fill)
+  expect(await color).toBe('rgb(255, 255, 255)')
 })
 
 test('of many diagrams those are drawn that the reader comes near to, and the line that is read stays', async () => {

@@ -1,6 +1,7 @@
 import mermaid from 'mermaid'
 import { readPageColors } from '../../lib/page-colors'
 import { loadsPictures } from './diagram-loads'
+import { nameReadably } from './diagram-names'
 import { keepGreaterSigns } from './greater-signs'
 import { getSeriesColors } from './series-colors'
 
@@ -83,5 +84,6 @@ function readDrawing(svg: string): SVGElement {
       if (name.startsWith('on') || leadsOut) element.removeAttribute(name)
     }
   }
+  nameReadably(root)
   return document.importNode(root, true)
 }
