@@ -44,7 +44,8 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
     theme: 'base',
     fontFamily: getComputedStyle(document.body).fontFamily,
     // Lines must not show through their labels, and the shadows of some kinds are light in a dark page.
-    themeCSS: '.edgeLabel rect { opacity: 1 } * { filter: none !important }',
+    themeCSS: `.edgeLabel rect { opacity: 1 } * { filter: none !important }
+      .lineWrapper line { stroke: ${mutedText} !important }`,
     themeVariables: {
       darkMode: isDark,
       fontSize: '14px',
@@ -55,8 +56,19 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
       lineColor: mutedText,
       textColor: text,
       edgeLabelBackground: background,
-      // Else all slices are shades of the boxes' grey.
-      ...Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`pie${i + 1}`, colors[i % colors.length]])),
+      // Else all slices are shades of the boxes' grey, and in a dark page the branches of a mind map black.
+      ...Object.fromEntries(
+        Array.from({ length: 12 }, (_, i) => {
+          const color = colors[i % colors.length]
+          return [
+            [`pie${i + 1}`, color],
+            [`cScale${i}`, color],
+            [`cScaleLabel${i}`, background],
+          ]
+        }).flat(),
+      ),
+      git0: colors[0],
+      gitBranchLabel0: background,
       pieStrokeColor: background,
       xyChart: { plotColorPalette: colors.join() },
     },
