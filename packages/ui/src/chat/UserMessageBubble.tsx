@@ -3,6 +3,7 @@ import { Clock, Pencil } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../controls/CopyButton'
+import { useGiveFocusBack } from '../controls/FocusReturn'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
 import { serverNow } from '../lib/server-clock'
@@ -60,6 +61,7 @@ export function UserMessageBubble({
   const [edited, setEdited] = useState(canEdit ? begunEdit : undefined)
   const [isLeftOver, setLeftOver] = useState(edited !== undefined)
   const isCancelled = useRef(false)
+  const giveFocusBack = useGiveFocusBack()
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
 
@@ -151,7 +153,7 @@ export function UserMessageBubble({
             <IconButton
               // The field is gone, and the focus with it.
               ref={(button) => {
-                if (button && isCancelled.current) button.focus({ preventScroll: true })
+                if (button && isCancelled.current) giveFocusBack(button)
                 isCancelled.current = false
               }}
               icon={Pencil}

@@ -37,4 +37,13 @@ export function useFocusReturn(own: ((event: Event) => void) | undefined): (even
   }
 }
 
+/** For what ends in the page itself: without a place to go on, the given control gets the focus. */
+export function useGiveFocusBack(): (control: HTMLElement) => void {
+  const giveBack = use(FocusReturnContext)
+  return (control) => {
+    giveBack?.()
+    if (isFocusFree()) control.focus({ preventScroll: true })
+  }
+}
+
 const isFocusFree = () => !document.activeElement || document.activeElement === document.body

@@ -54,31 +54,31 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
         searchMatch === 'other' && 'ring-1 ring-info/30 ring-offset-4 ring-offset-background',
       )}
     >
-      {turn.type === 'assistant' ? (
-        <FocusReturn to={writeOn}>
+      <FocusReturn to={writeOn}>
+        {turn.type === 'assistant' ? (
           <AssistantTurnCard {...props} turn={turn} />
-        </FocusReturn>
-      ) : turn.type === 'auth-request' ? (
-        <MemoizedAuthRequestCard
-          message={turn.message}
-          sessionId={props.sessionId}
-          isInteractive={props.isLast}
-          onRespondToCredential={props.actions.onRespondToCredential}
-        />
-      ) : (
-        <MessageBubble
-          message={turn.message}
-          sessionId={props.sessionId}
-          compactMode={props.compactMode}
-          sendMessageKey={props.sendMessageKey}
-          canEditUserMessage={props.canEdit}
-          canRetry={props.isLast}
-          onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
-          onOpenUrl={props.actions.onOpenUrl}
-          onEditUserMessage={props.actions.onEditUserMessage}
-          onRetry={() => props.actions.onRetry(turn.message)}
-        />
-      )}
+        ) : turn.type === 'auth-request' ? (
+          <MemoizedAuthRequestCard
+            message={turn.message}
+            sessionId={props.sessionId}
+            isInteractive={props.isLast}
+            onRespondToCredential={props.actions.onRespondToCredential}
+          />
+        ) : (
+          <MessageBubble
+            message={turn.message}
+            sessionId={props.sessionId}
+            compactMode={props.compactMode}
+            sendMessageKey={props.sendMessageKey}
+            canEditUserMessage={props.canEdit}
+            canRetry={props.isLast}
+            onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
+            onOpenUrl={props.actions.onOpenUrl}
+            onEditUserMessage={props.actions.onEditUserMessage}
+            onRetry={() => props.actions.onRetry(turn.message)}
+          />
+        )}
+      </FocusReturn>
     </div>
   )
 })

@@ -144,6 +144,10 @@ test('a changed message that could not be saved can be changed further, and show
   const edit = message.getByRole('button', { name: 'Edit message' })
   await edit.click()
   await page.keyboard.press('Escape')
+  // Or the next message would be written into the old one.
+  await field.and(page.locator(':focus')).waitFor()
+  await edit.press('Enter')
+  await page.keyboard.press('Escape')
   await edit.and(page.locator(':focus')).press('Enter')
   await page.keyboard.type(' [file:/tmp/sales.csv] again')
   await open('Returns')
