@@ -72,6 +72,7 @@ function RenameWorkspace({ workspace, onClose }: { workspace: Workspace; onClose
       value={workspace.name}
       onSubmit={(name) => void rename(name)}
       onClose={onClose}
+      restoreFocus={() => dispatchFocusInputEvent()}
     />
   )
 }
