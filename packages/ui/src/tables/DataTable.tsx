@@ -6,6 +6,7 @@ import { cn } from '../lib/cn'
 import type { ColumnType, TableData } from './table-types'
 import { measureColumns } from './column-widths'
 import { formatCell, isNumeric, readTruth } from './table-values'
+import { marking } from './mark-rows'
 import { useMarkedEnds } from './use-marked-ends'
 import { useRowCopy } from './use-row-copy'
 import { useTableOrder, type OrderedRows } from './use-table-order'
@@ -42,7 +43,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
     end,
     ends.map(({ row }) => row).filter((row) => row < sorted.length),
   )
-  const copying = useRowCopy(box, columns, sorted, language)
+  const copy = useRowCopy(box, columns, sorted, language)
   const after = sorted.length - 1 - (drawn.at(-1) ?? -1)
   const looks = useMemo(() => {
     const widths = measureColumns(columns, rows, language)
@@ -56,7 +57,8 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
       aria-label={label}
       className={cn('data-table overflow-auto text-sm', className)}
       tabIndex={0}
-      {...copying}
+      onCopy={copy}
+      {...marking}
     >
       {/* Most rows aren't in the page. */}
       <table aria-rowcount={rows.length + HEADER_ROWS}>

@@ -1,6 +1,6 @@
 import { cleanCopy } from './copied-part'
 import { readMarkedRows } from './marked-cells'
-import { readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
+import { fitsSheet, readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
 import { toText } from './table-values'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
@@ -91,13 +91,15 @@ export function copyWithTables(event: ClipboardEvent): void {
   const text = readWithFormulas(around, marked, () =>
     longTables.length > 0 ? readText(selection, marked, longTables) : selection.toString(),
   )
+  event.preventDefault()
+  event.clipboardData.setData('text/plain', text)
+  const contents = longTables.map((table) => readMarkedRows(table, marked))
+  if (!contents.every(({ columns, rows }) => fitsSheet(columns, rows))) return
   cleanCopy(copy)
   tables.forEach(markCells)
   copy.querySelectorAll('.data-table').forEach((table, i) => {
-    const { columns, rows, hasHeader } = readMarkedRows(longTables[i]!, marked)
+    const { columns, rows, hasHeader } = contents[i]!
     table.innerHTML = toSheetTable(columns, rows, hasHeader)
   })
-  event.preventDefault()
-  event.clipboardData.setData('text/plain', text)
   event.clipboardData.setData('text/html', wrapSheet(copy.innerHTML))
 }

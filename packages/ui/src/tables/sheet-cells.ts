@@ -41,6 +41,12 @@ function toTable(lines: unknown[][], read: HowToRead): string {
   return `<table>${body}</table>`
 }
 
+/** More would take hundreds of megabytes. */
+const MOST_CELLS = 1_000_000
+
+export const fitsSheet = (columns: TableColumn[], rows: readonly TableRow[]) =>
+  columns.length * rows.length <= MOST_CELLS
+
 /** So that spreadsheets know the marks of cells. */
 export const wrapSheet = (content: string) =>
   `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8">${content}</html>`

@@ -1,98 +1,9 @@
-import {
-  useEffect,
-  type ClipboardEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  type PointerEvent,
-  type RefObject,
-} from 'react'
+import { useEffect, type ClipboardEvent, type RefObject } from 'react'
 import { copyWithTables } from './copy-with-tables'
-import { findMarkedCells, findPlace, HEADER, readMarkedRows, tableContents } from './marked-cells'
-import { toSheetCells } from './sheet-cells'
+import { findMarkedCells, HEADER, readMarkedRows, tableContents } from './marked-cells'
+import { fitsSheet, toSheetCells } from './sheet-cells'
 import type { TableColumn, TableData, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
-
-/** More would take hundreds of megabytes. */
-const MOST_SHEET_CELLS = 1_000_000
-
-type Anchor = [node: Node | null, offset: number]
-
-/** The one at that height of those in view, or the nearest. */
-function findRowAt(box: HTMLElement, y: number): Element | undefined {
-  const top = box.querySelector('thead')!.getBoundingClientRect().bottom
-  const bottom = box.getBoundingClientRect().top + box.clientHeight
-  const inView = [...box.querySelectorAll('[data-row]')].filter((row) => {
-    const place = row.getBoundingClientRect()
-    return place.bottom > top && place.top < bottom
-  })
-  return inView.find((row) => row.getBoundingClientRect().bottom > y) ?? inView.at(-1)
-}
-
-const isLong = (box: HTMLElement) => box.scrollHeight > box.clientHeight
-
-/**
- * Who pulls beside the rows, or beyond the edge of a long table to scroll it, marks up to the row at that height: the
- * browser would mark what stands around the table, and copy that.
- */
-function endInTable(box: HTMLElement, [anchor, offset]: Anchor, y: number): void {
-  const selection = getSelection()
-  const table = box.querySelector('table')!
-  if (!anchor || !table.contains(anchor) || !selection) return
-  const { anchorNode, focusNode, focusOffset } = selection
-  if (table.contains(focusNode)) {
-    if (!table.contains(anchorNode)) selection.setBaseAndExtent(anchor, offset, focusNode!, focusOffset)
-    return
-  }
-  const { top, bottom } = box.getBoundingClientRect()
-  const row = isLong(box) || (y > top && y < bottom) ? findRowAt(box, y) : undefined
-  if (!row) return
-  const isUpwards = findPlace(row)!.row < (findPlace(anchor)?.row ?? HEADER)
-  box.focus({ preventScroll: true })
-  selection.setBaseAndExtent(anchor, offset, row, isUpwards ? 0 : row.childNodes.length)
-}
-
-/** Where a selection begins that is pulled from below the last row of a short table. */
-function findAnchorBelow(box: HTMLElement, y: number): Anchor | undefined {
-  const isScrollbar = y > box.getBoundingClientRect().top + box.clientHeight
-  const row = isLong(box) || isScrollbar ? undefined : findRowAt(box, y)
-  return row && [row, row.childNodes.length]
-}
-
-function onPointerDown({ currentTarget: box, target, clientY }: PointerEvent<HTMLElement>): void {
-  const below = target === box ? findAnchorBelow(box, clientY) : undefined
-  if (target === box && !below) return
-  const listening = new AbortController()
-  let anchor: Anchor | undefined
-  // An editor over which the pointer comes makes the selection its own.
-  const begin = () => {
-    const { anchorNode = null, anchorOffset = 0 } = getSelection() ?? {}
-    anchor ??= [anchorNode, anchorOffset]
-  }
-  const finish = ({ type, clientY }: globalThis.PointerEvent) => {
-    listening.abort()
-    const hasMarked = !below || getSelection()?.isCollapsed === false
-    // Whoever drags marked text away marks nothing else.
-    if (anchor && hasMarked && type !== 'pointercancel') endInTable(box, below ?? anchor, clientY)
-  }
-  window.addEventListener('pointermove', begin, listening)
-  window.addEventListener('pointerup', finish, listening)
-  window.addEventListener('pointercancel', finish, listening)
-}
-
-/** Of a click into the marked text the browser keeps no place from which a click with Shift could mark. */
-function onClick({ target }: MouseEvent): void {
-  setTimeout(() => {
-    const selection = getSelection()
-    if (selection?.rangeCount === 0) selection.collapse(target as Element, 0)
-  })
-}
-
-function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
-  if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
-  event.preventDefault()
-  const table = event.currentTarget.querySelector('table')
-  if (table) getSelection()?.selectAllChildren(table)
-}
 
 interface Copied {
   text: string
@@ -101,10 +12,9 @@ interface Copied {
 }
 
 function copyCells({ columns, rows, hasHeader }: TableData & { hasHeader: boolean }): Copied {
-  const isLarge = columns.length * rows.length > MOST_SHEET_CELLS
   return {
     text: toText(columns, rows, { hasHeader }),
-    sheet: isLarge ? undefined : toSheetCells(columns, rows, hasHeader),
+    sheet: fitsSheet(columns, rows) ? toSheetCells(columns, rows, hasHeader) : undefined,
   }
 }
 
@@ -168,5 +78,5 @@ export function useRowCopy(
     event.clipboardData.setData('text/plain', copied.text)
     if (copied.sheet) event.clipboardData.setData('text/html', copied.sheet)
   }
-  return { onPointerDown, onClick, onKeyDown, onCopy }
+  return onCopy
 }
