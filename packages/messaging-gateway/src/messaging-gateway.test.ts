@@ -179,6 +179,46 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   await expect.poll(() => shown().at(-1)).toMatch(/^From "Returns":\n\n⏸ The agent waits for you/)
 })
 
+test('a chat that has moved on hears of its former session also after the app has ended', async () => {
+  const ask = async (text: string) => {
+    bind()
+    telegram.write({ text })
+    await expect.poll(() => sessions.deliverMessage.mock.lastCall?.[1]).toBe(text)
+    return sessions.deliverMessage.mock.lastCall![3]!
+  }
+  const begin = (id: string) => {
+    const message = { id, role: 'user', content: '', timestamp: 0 } as const
+    tell({ type: 'user_message', message, status: 'processing' })
+  }
+  const startAgain = async () => {
+    gateway = openGateway()
+    adapter = new TelegramAdapter()
+    gateway.registerAdapter(adapter)
+    gateway.start()
+    await adapter.initialize({ token: '1:token', apiRoot: telegram.url })
+  }
+  begin(await ask('one'))
+  bind('returns')
+  await gateway.stop()
+  expect(texts()).toEqual(['From "Orders":\n\n⚠️ Response interrupted'])
+
+  await startAgain()
+  begin(await ask('two'))
+  const waiting = await ask('three')
+  bind('returns')
+  // A kill says no goodbye.
+  await adapter.destroy()
+  await startAgain()
+  tell({ type: 'complete', wasCutShort: true, wasKilled: true })
+  await expect.poll(texts).toHaveLength(2)
+  expect(texts()[1]).toBe(texts()[0])
+  begin(waiting)
+  tell({ type: 'text_complete', text: '3', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(texts).toHaveLength(3)
+  expect(texts()[2]).toBe('From "Orders":\n\n3')
+})
+
 test('what comes in one piece with a command that ends the chat still reaches its session', async () => {
   let receive: (message: IncomingMessage) => Promise<void> = async () => {}
   const whatsapp = {

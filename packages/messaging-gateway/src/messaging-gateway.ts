@@ -46,7 +46,7 @@ export class MessagingGateway {
   /** The ends of those that were unregistered: the next one's account may still be in use until then. */
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   private readonly heldEvents: HeldEvents
-  private readonly openQuestions = new OpenQuestions()
+  private readonly openQuestions: OpenQuestions
   /** By chat: a move under way. What is written behind it is meant for the new session. */
   private readonly moves = new Map<string, Promise<void>>()
   private started = false
@@ -70,6 +70,7 @@ export class MessagingGateway {
     this.openBubbles = new OpenBubbles(storageDir)
     this.unsentAnswers = new UnsentAnswers(storageDir)
     this.heldEvents = new HeldEvents(this.unsentAnswers)
+    this.openQuestions = new OpenQuestions(storageDir)
     const planTokens = new PlanTokens()
     const findAdapter = (platform: MessagingPlatform) => this.adapters.get(platform)
     this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, findAdapter, storageDir, this.log)
@@ -122,6 +123,7 @@ export class MessagingGateway {
   async stop(): Promise<void> {
     if (!this.started) return
     this.started = false
+    for (const { binding, text } of this.openQuestions.interrupt()) this.answerFromFormer(binding, text)
     const adapters = [...this.adapters.values()]
     this.adapters.clear()
     await waitAtMost(this.sayGoodbye(adapters), GOODBYE_MS)
