@@ -87,6 +87,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'cd other; cat ../priv*/a' }],
   ['ask', runShellCommandTool, { command: 'tar -C other -c ../private/a' }],
   ['ask', runShellCommandTool, { command: 'tar -C other -C ../private -c a' }],
+  ['ask', runShellCommandTool, { command: 'tar --directory=other -c ../private/a' }],
   ['ask', runShellCommandTool, { command: 'pushd other; cd key; cat ../../private/a' }],
   ['allow', runShellCommandTool, { command: 'cd other && cat ../docs/a' }],
   ['ask', runShellCommandTool, { command: 'cat {docs,private}/a' }],
@@ -123,7 +124,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
   ['refuse', runShellCommandTool, { command: 'ag key' }],
   ['refuse', runShellCommandTool, { command: 'ls | grep -r key' }],
-  ['refuse', runShellCommandTool, { command: 'git grep key HEAD~2' }],
+  ['refuse', runShellCommandTool, { command: 'git grep -C 3 key HEAD~2' }],
   [
     'allow',
     runShellCommandTool,
@@ -144,6 +145,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
   ['allow', ownTool('call_llm'), { prompt: 'private' }],
   ['ask', ownTool('browser_tool'), { command: `navigate file://${homedir()}/private/a; snapshot` }],
+  ['ask', ownTool('browser_tool'), { command: 'open; navigate ~/private/a; snapshot' }],
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })

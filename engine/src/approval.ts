@@ -91,8 +91,8 @@ function judgeByRules(
   }
 }
 
-/** Addresses of files also stand among other words, as in the browser's commands. */
-const FILE_ADDRESS = /\bfile:[^\s"'`<>;]+/gi
+/** Addresses of files also stand among other words, as in the browser's commands, one of which takes paths, too. */
+const FILE_ADDRESS = /\bfile:[^\s"'`<>;]+|(?<=\bnavigate\s+["'`]?)(?:~?\/|[a-z]:\\)[^"'`;\n]+/gi
 
 /** A server's tool may take any text for a file; without a slash, too many are words. */
 function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => NamedFiles) | undefined {

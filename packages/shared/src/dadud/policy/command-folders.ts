@@ -3,9 +3,12 @@ import { isInSessionFolder, type SessionFolders } from './write-targets'
 
 export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
 
-/** Where git, make and tar work when they are told so by `-C`: each name is seen from the one before. */
+/** Where programs such as git, make and tar work when they are told so: each name is seen from the one before. */
 export const listWorkFolders = (words: readonly string[]): string[] =>
-  words.flatMap((word, i) => (word === '-C' ? (words[i + 1] ?? []) : []))
+  words.flatMap((word, i) => {
+    if (/^(-\w*C|--directory|--chdir)$/.test(word)) return words[i + 1] ?? []
+    return /^(?:-C|--(?:directory|chdir)=)(.+)/s.exec(word)?.[1] ?? []
+  })
 
 /** Nobody needs more in order to read; each step may double them. */
 const MOST_FOLDERS = 100

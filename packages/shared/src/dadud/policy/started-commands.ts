@@ -168,7 +168,9 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (depth > MOST_BEGINNINGS) return (found.hasUnknown = true)
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
-    const inside = listWorkFolders(words).reduce(guessFolders, places)
+    // Behind its command, `-C` tells git how much to show.
+    const commandStart = name === 'git' ? countOptions(words, GIT_VALUE_OPTION) : undefined
+    const inside = listWorkFolders(words.slice(0, commandStart)).reduce(guessFolders, places)
     if (ENTERS_FOLDER.test(name)) {
       const target = words.filter((word) => !/^-./.test(word)).join(' ')
       places = guessFolders(places, target || (name === 'cd' ? '~' : '-'))
@@ -179,8 +181,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (search) addSearched(search, name === 'git' ? inside : places)
     if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
       for (const word of words) found.changed.add(word)
-    if (name === 'git')
-      found[kind].add(['git', ...words.slice(countOptions(words, GIT_VALUE_OPTION))].join(' '))
+    if (name === 'git') found[kind].add(['git', ...words.slice(commandStart)].join(' '))
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
