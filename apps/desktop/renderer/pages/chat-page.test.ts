@@ -150,6 +150,18 @@ test('a question that is tried again as the line breaks is not asked twice', asy
   await retry.click()
   await page.getByText('It is added.').waitFor()
   expect(await page.locator('[data-turn^=user]', { hasText: 'Add a row' }).count()).toBe(1)
+
+  // What the agent has done stays, and so does the failure, which is over once it has gone on.
+  const look = { name: 'list_directory', arguments: { path: '.' } }
+  model.answers = [{ toolCalls: [look] }, { status: 400, text: 'No' }]
+  await field.click()
+  await page.keyboard.type('Add another')
+  await page.keyboard.press('Enter')
+  await retry.waitFor()
+  model.answers = [{ text: 'That, too.' }]
+  await retry.click()
+  await page.getByText('That, too.').waitFor()
+  expect(await retry.count()).toBe(0)
 })
 
 test('an answer that comes while the user is on another page is unread, and found by a search that is open', async () => {

@@ -49,7 +49,7 @@ export function MultiDiffPreviewOverlay({
   }
 
   if (!file) return null
-  const made = file.changes.filter(isMade)
+  const made = file.changes.filter(({ error, isOpen }) => !error && !isOpen)
   const isNew = made.every(isWhole) && !made[0]?.replacesFile
   return (
     <PreviewFrame
@@ -116,8 +116,6 @@ export function MultiDiffPreviewOverlay({
   )
 }
 
-const isMade = ({ error }: FileChange) => !error
-
 const isWhole = ({ toolType, original, unifiedDiff }: FileChange) =>
   toolType === 'Write' && !original && !unifiedDiff
 
@@ -158,7 +156,7 @@ function FileButton({
   isShown: boolean
   onClick: () => void
 }) {
-  const diffs = useMemo(() => file.changes.filter(isMade).map(diffOf), [file])
+  const diffs = useMemo(() => file.changes.filter(({ error }) => !error).map(diffOf), [file])
   const sum = (side: 'added' | 'removed') => diffs.reduce((total, diff) => total + diff[side], 0)
   const nameStart = file.filePath.lastIndexOf('/') + 1
   return (

@@ -12,6 +12,8 @@ export interface FileChange {
   /** A ready diff in place of the two texts. */
   unifiedDiff?: string
   error?: string
+  /** Not made yet: the agent may still wait for a permission. */
+  isOpen?: boolean
 }
 
 export interface FileSection {

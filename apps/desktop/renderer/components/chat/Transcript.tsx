@@ -135,6 +135,7 @@ export const Transcript = memo(function Transcript({
   const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
   // A plan can still be accepted behind a compaction, above all one that was stopped.
   const lastRequest = isProcessing ? lastUserTurn : turns.findLastIndex(isRequest)
+  const lastStep = turns.findLastIndex(isStep)
   const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
 
   return (
@@ -195,6 +196,7 @@ export const Transcript = memo(function Transcript({
                   actions={ownActions}
                   isLast={index > lastUserTurn}
                   isLastResponse={index > lastRequest}
+                  canRetry={index > lastUserTurn && index === lastStep}
                   isAsking={isAsked && index > lastUserTurn}
                   canEdit={
                     index === lastUserTurn &&
@@ -296,5 +298,7 @@ function useWantedAnswer(wanted: WantedAnswer | undefined, show: (wanted: Wanted
     if (show(wanted)) done.current = wanted.nonce
   })
 }
+
+const isStep = (turn: Turn): boolean => turn.type === 'assistant' || turn.message.role === 'error'
 
 const isRequest = (turn: Turn): boolean => turn.type === 'user' && !isCompactCommand(turn.message.content)

@@ -26,6 +26,8 @@ export interface TurnRowProps {
   isLast: boolean
   /** Nor asked the agent for anything. */
   isLastResponse: boolean
+  /** An error behind which the agent has not gone on. */
+  canRetry: boolean
   /** Its agent waits for the user. */
   isAsking: boolean
   canEdit: boolean
@@ -71,7 +73,7 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
             compactMode={props.compactMode}
             sendMessageKey={props.sendMessageKey}
             canEditUserMessage={props.canEdit}
-            canRetry={props.isLast}
+            canRetry={props.canRetry}
             onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
             onOpenUrl={props.actions.onOpenUrl}
             onEditUserMessage={props.actions.onEditUserMessage}
@@ -89,6 +91,7 @@ function AssistantTurnCard({
   isLast: _isLast,
   isAsking,
   canEdit: _canEdit,
+  canRetry: _canRetry,
   searchMatch: _searchMatch,
   onExpandedChange,
   ...settings

@@ -13,10 +13,19 @@ const recordsOf = (value: unknown): Input[] =>
 /** What the steps of a turn changed in files, in the order in which it happened. */
 export function collectFileChangesFromActivities(activities: readonly ActivityItem[]): FileChange[] {
   return activities.flatMap((activity) => {
-    const { id, toolName, toolInput: input, content, error } = activity
+    const { id, toolName, toolInput: input, status, content, error } = activity
     if (!input || (toolName !== 'Edit' && toolName !== 'Write')) return []
     const filePath = textOf(input.file_path, input.path) || 'unknown'
-    const shared = { id, filePath, toolType: toolName, original: '', modified: '', ...(error && { error }) }
+    const isOpen = status === 'running' || status === 'pending'
+    const shared: FileChange = {
+      id,
+      filePath,
+      toolType: toolName,
+      original: '',
+      modified: '',
+      ...(error && { error }),
+      ...(isOpen && { isOpen }),
+    }
     if (toolName === 'Edit') return readEdits(input, shared)
     const replacesFile = content?.startsWith('Replaced ')
     return [{ ...shared, modified: textOf(input.content), ...(replacesFile && { replacesFile }) }]
