@@ -214,21 +214,22 @@ test('a failed turn is apologised for, without the token in the log, and the bot
   expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot***/x'])
 })
 
-test('whose answer meets a revoked token hears of it once the bot has another', async () => {
-  let refused = 0
+test('whose answer meets a revoked token gets it once the bot has another', async () => {
+  bridge.answer = () => '42'
   telegram.intercept = (method, response) => {
     if (method !== 'sendMessage') return false
-    refused++
     response.writeHead(401).end('{"ok":false,"error_code":401,"description":"Unauthorized"}')
     return true
   }
   telegram.write({ text: 'hi' })
-  // The apology, too.
-  await expect.poll(() => refused).toBe(2)
+  await expect.poll(() => log.join()).toContain('An answer waits')
+  telegram.write({ text: '/start' })
+  await expect.poll(() => log.join()).toContain('Error handling message')
+  await allAnswered(channel)
   telegram.intercept = () => false
   const next = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url }).channel
   await tellOfKilledTurns(next)
-  expect(texts()).toEqual([expect.stringContaining('Please send it again')])
+  expect(texts()).toEqual(['42', expect.stringContaining('Please send it again')])
 })
 
 test('a bot that another program has pushed aside listens again, and misses nothing', async () => {

@@ -166,8 +166,8 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     try {
       await super.processInbound(envelope)
     } catch (error) {
-      // The token was revoked. Started with the next one, the bot tells the chat that its answer was lost.
-      if (error instanceof GrammyError && error.error_code === 401) this.unanswered.add(envelope)
+      // Started with the next token, the bot says that nothing came of the message.
+      if (isRevoked(error)) this.unanswered.add(envelope)
       throw error
     }
   }
@@ -268,7 +268,14 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   }
 
   override async sendResponseMessage(chatId: string, text: string, sessionId: string): Promise<void> {
-    await this.send(chatId, text, this.activePrompts.get(sessionId)?.threadId)
+    const turn = this.activePrompts.get(sessionId)
+    try {
+      await this.send(chatId, text, turn?.threadId)
+    } catch (error) {
+      if (!turn || !isRevoked(error)) throw error
+      this.log(`An answer waits for the next token: ${this.describe(error)}`)
+      this.unanswered.keepAnswer({ ...turn, channelName: this.name }, text)
+    }
   }
 
   override addressCommand(command: string): string {
@@ -322,4 +329,9 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   private describe(error: unknown): string {
     return sanitizeLogText(hideSecrets(errorText(error), [this.config.token]), 200)
   }
+}
+
+/** The bot has another token by now, or none. */
+function isRevoked(error: unknown): boolean {
+  return error instanceof GrammyError && error.error_code === 401
 }

@@ -5,10 +5,15 @@ import { errorLine, logChannel } from '../text/channel-log'
 
 const KILLED = 'The bot was stopped before it could answer your last message. Please send it again.'
 
+interface OpenPlace extends SessionTarget {
+  /** What the platform would not take from this bot any more. Without it, the answer was never finished. */
+  answer?: string
+}
+
 /** What people have written and got no answer to yet. The disk says where that was, for the next start. */
 export class UnansweredMessages {
   private readonly places = new Map<ChannelEnvelope, SessionTarget>()
-  private readonly stored: OpenMessages<SessionTarget>
+  private readonly stored: OpenMessages<OpenPlace>
 
   constructor(path: string) {
     this.stored = new OpenMessages(path)
@@ -30,10 +35,17 @@ export class UnansweredMessages {
     return [...this.places.keys()]
   }
 
-  /** Gives each chat to `tell` in which a killed program has left somebody without an answer. */
-  async endOld(tell: (place: SessionTarget) => Promise<void>): Promise<void> {
+  /** For the next start, which may have another token. */
+  keepAnswer({ channelName, senderId, chatId, threadId, isGroup }: SessionTarget, answer: string): void {
+    this.stored.add({ channelName, senderId, chatId, ...(threadId && { threadId }), isGroup, answer })
+  }
+
+  /** Gives each answer that was kept to `tell`, and each chat in which a killed program has left somebody without one. */
+  async endOld(tell: (place: SessionTarget, answer?: string) => Promise<void>): Promise<void> {
     const old = this.stored.takeOld()
-    for (const place of onePerChat(old.filter(isSessionTarget))) await tell(place)
+    const places = old.filter((place) => isSessionTarget(place))
+    for (const place of places) if (place.answer) await tell(place, place.answer)
+    for (const place of onePerChat(places.filter(({ answer }) => !answer))) await tell(place)
     for (const place of old) this.stored.remove(place)
   }
 }
@@ -46,12 +58,12 @@ export function onePerChat<Place extends Pick<SessionTarget, 'chatId' | 'threadI
 
 /** For a channel that has just been connected. Never fails. */
 export function tellOfKilledTurns(channel: ChannelBase): Promise<void> {
-  return channel.unanswered.endOld(async (place) => {
+  return channel.unanswered.endOld(async (place, text = KILLED) => {
     const isPushed = channel.supportsProactiveSend() && channel.supportsProactiveTarget(place)
     try {
-      await (isPushed ? channel.pushProactive(place, KILLED) : channel.reply(place, KILLED))
+      await (isPushed ? channel.pushProactive(place, text) : channel.reply(place, text))
     } catch (error) {
-      logChannel(channel, `a chat could not be told that its answer will not come: ${errorLine(error)}`)
+      logChannel(channel, `a chat could not get its answer, or hear that none will come: ${errorLine(error)}`)
     }
   })
 }
