@@ -161,17 +161,24 @@ export function fingerprintLimits(cwd: string): string {
     .digest('base64url')
 }
 
+/** Where the home folder is one of the workspace's, its file is that of the user, who sees it by itself. */
+const listShownElsewhere = (cwd: string) =>
+  readRulesElsewhere(cwd).filter(
+    ({ folder }) => getSettingsPath('workspace', folder) !== getSettingsPath('user', folder),
+  )
+
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
   const scope = (name: SettingsScope) => ({
     path: getSettingsPath(name, cwd),
     rules: rulesOf(readSettings(name, cwd)),
   })
-  const merged = mergeRules(cwd)
-  for (const { ask, deny } of readRulesElsewhere(cwd)) {
-    merged.ask = [...new Set([...merged.ask, ...ask])]
-    merged.deny = [...new Set([...merged.deny, ...deny])]
-  }
-  return { user: scope('user'), workspace: scope('workspace'), merged }
+  const [user, workspace, merged] = [scope('user'), scope('workspace'), mergeRules(cwd)]
+  for (const { ask, deny } of listShownElsewhere(cwd))
+    for (const rules of [workspace.rules, merged]) {
+      rules.ask = [...new Set([...rules.ask, ...ask])]
+      rules.deny = [...new Set([...rules.deny, ...deny])]
+    }
+  return { user, workspace, merged }
 }
 
 export function setPermissionRules(
@@ -180,9 +187,22 @@ export function setPermissionRules(
   type: OrvanPermissionRuleType,
   rules: string[],
 ): void {
-  updateSettings(scope, cwd, (settings) => {
-    settings.permissions = { ...asRecord(settings.permissions), [type]: rules }
-  })
+  const write = (folder: string, kept: string[]) =>
+    updateSettings(scope, folder, (settings) => {
+      settings.permissions = { ...asRecord(settings.permissions), [type]: kept }
+    })
+  // What is shown of the workspace's other folders stays there, from where its paths are meant, or goes there.
+  const elsewhere = scope === 'workspace' && type !== 'allow' ? listShownElsewhere(cwd) : []
+  for (const { folder, [type]: there } of elsewhere) {
+    const kept = there.filter((rule) => rules.includes(rule))
+    if (kept.length < there.length) write(folder, kept)
+  }
+  const own = rulesOf(readSettings(scope, cwd))[type]
+  const isElsewhere = (rule: string) => elsewhere.some(({ [type]: there }) => there.includes(rule))
+  write(
+    cwd,
+    rules.filter((rule) => own.includes(rule) || !isElsewhere(rule)),
+  )
 }
 
 /** What a rule is held against: the tool's names, and what this call of it is about. */

@@ -284,14 +284,21 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
     expect(judge('Edit', join(cwd, 'a'))).toBeUndefined()
   }
   check(workspace)
+  setPermissionRules('workspace', workspace, 'deny', [])
   // The app keeps them where the workspace's chats begin.
   const start = mkdtempSync(join(homedir(), 'start-'))
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: `~/${basename(start)}` } })
-  setPermissionRules('workspace', workspace, 'deny', ['Read(private/**)'])
   check(start)
-  // What was forbidden before that folder was chosen is not free by it, and is shown.
-  expect(judge('Read', join(workspace, 'private/a'))).toBe('deny')
-  expect(readPermissionSettings(start).merged.deny).toContain('Read(private/**)')
+  // What was forbidden before another folder was chosen is not free by it, until its user says so there.
+  const next = mkdtempSync(join(homedir(), 'next-'))
+  const defaults = { workingDirectory: next, formerWorkingDirectories: [start] }
+  writeJson(join(workspace, 'config.json'), { defaults })
+  expect(judge('Read', join(start, 'secrets/a'))).toBe('deny')
+  const shown = readPermissionSettings(next).workspace.rules.deny
+  expect(shown).toContain('Read(secrets/**)')
+  setPermissionRules('workspace', next, 'deny', [...shown.slice(1), 'Edit(b)'])
+  expect(readPermissionSettings(next).workspace.rules.deny).toEqual(['Edit(b)', ...shown.slice(1)])
+  expect(readSettings('workspace', next)).toEqual({ permissions: { deny: ['Edit(b)'] } })
   // In the home folder, this is also the file of what the user forbids everywhere.
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: '~' } })
   setPermissionRules('workspace', homedir(), 'deny', ['Read(secrets/**)'])

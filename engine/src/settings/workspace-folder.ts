@@ -6,15 +6,17 @@ import { join } from 'node:path'
 import { asRecord } from './settings-file'
 
 /**
- * Where the app keeps the settings of its workspace, beside the folder in which a chat works: where its chats begin, and
- * its own folder, where they stood until its user chose another one to begin in.
+ * Where the app keeps the settings of its workspace, beside the folder in which a chat works: where its chats begin, or
+ * began before its user chose another folder, and its own folder.
  */
 export function listWorkspaceFolders(cwd: string): string[] {
   const root = process.env.LUMET_WORKSPACE_PATH
   if (!root) return []
-  const { workingDirectory } = asRecord(readWorkspaceDefaults(root))
-  const start = typeof workingDirectory === 'string' && workingDirectory ? [expandPath(workingDirectory)] : []
-  return [...new Set([...start, root])].filter((folder) => folder !== cwd && !isSilent(folder))
+  const { workingDirectory, formerWorkingDirectories } = asRecord(readWorkspaceDefaults(root))
+  const starts = [workingDirectory, formerWorkingDirectories]
+    .flat()
+    .flatMap((folder) => (typeof folder === 'string' && folder ? expandPath(folder) : []))
+  return [...new Set([...starts, root])].filter((folder) => folder !== cwd && !isSilent(folder))
 }
 
 function readWorkspaceDefaults(root: string): unknown {

@@ -97,7 +97,10 @@ test('a workspace keeps settings of its own', async () => {
   const changed = { name: 'Data', pinned: true, localMcpEnabled: false, thinkingLevel: 'high' }
   expect(await read()).toMatchObject({ ...changed, workingDirectory: homedir() })
   await update('workingDirectory', null)
-  expect((await read()).workingDirectory).toBeUndefined()
+  const cleared = await read()
+  expect(cleared.workingDirectory).toBeUndefined()
+  // What is forbidden there is so in the workspace still.
+  expect(cleared).toMatchObject({ formerWorkingDirectories: ['~'] })
 
   await expect(update('workingDirectory', '/not/there')).rejects.toThrow('Directory not found: /not/there')
   await expect(update('defaultLlmConnection', 'no')).rejects.toThrow('LLM connection "no" not found')

@@ -20,6 +20,7 @@ import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
 import { WORKSPACE_SETTINGS } from '@lumet/shared/protocol/contracts/workspace-settings'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { toPortablePath } from '@lumet/shared/utils/paths'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
 import type { HandlerDeps } from '../handler-deps'
@@ -50,7 +51,13 @@ const WRITES = {
   cyclablePermissionModes: (rootPath, value) =>
     writeDefault('cyclablePermissionModes')(rootPath, toStorableCycle(value)),
   thinkingLevel: writeDefault('thinkingLevel'),
-  workingDirectory: writeDefault('workingDirectory'),
+  workingDirectory: (rootPath, value) =>
+    updateWorkspaceDefaults(rootPath, (defaults) => {
+      const { workingDirectory, formerWorkingDirectories = [] } = defaults
+      if (!workingDirectory || workingDirectory === rootPath) return
+      const former = new Set([...formerWorkingDirectories, toPortablePath(workingDirectory)])
+      defaults.formerWorkingDirectories = [...former]
+    }) && writeDefault('workingDirectory')(rootPath, value),
   localMcpEnabled: (rootPath, value) =>
     updateWorkspaceConfig(rootPath, (config) => {
       config.localMcpServers = { ...config.localMcpServers, enabled: Boolean(value) }

@@ -34,6 +34,8 @@ export interface WorkspaceDefaults {
   cyclablePermissionModes: PermissionMode[]
   enabledSourceSlugs: string[]
   workingDirectory?: string
+  /** Those before it: what was forbidden there stays so in the workspace. */
+  formerWorkingDirectories?: string[]
   defaultLlmConnection?: string
   colorTheme?: string
 }
