@@ -1,6 +1,8 @@
 import { isPrivateLine } from '@lumet/server-core/transport/private-line'
 import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
 import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
+import { DRAFTS } from '@lumet/shared/protocol/contracts/drafts'
+import { FILES } from '@lumet/shared/protocol/contracts/files'
 import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
 import { RoutedClient } from '../transport/routed-client'
 import type { TransportClient } from '../transport/transport-client'
@@ -9,6 +11,9 @@ import type { LocalServer, OnlyServer } from './main-requests'
 
 /** As long as a server lets its handlers work. */
 const REQUEST_TIMEOUT_MS = 150_000
+
+/** What carries whole files. On the way to another machine they take a while, and the user goes on meanwhile. */
+const OVERTAKABLE = [FILES.storeAttachment.channel, DRAFTS.setDraft.channel]
 
 /** Opens the window's connections. Calls may be made at once: they wait for the line. */
 export function connectWindow(server: LocalServer | OnlyServer, webContentsId: number): TransportClient {
@@ -23,6 +28,7 @@ export function connectWindow(server: LocalServer | OnlyServer, webContentsId: n
       autoReconnect: true,
       requestTimeout: REQUEST_TIMEOUT_MS,
       clientCapabilities: [...LOCAL_CLIENT_CAPABILITIES],
+      overtakable: options.mode === 'remote' ? OVERTAKABLE : undefined,
     })
 
   if (server.kind === 'only') {

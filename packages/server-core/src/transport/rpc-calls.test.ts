@@ -52,6 +52,19 @@ test.each([
   await expect(client().invoke(channel, how)).rejects.toMatchObject({ code, message })
 })
 
+test('other calls overtake a long one where their order does not matter', async () => {
+  const sender = connect({ overtakable: ['echo'] })
+  await sender.invoke('who')
+  const answered: string[] = []
+  // Each piece would end inside a character.
+  const files = ['a', 'b'].map((letter) => letter + '\u{1F4C8}"'.repeat(1_000_000))
+  const long = files.map((file) => sender.invoke('echo', file).finally(() => answered.push('long')))
+  await sender.invoke('wait', 1).then(() => answered.push('short'))
+  expect(await Promise.all(long)).toEqual(files)
+  expect(answered).toEqual(['short', 'long', 'long'])
+  sender.destroy()
+})
+
 test('an answer is taken in before the event that came behind it, as in a browser', async () => {
   const heard: string[] = []
   const reader = connect()

@@ -30,6 +30,7 @@ import {
   ConnectionError,
 } from './connection-error'
 import { LineWatch } from './line-watch'
+import { PIECE_CHANNEL, PIECE_LENGTH, sendInPieces } from './long-requests'
 import { ToldConnectionState } from './told-connection-state'
 import { UnansweredCalls, type SentCall } from './unanswered-calls'
 
@@ -45,6 +46,8 @@ export interface WsRpcClientOptions {
   maxReconnectDelay?: number
   autoReconnect?: boolean
   connectTimeout?: number
+  /** Channels whose long requests other calls may overtake on the way. */
+  overtakable?: string[]
   /** Only labels the connection state. */
   mode?: TransportMode
   /** The runtime's own by default; Node 20 has none. */
@@ -71,6 +74,8 @@ export class WsRpcClient implements RpcClient {
   private ws: ClientSocket | undefined
   private readonly pending = new Map<string, PendingCall>()
   private readonly unanswered = new UnansweredCalls()
+  /** Ends when the last long request has left. */
+  private longRequests = Promise.resolve()
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
@@ -232,19 +237,33 @@ export class WsRpcClient implements RpcClient {
       const request = this.codec.encode({ id, type: 'request', channel, args })
       // The server would end the connection, and all other calls with it.
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
-      if (!this.trySend(request)) return reject(notConnected(channel))
-      const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
-      const giveUp = () => {
-        const rest = this.line.lastLeftAt + requestTimeout - Date.now()
-        if (rest > 0) return void (pending.timer = setTimeout(giveUp, rest))
-        this.unanswered.add(id, pending)
-        this.pending.delete(id)
-        reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
+      const send = (message: string | Uint8Array) => {
+        if (!this.trySend(message)) return reject(notConnected(channel))
+        const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
+        const giveUp = () => {
+          const rest = this.line.lastLeftAt + requestTimeout - Date.now()
+          if (rest > 0) return void (pending.timer = setTimeout(giveUp, rest))
+          this.unanswered.add(id, pending)
+          this.pending.delete(id)
+          reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
+        }
+        const timer = setTimeout(giveUp, requestTimeout)
+        const pending: PendingCall = { channel, args, length: request.length, resolve, reject, timer }
+        this.pending.set(id, pending)
       }
-      const timer = setTimeout(giveUp, requestTimeout)
-      const pending: PendingCall = { channel, args, length: request.length, resolve, reject, timer }
-      this.pending.set(id, pending)
+      if (typeof request !== 'string' || !this.goesInPieces(channel, request)) return send(request)
+      const left = this.longRequests.then(() =>
+        sendInPieces(request, (piece) => this.call(PIECE_CHANNEL, [id, piece])),
+      )
+      this.longRequests = left.catch(() => {})
+      left.then(() => send(this.codec.encode({ id, type: 'request', channel, isInPieces: true })), reject)
     })
+  }
+
+  private goesInPieces(channel: string, request: string): boolean {
+    const { overtakable = [] } = this.options
+    const isLong = request.length > PIECE_LENGTH && overtakable.includes(channel)
+    return isLong && this.serverChannels?.has(PIECE_CHANNEL) === true
   }
 
   private get mode(): TransportMode {

@@ -30,6 +30,7 @@ import { WebSocket, WebSocketServer } from 'ws'
 import { isTarget, type ClientConnection } from './client-connection'
 import { decodeFrame, encodeFrame } from './frame-codec'
 import { accepts, versionRefusal, type Validator } from './handshake-checks'
+import { addPiece, joinPieces, PIECE_CHANNEL } from './long-requests'
 import { PendingInvokes } from './pending-invokes'
 import { dropAcknowledged, evictEvents, missedEvents } from './replay-buffer'
 import { RetainedClients } from './retained-clients'
@@ -80,7 +81,12 @@ export class WsRpcServer implements RpcServer {
   private boundPort = 0
   private boundProtocol: 'ws' | 'wss' = 'ws'
 
-  constructor(private readonly options: WsRpcServerOptions = {}) {}
+  constructor(private readonly options: WsRpcServerOptions = {}) {
+    this.handle(PIECE_CHANNEL, ({ clientId }, requestId, piece) => {
+      const client = this.clients.get(clientId)
+      if (client) client.arriving = addPiece(client.arriving, requestId, piece)
+    })
+  }
 
   get port(): number {
     return this.boundPort
@@ -372,6 +378,7 @@ export class WsRpcServer implements RpcServer {
 
   private disconnect(client: ClientConnection): void {
     if (!this.clients.delete(client.id)) return
+    client.arriving = undefined
     client.ws.terminate()
     log.info('Client disconnected', { clientId: client.id })
     // Retained first, so that what the callback pushes reaches the client when it resumes.
@@ -422,7 +429,8 @@ export class WsRpcServer implements RpcServer {
     }
   }
 
-  private run(client: ClientConnection, { id: requestId, channel, args }: MessageEnvelope): unknown {
+  private run(client: ClientConnection, request: MessageEnvelope): unknown {
+    const { id: requestId, channel, args } = request.isInPieces ? takeArrived(client, request.id) : request
     if (!channel) throw new CodedError('CHANNEL_NOT_FOUND', 'Missing channel')
     const handler = this.handlers.get(channel)
     if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
@@ -442,6 +450,13 @@ export class WsRpcServer implements RpcServer {
       client.ws.ping()
     }
   }
+}
+
+function takeArrived(client: ClientConnection, id: string): MessageEnvelope {
+  const data = joinPieces(client.arriving, id)
+  client.arriving = undefined
+  if (holdsTooManyValues(data)) throw new Error('Too many values')
+  return decodeFrame(data)
 }
 
 function decode(data: Buffer): MessageEnvelope | undefined {

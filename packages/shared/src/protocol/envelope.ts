@@ -34,6 +34,8 @@ export interface MessageEnvelope {
   type: MessageType
   channel?: string
   args?: unknown[]
+  /** The whole request came before, in pieces. */
+  isInPieces?: boolean
   result?: unknown
   error?: WireError
   serverId?: string
