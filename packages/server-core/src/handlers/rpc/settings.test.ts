@@ -99,8 +99,8 @@ test('a workspace keeps settings of its own', async () => {
   await update('workingDirectory', null)
   const cleared = await read()
   expect(cleared.workingDirectory).toBeUndefined()
-  // What is forbidden there is so in the workspace still.
-  expect(cleared).toMatchObject({ formerWorkingDirectories: ['~'] })
+  // What is forbidden in those before is so in the workspace still.
+  expect(cleared).toMatchObject({ formerWorkingDirectories: ['~/work', '~'] })
 
   await expect(update('workingDirectory', '/not/there')).rejects.toThrow('Directory not found: /not/there')
   await expect(update('defaultLlmConnection', 'no')).rejects.toThrow('LLM connection "no" not found')

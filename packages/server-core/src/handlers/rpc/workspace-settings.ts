@@ -54,7 +54,7 @@ const WRITES = {
   workingDirectory: (rootPath, value) =>
     updateWorkspaceDefaults(rootPath, (defaults) => {
       const { workingDirectory, formerWorkingDirectories = [] } = defaults
-      if (!workingDirectory || workingDirectory === rootPath) return
+      if (!workingDirectory) return
       const former = new Set([...formerWorkingDirectories, toPortablePath(workingDirectory)])
       defaults.formerWorkingDirectories = [...former]
     }) && writeDefault('workingDirectory')(rootPath, value),
