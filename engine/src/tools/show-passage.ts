@@ -31,11 +31,13 @@ export function linesOfPassage(text: string): LineRange {
 export function showPassage(content: string, { path, offset = 1, limit = MAX_LINES }: Passage): string {
   if (content.includes('\0')) throw new Error(`${path} is not a text file`)
   const lines = content.split('\n')
+  // The end of the last line begins no other one: models count the rows of tables by it.
+  if (lines.length > 1 && lines.at(-1) === '') lines.pop()
   if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)
 
   let end = Math.min(offset - 1 + Math.min(limit, MAX_LINES), lines.length)
   let text = lines.slice(offset - 1, end).join('\n')
-  if (offset === 1 && end === lines.length && text.length <= MAX_RESULT_LENGTH) return text
+  if (offset === 1 && end === lines.length && content.length <= MAX_RESULT_LENGTH) return content
   while (text.length > MAX_PASSAGE_LENGTH && end > offset) {
     end = offset + Math.floor((end - offset) / 2)
     text = lines.slice(offset - 1, end).join('\n')

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { linesOfPassage, showPassage } from './show-passage'
+
+test('a file has as many lines as a table in it has rows, whether the last one is ended or not', () => {
+  for (const content of ['id\n1\n2\n', 'id\n1\n2']) {
+    expect(showPassage(content, { path: 'a.csv' })).toBe(content)
+    const end = showPassage(content, { path: 'a.csv', offset: 2 })
+    expect(end).toBe('1\n2\n\n[Lines 2 to 3 of 3]')
+    expect(linesOfPassage(end)).toEqual([2, Infinity])
+    expect(() => showPassage(content, { path: 'a.csv', offset: 4 })).toThrow('only 3 lines')
+  }
+})
