@@ -6,6 +6,8 @@ export interface Passage {
 }
 
 const CONTEXT_LENGTH = 32
+/** With the blanks that may have come between. */
+const WIDE_CONTEXT = 8 * CONTEXT_LENGTH
 
 /** Names a passage by its place and by its words, so that it is found again when the text is drawn otherwise. */
 export function describePassage(text: string, { start, end }: Passage): AnnotationSelector[] {
@@ -47,13 +49,16 @@ function findQuote(
   { exact, prefix, suffix }: { exact: string; prefix: string; suffix: string },
   wanted: number,
 ): Passage | undefined {
-  const places: Passage[] = []
+  // Older ones have fewer blanks around them, too.
+  const [before, after] = [withoutBlanks(prefix), withoutBlanks(suffix)]
+  const likenessOf = ({ start, end }: Passage) =>
+    Number(withoutBlanks(text.slice(Math.max(0, start - WIDE_CONTEXT), start)).endsWith(before)) +
+    Number(withoutBlanks(text.slice(end, end + WIDE_CONTEXT)).startsWith(after))
+  const places: { passage: Passage; likeness: number }[] = []
   for (let start = text.indexOf(exact); start >= 0; start = text.indexOf(exact, start + 1)) {
-    places.push({ start, end: start + exact.length })
+    const passage = { start, end: start + exact.length }
+    places.push({ passage, likeness: likenessOf(passage) })
   }
-  const likeness = ({ start, end }: Passage) =>
-    Number(text.slice(0, start).endsWith(prefix)) + Number(text.startsWith(suffix, end))
-  return places.sort(
-    (a, b) => likeness(b) - likeness(a) || Math.abs(a.start - wanted) - Math.abs(b.start - wanted),
-  )[0]
+  const distance = ({ passage }: { passage: Passage }) => Math.abs(passage.start - wanted)
+  return places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))[0]?.passage
 }
