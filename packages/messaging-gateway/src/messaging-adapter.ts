@@ -85,6 +85,8 @@ export interface MessagingAdapter {
   sendText(channelId: string, text: string): Promise<SentMessage>
   /** An error that holds "429" or "Too Many Requests" says that the platform wants fewer edits. */
   editMessage(channelId: string, messageId: string, text: string): Promise<void>
+  /** False once anything stands below the message. */
+  isNewest?(channelId: string, messageId: string): boolean
   /** Never fails. */
   deleteMessage?(channelId: string, messageId: string): Promise<void>
   sendButtons(channelId: string, text: string, buttons: InlineButton[]): Promise<SentMessage>

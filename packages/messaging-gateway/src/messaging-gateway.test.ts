@@ -514,6 +514,16 @@ test('a bubble goes though its last edit is refused, a plan has followed, or its
   await expect.poll(() => shown().slice(4)).toEqual(['Last.'])
 })
 
+test('an answer stands below what was written while it came', async () => {
+  bind()
+  tell({ type: 'tool_start', toolUseId: 't', toolName: 'Query' })
+  await expect.poll(texts).toEqual(['🔧 Query…'])
+  expect(await answerTo('/status')).toMatch(/^Bound to/)
+  tell({ type: 'text_complete', text: '42', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(() => [...telegram.shown.values()]).toEqual([expect.stringMatching(/^Bound to/), '42'])
+})
+
 test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {
   bind()
   const ask = async (requestId: string) => {

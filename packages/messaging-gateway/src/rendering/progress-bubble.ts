@@ -40,7 +40,10 @@ export async function removeStatus({ adapter, binding, state, openBubbles }: Cha
   })
 }
 
-/** The answer takes the bubble's place; without an answer it stays as it is. */
+/**
+ * The answer takes the bubble's place, unless it would then stand above what was written since: there, nobody would look
+ * for it. Without an answer the bubble stays as it is.
+ */
 export async function sendAnswer(chat: Chat): Promise<void> {
   const { adapter, binding, state, openBubbles } = chat
   const { bubble, outbox, forgetAnswer } = state
@@ -53,7 +56,11 @@ export async function sendAnswer(chat: Chat): Promise<void> {
   await outbox.add(async () => {
     try {
       await sendKept(adapter, forgetAnswer, async () => {
-        if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
+        if (!answer) return
+        const { messageId } = bubble
+        const isBuried = messageId !== undefined && adapter.isNewest?.(channelId, messageId) === false
+        await writeWhole(chat, answer, adapter.capabilities.messageEditing && !isBuried ? bubble : {})
+        if (isBuried) await adapter.deleteMessage?.(channelId, messageId)
       })
     } catch (error) {
       if (bubble.messageId !== undefined) openBubbles?.leaveToNext(channelId, bubble.messageId)

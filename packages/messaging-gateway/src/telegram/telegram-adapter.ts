@@ -65,6 +65,8 @@ export class TelegramAdapter implements MessagingAdapter {
   private isKnown: (channelId: string) => boolean = () => false
   /** By chat: the last message that stopped its session. */
   private readonly stops = new Map<number, number>()
+  /** By chat. Telegram counts up what is written there, whoever writes. */
+  private readonly newest = new Map<string, number>()
   private readonly parts = new MessageParts()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
@@ -155,6 +157,10 @@ export class TelegramAdapter implements MessagingAdapter {
     await this.getApi().editMessageText(channelId, Number(messageId), text)
   }
 
+  isNewest(channelId: string, messageId: string): boolean {
+    return Number(messageId) >= (this.newest.get(channelId) ?? 0)
+  }
+
   async deleteMessage(channelId: string, messageId: string): Promise<void> {
     await this.bot?.api.deleteMessage(channelId, Number(messageId)).catch(() => {})
   }
@@ -189,12 +195,20 @@ export class TelegramAdapter implements MessagingAdapter {
     return this.bot.api
   }
 
+  private noteNewest(channelId: string, messageId: number): void {
+    // Anybody can write to a bot.
+    if (!this.isKnown(channelId)) return void this.newest.delete(channelId)
+    this.newest.set(channelId, Math.max(messageId, this.newest.get(channelId) ?? 0))
+  }
+
   private toSent(channelId: string, { message_id }: { message_id: number }): SentMessage {
+    this.noteNewest(channelId, message_id)
     return { platform: 'telegram', channelId, messageId: String(message_id) }
   }
 
   private listen(bot: Bot, openUpdates: OpenMessages<Update>): void {
     bot.use(async ({ update, message }, next) => {
+      if (message) this.noteNewest(String(message.chat.id), message.message_id)
       // Of others, nothing is kept, and a command would come as a surprise later.
       if (!message || message.text?.startsWith('/') || !this.isKnown(String(message.chat.id))) {
         // Its chat may have left its session since.
