@@ -52,7 +52,8 @@ async function renewMetrics(target: WarehouseTarget, domain: string, graph: Onto
   const names = new Set(modelled.map((row) => row.metric_name))
   const nodes = graph.nodes.map((node): OntologyGraphNode => {
     if (node.type !== 'metric' && node.conceptType !== 'metric') return node
-    if (!names.has(node.label)) return { ...node, isUnmodelled: true }
+    // A concept may have a name of its own.
+    if (!names.has(node.label) && !names.has(node.definedBy)) return { ...node, isUnmodelled: true }
     const isMeant = (row: (typeof modelled)[number]) =>
       row.metric_name === node.label && row.business_domain === domain
     const [metric, another] = node.type === 'metric' ? modelled.filter(isMeant) : []

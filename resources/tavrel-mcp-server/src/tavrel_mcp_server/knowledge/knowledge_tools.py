@@ -48,7 +48,7 @@ def kb_create_base(context: CallContext, name: str, description: str = "") -> di
 
 def _require_name(store, table: str, column: str, item_id: str, name: str) -> None:
     known = store.execute(f"SELECT {column} FROM {table} WHERE id = ?", (item_id,)).fetchone()[0]
-    if name.strip() not in ("", known):
+    if name.strip() not in ("", known.strip()):
         raise ToolError(f"{item_id} 的名称是「{known}」，不是「{name}」。没有删除任何内容。")
 
 
