@@ -120,9 +120,10 @@ test('the header sums up the messages, unless the engine keeps them', () => {
     preview: 'Hello',
     lastFinalMessageId: 'm2',
   })
-  // Of a plan that waits the engine knows nothing.
-  const kept = createSessionHeader({ ...session, lastMessageRole: 'plan', isKeptByEngine: true })
-  expect(Object.keys(kept)).toEqual(['id', 'workspaceRootPath', 'lastMessageRole'])
+  const keepWith = (lastMessageRole: 'plan' | 'assistant') =>
+    Object.keys(createSessionHeader({ ...session, lastMessageRole, isKeptByEngine: true }))
+  expect(keepWith('assistant')).toEqual(['id', 'workspaceRootPath'])
+  expect(keepWith('plan')).toEqual(['id', 'workspaceRootPath', 'lastMessageRole'])
 })
 
 test.each([

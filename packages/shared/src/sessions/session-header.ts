@@ -81,6 +81,8 @@ export function createSessionHeader(session: StoredSession): SessionHeader {
     delete header.createdAt
     delete header.lastUsedAt
     delete header.lastMessageAt
+    // Of a plan that waits, the engine knows nothing. A chat of which nothing else is known yet is not listed.
+    if (header.lastMessageRole !== 'plan') delete header.lastMessageRole
     return header
   }
   const { messages, tokenUsage } = session

@@ -93,7 +93,7 @@ export interface PersistedSessionFields {
   nextModel?: string
   /** By which the server finds what it told the session's agent to do. */
   instructionsId?: string
-  /** Also where the engine keeps the transcript: it knows nothing of plans, which a list names before they are read. */
+  /** Where the engine keeps the transcript, only of a plan that waits. */
   lastMessageRole?: MessageRole
 }
 

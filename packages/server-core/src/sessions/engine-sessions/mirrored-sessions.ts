@@ -266,7 +266,6 @@ const MIRROR_FIELDS = [
   'thinkingLevel',
   'hasUnread',
   'lastReadMessageId',
-  'lastMessageRole',
 ]
 
 /** Nothing would be lost with its folder. */
