@@ -47,10 +47,10 @@ function attributionRules(session: EngineSession): string[] {
 
 function languageRule(session: EngineSession): string {
   const { outputLanguage } = asRecord(readMergedSettings(session.cwd).general)
-  const isChosen = typeof outputLanguage === 'string' && outputLanguage && outputLanguage !== 'auto'
-  const language = isChosen ? outputLanguage : 'the language of the question'
   // The app also names the language of its windows, as the preferred one.
-  return `Answer in ${language}, though the preferred language may be another.`
+  return typeof outputLanguage === 'string' && outputLanguage && outputLanguage !== 'auto'
+    ? `Answer in ${outputLanguage}, though the preferred language may be another.`
+    : 'Answer in the language of the question, though the preferred language may be another, unless the user or their notes ask for one.'
 }
 
 /** A skill may come with a folder from elsewhere: further lines would pass for words of this prompt. */
