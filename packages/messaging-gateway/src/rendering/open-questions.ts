@@ -113,9 +113,10 @@ export class OpenQuestions {
         this.keep((question) => !over.includes(question))
         const wasCutShort = event.type !== 'complete' || event.wasCutShort
         return over.flatMap(({ binding, answer, isCurrent }) => {
+          const isCut = wasCutShort && (isCurrent || !answer)
           // A turn without an answer has brought a plan, or asks for a sign-in.
-          const silence = wasCutShort ? INTERRUPTED_LABEL : isCurrent ? WAITS_FOR_USER : ''
-          const text = answer.trim() || silence
+          const silence = isCurrent ? WAITS_FOR_USER : ''
+          const text = isCut ? appendFinal(answer, INTERRUPTED_LABEL) : answer.trim() || silence
           return text ? { binding, text } : []
         })
       }

@@ -138,9 +138,10 @@ test('the progress bubble skips what is outdated, and becomes the answer', async
   play({}, [text('Second'), complete])
   await vi.advanceTimersByTimeAsync(100)
   expect(chat).toEqual(['First\n\nSecond'])
-  play({}, [tool('sleep'), { type: 'complete', wasCutShort: true }])
+  // Its beginning is not the whole of it.
+  play({}, [tool('sleep'), text('Half'), { type: 'complete', wasCutShort: true }])
   await vi.advanceTimersByTimeAsync(100)
-  expect(chat.slice(1).join(' ')).toBe('⚠️ Response interrupted')
+  expect(chat.slice(1).join(' ')).toBe('Half ⚠️ Response interrupted')
 })
 
 test('an answer is kept for the next start until the chat has it, also while the next one comes', async () => {

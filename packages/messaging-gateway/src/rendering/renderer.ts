@@ -142,8 +142,8 @@ function isAtWork({ isWaiting, bubble }: ChatState): boolean {
 /** Whatever the mode is now: it may have changed in the middle of the run. */
 function endRun(chat: Chat, wasCutShort = false): Promise<void> {
   const { state } = chat
-  // Without an answer, people would wait, and the chat would say for ever that the agent is at work.
-  if (wasCutShort && isAtWork(state)) state.answer ||= INTERRUPTED_LABEL
+  // People would wait for an answer, or take the beginning of one for all of it.
+  if (wasCutShort && isAtWork(state)) state.answer = appendFinal(state.answer, INTERRUPTED_LABEL)
   state.isWaiting = false
   state.asked.clear()
   return all(
