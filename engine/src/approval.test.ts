@@ -140,6 +140,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: 'cat docs/a' }],
   ['allow', runShellCommandTool, { command: 'sed -n 1,9p docs/a' }],
   ['ask', runShellCommandTool, { command: 'sed -i s/a/b/ docs/a' }],
+  ['ask', runShellCommandTool, { command: 'git checkout -- docs/a' }],
   // A long program is no path, and nobody has minutes to follow it as one.
   ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],

@@ -211,6 +211,8 @@ export interface RuleSubject {
   /** A command, a path or a host. */
   target?: string
   isCommand: boolean
+  /** One that was taken out of its line, and holds nothing that a shell would put in. */
+  isOneCommand?: boolean
   /** The folder from which paths in rules are meant. */
   cwd: string
   /** One of the tools by which the app serves a session, such as to hand in a plan. */
@@ -289,6 +291,22 @@ export function parseRule(rule: string): { name: string; pattern?: string } {
 /** `possible`: a command that only the shell or another program knows may be meant. */
 type Match = 'certain' | 'possible' | undefined
 
+/** What stands for "anything" in an allowed command must not bring a second command along. */
+const NO_SECOND_COMMAND = '[^;&|<>$`()\\n\\r]*'
+/** In one command, all such signs stand in quotes, but for the one that ends what `find` is to run. */
+const ANY_ARGUMENTS = '(?:[^\\\\]|\\\\[^;])*'
+
+const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ')
+
+const SEVERAL_FLAGS = / -([a-z]{2,}|[a-z] -[a-z])/i
+
+/** `rm -fr` and `rm -r -f` are `rm -rf`. */
+const joinFlags = (text: string) =>
+  collapseBlanks(text).replace(/( -[a-z]+)+(?= |$)/gi, (flags) => {
+    const letters = [...flags.replace(/[ -]/g, '')]
+    return ` -${letters.sort().join('')}`
+  })
+
 function match(
   rule: string,
   subject: RuleSubject,
@@ -309,12 +327,18 @@ function match(
   if (target === undefined) return name.startsWith('mcp__') && !isPermissive ? 'possible' : undefined
   if (!isCommand) return isPathMeant(pattern, isPermissive) ? 'certain' : undefined
   const command = pattern.replace(/：\*$/, ':*')
-  // What stands for "anything" in an allowed command must not bring a second command along.
-  if (isPermissive) return toMatcher(command, '[^;&|<>$`()\\n\\r]*')(target) ? 'certain' : undefined
+  if (isPermissive) {
+    const wildcard = subject.isOneCommand ? ANY_ARGUMENTS : NO_SECOND_COMMAND
+    return toMatcher(command, wildcard)(target) ? 'certain' : undefined
+  }
   const started = getStarted()
-  const matches = toMatcher(command.replace(/\s+/g, ' '))
-  const isMatched = (text: string) => matches(text.replace(/\s+/g, ' '))
-  if (matches(target) || [...started.certain].some(isMatched)) return 'certain'
+  const normalizers = SEVERAL_FLAGS.test(command) ? [collapseBlanks, joinFlags] : [collapseBlanks]
+  const matchers = normalizers.map((normalize) => {
+    const matches = toMatcher(normalize(command))
+    return (text: string) => matches(normalize(text))
+  })
+  const isMatched = (text: string) => matchers.some((matches) => matches(text))
+  if (isMatched(target) || [...started.certain].some(isMatched)) return 'certain'
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined
 }
 
@@ -354,7 +378,7 @@ export function listAllowedCommands(names: string[], line: string, cwd: string):
   const rules = { allow, ask: [], deny: [] }
   const allowed: string[] = []
   const covers = ({ text: target }: SeenCommand) => {
-    if (findRule(rules, { names, target, isCommand: true, cwd })) allowed.push(target)
+    if (findRule(rules, { names, target, isCommand: true, isOneCommand: true, cwd })) allowed.push(target)
     return true
   }
   if (allow.length > 0) validateBashCommand(line, { patterns: [], consent: { folder: cwd, covers } })

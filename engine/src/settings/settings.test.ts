@@ -199,6 +199,7 @@ test.each([
   ['git push', 'ask'],
   ['git fetch --all', 'ask'],
   ['cd / && rm -rf x', 'deny'],
+  ['rm -f -r x', 'deny'],
   ['for f in *; do rm -rf "$f"; done', 'deny'],
   ["LANG=C sudo -u me bash -c 'rm -rf x'", 'deny'],
   ['find . -exec /bin/rm -rf {} +', 'deny'],
@@ -238,6 +239,10 @@ test('of a line, what the user allows by itself is told', () => {
   setPermissionRules('user', cwd, 'allow', ['Bash(npm test)', 'Bash(git push:*)'])
   const line = 'cd a && npm test 2>&1 | tail -5; git push origin; npm test a'
   expect(listAllowedCommands(['Bash'], line, cwd)).toEqual(['npm test', 'git push origin'])
+  // Signs in quotes begin no other command.
+  setPermissionRules('user', cwd, 'allow', ['Bash(psql -c *)', 'Bash(find *)'])
+  const query = 'psql -c "SELECT count(*) FROM a; SELECT 1"'
+  expect(listAllowedCommands(['Bash'], `${query}; find . -exec rm {} \\;`, cwd)).toEqual([query])
 })
 
 test.each([

@@ -45,8 +45,9 @@ const LATE_STARTERS =
 /** What these start sees other files. */
 const ELSEWHERE = /^(ssh|docker(-compose)?|podman|nerdctl|kubectl|oc|lxc|heroku)$/
 
-/** Programs that change the files which they are given. */
-const CHANGING = /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch)$/
+/** Programs that change the files which they are given, and commands of git. */
+const CHANGING =
+  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch|git (rm|mv|restore|checkout(?! -b)))( |$)/
 
 /** These print what they make of a file, unless this option puts it in its place. */
 const PRINTING = /^(sed|perl)$/
@@ -179,9 +180,10 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const search =
       isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words, ...told], hasInput)
     if (search) addSearched(search, name === 'git' ? inside : places)
-    if (CHANGING.test(name) || (PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))))
-      for (const word of words) found.changed.add(word)
-    if (name === 'git') found[kind].add(['git', ...words.slice(commandStart)].join(' '))
+    const gitCommand = name === 'git' ? ['git', ...words.slice(commandStart)].join(' ') : undefined
+    const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
+    if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
+    if (gitCommand) found[kind].add(gitCommand)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
