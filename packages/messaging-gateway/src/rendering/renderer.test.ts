@@ -142,6 +142,12 @@ test('the progress bubble skips what is outdated, and becomes the answer', async
   play({}, [tool('sleep'), text('Half'), { type: 'complete', wasCutShort: true }])
   await vi.advanceTimersByTimeAsync(100)
   expect(chat.slice(1).join(' ')).toBe('Half ⚠️ Response interrupted')
+  // Another question came with the word to stop.
+  const asked = { type: 'user_message' } as SessionEventBody
+  const interrupted = { type: 'interrupted', message: {} } as SessionEventBody
+  play({}, [asked, text('Half'), interrupted, asked, text('Next'), complete])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chat.slice(4).join(' ')).toBe('Half ⚠️ Response interrupted Next')
 })
 
 test('an answer is kept for the next start until the chat has it, also while the next one comes', async () => {

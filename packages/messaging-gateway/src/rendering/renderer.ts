@@ -74,6 +74,9 @@ export class Renderer {
         // Where a bubble of that turn stands, it says so already.
         if (event.wasKilled && !openBubbles?.saysInterrupted(binding.channelId)) chat.state.isWaiting = true
         return endRun(chat, event.wasCutShort)
+      case 'interrupted':
+        // What was written since may go on at once, and the answer to that would follow this one without a word.
+        return event.message && endRun(chat, true)
       case 'session_deleted':
         return endRun(chat, true)
       case 'text_delta':
