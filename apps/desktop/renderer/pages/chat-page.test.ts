@@ -1,6 +1,8 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
@@ -162,6 +164,16 @@ test('a question that is tried again as the line breaks is not asked twice', asy
   await retry.click()
   await page.getByText('That, too.').waitFor()
   expect(await retry.count()).toBe(0)
+})
+
+test('an answer shows a picture that its agent names from the folder in which it works', async () => {
+  const [session] = await invoke(client, SESSIONS.getSessions)
+  writeFileSync(join(session!.workspaceRootPath, 'sales.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
+  model.answers = [{ text: '![Sales](sales.svg)' }]
+  await field.click()
+  await page.keyboard.type('Draw the sales')
+  await page.keyboard.press('Enter')
+  await page.getByRole('img', { name: 'Sales', exact: true }).waitFor({ state: 'attached' })
 })
 
 test('an answer that comes while the user is on another page is unread, and found by a search that is open', async () => {

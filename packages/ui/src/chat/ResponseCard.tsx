@@ -18,6 +18,8 @@ interface ResponseTextSettings {
   sessionId?: string
   /** Where blocks find the files that they name without a folder. */
   sessionFolderPath?: string
+  /** In which the agent worked. */
+  workingFolder?: string
   sendMessageKey?: 'enter' | 'cmd-enter'
   openAnnotationRequest?: OpenAnnotationRequest
   annotationCallbacks: AnnotationCallbacks
@@ -33,6 +35,7 @@ export interface ResponseCardProps extends ResponseActionsProps, ResponseTextSet
 export const ResponseCard = memo(function ResponseCard({
   sessionId,
   sessionFolderPath,
+  workingFolder,
   animates,
   sendMessageKey,
   openAnnotationRequest,
@@ -45,6 +48,7 @@ export const ResponseCard = memo(function ResponseCard({
   const settings = {
     sessionId,
     sessionFolderPath,
+    workingFolder,
     sendMessageKey,
     openAnnotationRequest,
     annotationCallbacks,
@@ -98,6 +102,7 @@ const ResponseText = memo(function ResponseText({
   annotations,
   sessionId,
   sessionFolderPath,
+  workingFolder,
   sendMessageKey,
   openAnnotationRequest,
   annotationCallbacks,
@@ -122,6 +127,7 @@ const ResponseText = memo(function ResponseText({
           onFileClick={onOpenFile}
           onUrlClick={onOpenUrl}
           folder={sessionFolderPath}
+          workingFolder={workingFolder}
           onChartError={onChartError}
         >
           {text}

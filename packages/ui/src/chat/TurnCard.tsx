@@ -30,6 +30,8 @@ interface TurnCardCallbacks extends AnnotationCallbacks {
 interface TurnCardData {
   sessionId?: string
   sessionFolderPath?: string
+  /** In which the agent worked. */
+  workingFolder?: string
   sendMessageKey?: 'enter' | 'cmd-enter'
   openAnnotationRequest?: OpenAnnotationRequest
   turnId?: string
@@ -162,6 +164,7 @@ const TurnCardView = memo(function TurnCardView({
           response={response}
           sessionId={data.sessionId}
           sessionFolderPath={data.sessionFolderPath}
+          workingFolder={data.workingFolder}
           sendMessageKey={data.sendMessageKey}
           openAnnotationRequest={ownRequest}
           annotationCallbacks={callbacks}

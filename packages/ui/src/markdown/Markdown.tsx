@@ -32,6 +32,8 @@ export interface MarkdownProps {
   onFileClick?: (path: string) => void
   /** Where blocks find the files that they name without a folder. */
   folder?: string
+  /** Where its writer worked: pictures are looked for there as well. */
+  workingFolder?: string
   onChartError?: (chart: BrokenChart) => void
 }
 
@@ -45,11 +47,15 @@ export function Markdown({
   onUrlClick,
   onFileClick,
   folder,
+  workingFolder,
   onChartError,
 }: MarkdownProps) {
   const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
   const callbacks = useStableCallbacks({ onUrlClick, onFileClick, onChartError })
-  const settings = useMemo(() => ({ mode, folder, ...callbacks }), [mode, folder, callbacks])
+  const settings = useMemo(
+    () => ({ mode, folder, workingFolder, ...callbacks }),
+    [mode, folder, workingFolder, callbacks],
+  )
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined
   const draw = (block: string, i: number) => {

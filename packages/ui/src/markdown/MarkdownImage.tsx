@@ -1,8 +1,9 @@
-import { useCallback } from 'react'
+import { use, useCallback } from 'react'
 import { usePlatform } from '../lib/platform-actions'
 import { useLoaded } from '../lib/use-loaded'
-import { useBlockPath } from './blocks/block-file'
+import { resolveBlockPath } from './blocks/block-file'
 import { linkTarget } from './link-target'
+import { MarkdownContext } from './markdown-context'
 import { MarkdownLink } from './MarkdownLink'
 
 export interface MarkdownImageProps {
@@ -16,14 +17,19 @@ export interface MarkdownImageProps {
  */
 export function MarkdownImage({ src, alt }: MarkdownImageProps) {
   const { onReadFileDataUrl } = usePlatform()
-  const resolve = useBlockPath()
+  const { folder, workingFolder } = use(MarkdownContext)
   const load = useCallback(
     async (address: string) => {
       if (/^data:image\//i.test(address)) return address
       const file = linkTarget(address)
-      return file?.kind === 'file' ? onReadFileDataUrl?.(resolve(file.target)) : undefined
+      if (file?.kind !== 'file' || !onReadFileDataUrl) return undefined
+      const path = resolveBlockPath(file.target, folder)
+      const worked = resolveBlockPath(file.target, workingFolder)
+      const isElsewhere = workingFolder !== undefined && worked !== path
+      const fromWork = isElsewhere && (await onReadFileDataUrl(worked).catch(() => undefined))
+      return fromWork || onReadFileDataUrl(path)
     },
-    [onReadFileDataUrl, resolve],
+    [onReadFileDataUrl, folder, workingFolder],
   )
   const { value } = useLoaded(src, load)
   if (value) return <img src={value} alt={alt} className="max-h-96 max-w-full rounded-lg shadow-thin" />

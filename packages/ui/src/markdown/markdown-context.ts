@@ -13,6 +13,7 @@ export interface MarkdownSettings {
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
   folder?: string
+  workingFolder?: string
   onChartError?: (chart: BrokenChart) => void
 }
 

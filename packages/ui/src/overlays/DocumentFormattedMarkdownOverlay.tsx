@@ -10,6 +10,8 @@ export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
   content: string
   title?: string
   filePath?: string
+  /** From where the file, or else what the text names, is named. */
+  folder?: string
   variant?: 'response' | 'plan'
   typeBadge?: PreviewHeaderBadgeProps
   error?: string
@@ -23,6 +25,7 @@ export function DocumentFormattedMarkdownOverlay({
   content,
   title,
   filePath,
+  folder,
   variant = 'response',
   typeBadge,
   error,
@@ -34,7 +37,7 @@ export function DocumentFormattedMarkdownOverlay({
   const platform = usePlatform()
   const openFile = onOpenFile ?? platform.onOpenFile
   // What a file names lies beside it.
-  const folder = filePath?.replace(/[/\\][^/\\]*$/, '')
+  const ownFolder = filePath && resolveBlockPath(/^.*[/\\]/.exec(filePath)?.[0] ?? '', folder)
   return (
     <PreviewFrame
       {...frame}
@@ -57,8 +60,8 @@ export function DocumentFormattedMarkdownOverlay({
           mode="full"
           isLazy
           onUrlClick={onOpenUrl ?? platform.onOpenUrl}
-          onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, folder)))}
-          folder={folder}
+          onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, ownFolder)))}
+          folder={ownFolder ?? folder}
         >
           {content}
         </Markdown>

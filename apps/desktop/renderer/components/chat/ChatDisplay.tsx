@@ -22,7 +22,7 @@ import { ProcessingIndicator } from './ProcessingIndicator'
 import { Transcript, type WantedAnswer } from './Transcript'
 import { findAnnotatedMessageId, useFollowUps } from './use-follow-ups'
 import { useSpokenAnswer } from './use-spoken-answer'
-import { useOpenSessionFile } from './use-open-session-file'
+import { findWorkingFolder, useOpenSessionFile } from './use-open-session-file'
 import { useTurnActions } from './use-turn-actions'
 
 const TranscriptOverlay = lazy(() => import('./TranscriptOverlay'))
@@ -111,6 +111,7 @@ function Conversation({
             <AgentFileActions onOpenFile={onOpenFile} namedAt={large.saidAt}>
               <TranscriptOverlay
                 overlay={large.overlay}
+                folder={findWorkingFolder(session, large.saidAt)}
                 onClose={() => setLarge(undefined)}
                 onOpenFile={(path) => onOpenFile(path, large.saidAt)}
                 onOpenUrl={onOpenUrl}

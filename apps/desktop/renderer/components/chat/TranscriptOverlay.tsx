@@ -18,19 +18,21 @@ const diffViewerSettingsAtom = atom<DiffViewerSettings>({})
 
 export interface TranscriptOverlayProps {
   overlay: OverlayState
+  /** In which the agent worked. */
+  folder?: string
   onClose: () => void
   onOpenFile: (path: string) => void
   onOpenUrl: (url: string) => void
 }
 
 /** Shows a step of the agent, its changes to files, or an answer in the whole window. */
-export default function TranscriptOverlay({ overlay, onClose, ...openers }: TranscriptOverlayProps) {
+export default function TranscriptOverlay({ overlay, folder, onClose, ...openers }: TranscriptOverlayProps) {
   const [settings, setSettings] = useAtom(diffViewerSettingsAtom)
   const theme = useTheme().isDark ? 'dark' : 'light'
   const frame = { isOpen: true, onClose, theme } as const
   switch (overlay.type) {
     case 'activity':
-      return <ActivityOverlay activity={overlay.activity} frame={frame} openers={openers} />
+      return <ActivityOverlay activity={overlay.activity} folder={folder} frame={frame} openers={openers} />
     case 'multi-diff':
       return (
         <MultiDiffPreviewOverlay
@@ -46,18 +48,19 @@ export default function TranscriptOverlay({ overlay, onClose, ...openers }: Tran
       return overlay.forceCodeView ? (
         <CodePreviewOverlay {...frame} content={overlay.content} filePath="response.md" language="markdown" />
       ) : (
-        <DocumentFormattedMarkdownOverlay {...frame} {...openers} content={overlay.content} />
+        <DocumentFormattedMarkdownOverlay {...frame} {...openers} content={overlay.content} folder={folder} />
       )
   }
 }
 
 interface ActivityOverlayProps {
   activity: ActivityItem
+  folder?: string
   frame: { isOpen: boolean; onClose: () => void; theme: 'light' | 'dark' }
   openers: Pick<TranscriptOverlayProps, 'onOpenFile' | 'onOpenUrl'>
 }
 
-function ActivityOverlay({ activity, frame, openers }: ActivityOverlayProps) {
+function ActivityOverlay({ activity, folder, frame, openers }: ActivityOverlayProps) {
   const title = nameActivity(activity) || 'Activity'
   if (isStackedActivityTool(activity)) {
     return (
@@ -78,7 +81,14 @@ function ActivityOverlay({ activity, frame, openers }: ActivityOverlayProps) {
     case 'json':
       return <JSONPreviewOverlay {...frame} {...data} />
     case 'document':
-      return <DocumentFormattedMarkdownOverlay {...asDocument(data.toolName)} {...data} />
+      return (
+        <DocumentFormattedMarkdownOverlay
+          {...asDocument(data.toolName)}
+          {...data}
+          // What a page of the web names is no file.
+          folder={data.filePath && folder}
+        />
+      )
     case 'generic':
       return detectLanguage(data.content) === 'markdown' ? (
         <DocumentFormattedMarkdownOverlay {...asDocument(title)} {...data} />

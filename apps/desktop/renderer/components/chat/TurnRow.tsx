@@ -106,6 +106,7 @@ function AssistantTurnCard({
     <TurnCard
       {...settings}
       turnId={turnId}
+      workingFolder={actions.findWorkingFolder(timestamp)}
       activities={activities}
       response={response}
       intent={intent}

@@ -14,6 +14,7 @@ export const resolveBranchNewPanelOption = (options?: BranchOptions): boolean =>
 export interface TurnActions extends AnnotationCallbacks {
   /** With the time when it was named: the agent may work in another folder since. */
   onOpenFile: (path: string, namedAt?: number) => void
+  findWorkingFolder: (time: number) => string | undefined
   onOpenUrl: (url: string) => void
   onOpenOverlay: (overlay: OverlayState | undefined, saidAt: number) => void
   onAcceptPlan: (isCompactedFirst: boolean) => void

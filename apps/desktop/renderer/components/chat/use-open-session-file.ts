@@ -3,8 +3,18 @@ import { useCallback } from 'react'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { openSessionFile } from './open-session-file'
 
+type Places = Pick<Session, 'workingDirectory' | 'workspaceRootPath' | 'formerFolders'>
+
 /** `open` is how: by default in the window's preview. */
 export type OpenSessionFile = (path: string, namedAt?: number, open?: (path: string) => void) => void
+
+/** Where a chat's agent worked at that time. */
+export function findWorkingFolder(
+  { workingDirectory, workspaceRootPath, formerFolders }: Places,
+  time: number,
+): string | undefined {
+  return formerFolders?.find(({ until }) => time < until)?.path ?? (workingDirectory || workspaceRootPath)
+}
 
 /** Opens what a chat names, from where its agent worked at that time. */
 export function useOpenSessionFile({
@@ -14,12 +24,12 @@ export function useOpenSessionFile({
   formerFolders,
 }: Session): OpenSessionFile {
   const { onOpenFile } = useAppShellContext()
-  const working = workingDirectory || workspaceRootPath
   return useCallback(
     (path, namedAt = Infinity, open = onOpenFile) => {
-      const former = formerFolders?.find(({ until }) => namedAt < until)
-      void openSessionFile(window.desktopApi, path, { working: former?.path ?? working, own }, open)
+      const places = { workingDirectory, workspaceRootPath, formerFolders }
+      const working = findWorkingFolder(places, namedAt)
+      void openSessionFile(window.desktopApi, path, { working, own }, open)
     },
-    [working, own, formerFolders, onOpenFile],
+    [workingDirectory, workspaceRootPath, own, formerFolders, onOpenFile],
   )
 }

@@ -15,6 +15,7 @@ import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
 import { findTextElements } from '@/operations/message-badges'
 import { sayWhyNot } from '@/operations/say-why-not'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
+import { findWorkingFolder } from './use-open-session-file'
 import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
 
 const OTHER_BACKEND = /source and target providers must match|same provider\/backend/
@@ -73,6 +74,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
 
   return useStableCallbacks({
     ...given,
+    findWorkingFolder: (time) => findWorkingFolder(session, time),
     onAcceptPlan(isCompactedFirst: boolean) {
       const plan = messages.findLast(({ role }) => role === 'plan')
       dispatchPageEvent(isCompactedFirst ? 'lumet:approve-plan-with-compact' : 'lumet:approve-plan', {
