@@ -6,7 +6,7 @@ import { skillSelection } from '@/atoms/entity-selection'
 import { areSkillsLoadingAtom, skillsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { SectionEdit } from '@/components/edit-popover/SectionEdit'
-import { revealPath } from '@/components/entity-list/EntityMenu'
+import { revealPath } from '@/operations/reveal-path'
 import { ResourceMultiSelectPanel } from '@/components/entity-list/ResourceMultiSelectPanel'
 import { SkillAvatar } from '@/components/icons/SkillAvatar'
 import { Info_Markdown } from '@/components/info/Info_Markdown'
@@ -131,7 +131,7 @@ function LocationRow({ skill, isBuiltIn }: { skill: LoadedSkill; isBuiltIn: bool
       <button
         type="button"
         className="rounded-sm text-left wrap-anywhere hover:underline"
-        onClick={() => revealPath(getSkillFile(skill))}
+        onClick={() => void revealPath(getSkillFile(skill))}
       >
         {location}
       </button>

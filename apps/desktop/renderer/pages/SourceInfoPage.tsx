@@ -7,7 +7,7 @@ import { workspaceSettingsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { EditContextKey } from '@/components/edit-popover/edit-configs'
 import { SectionEdit } from '@/components/edit-popover/SectionEdit'
-import { revealPath } from '@/components/entity-list/EntityMenu'
+import { revealPath } from '@/operations/reveal-path'
 import { ResourceMultiSelectPanel } from '@/components/entity-list/ResourceMultiSelectPanel'
 import { SourceAvatar } from '@/components/icons/SourceAvatar'
 import { Info_Alert } from '@/components/info/Info_Alert'
@@ -169,7 +169,7 @@ function ConnectionTable({ source: { config } }: { source: LoadedSource }) {
 
 function openAddress(address: string): void {
   if (/^https?:\/\//i.test(address)) void window.desktopApi.openUrl(address)
-  else revealPath(address)
+  else void revealPath(address)
 }
 
 function getConnectionKey({ config }: LoadedSource): string {

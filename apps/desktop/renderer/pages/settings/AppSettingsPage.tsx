@@ -1,3 +1,5 @@
+import { BROWSER_PANE } from '@lumet/shared/protocol/contracts/browser-pane'
+import { SETTINGS_GUI } from '@lumet/shared/protocol/contracts/settings-gui'
 import { useTranslation } from 'react-i18next'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
@@ -35,11 +37,17 @@ async function saveSwitch(key: keyof AppSwitches, isOn: boolean): Promise<void> 
   }
 }
 
+const { setKeepAwakeWhileRunning, setNetworkProxySettings } = SETTINGS_GUI
+
 const SWITCHES = [
   ['notifications', 'settings.notifications.title', 'settings.notifications.desktopNotifications'],
-  ['keepAwake', 'settings.power.title', 'settings.power.keepScreenAwake'],
-  ['browserTool', 'settings.tools.title', 'settings.tools.builtInBrowser'],
+  ['keepAwake', 'settings.power.title', 'settings.power.keepScreenAwake', setKeepAwakeWhileRunning],
+  ['browserTool', 'settings.tools.title', 'settings.tools.builtInBrowser', BROWSER_PANE['browserPane.list']],
 ] as const
+
+/** A server without windows has none of what some of these are about. */
+const isOffered = (needed?: { channel: string }) =>
+  !needed || window.desktopApi.isChannelAvailable(needed.channel)
 
 /** What concerns the app itself, whatever workspace a window shows. */
 export function AppSettingsPage() {
@@ -49,7 +57,7 @@ export function AppSettingsPage() {
     <SettingsPageFrame page="app">
       {!values && <SettingsLoading error={error} onRetry={reload} />}
       {values &&
-        SWITCHES.map(([key, titleKey, labelKey]) => (
+        SWITCHES.filter(([, , , needed]) => isOffered(needed)).map(([key, titleKey, labelKey]) => (
           <SettingsSection key={key} title={t(titleKey)}>
             <SettingsCard>
               <SettingsToggle
@@ -61,7 +69,7 @@ export function AppSettingsPage() {
             </SettingsCard>
           </SettingsSection>
         ))}
-      <ProxySettings />
+      {isOffered(setNetworkProxySettings) && <ProxySettings />}
       <UpdateSettings />
     </SettingsPageFrame>
   )

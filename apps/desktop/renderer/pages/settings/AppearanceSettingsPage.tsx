@@ -1,4 +1,5 @@
 import type { PresetTheme } from '@lumet/shared/config/appearance/themes'
+import { PET_WINDOW } from '@lumet/shared/protocol/contracts/pet-window'
 import { useLoaded } from '@lumet/ui/lib/use-loaded'
 import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
 import { InterfaceSettings } from './appearance/InterfaceSettings'
@@ -26,7 +27,8 @@ export function AppearanceSettingsPage() {
       <ThemeSettings themes={themes} />
       <WorkspaceThemes themes={themes} />
       <InterfaceSettings />
-      <PetSettings />
+      {/* The windows of a distant server have none. */}
+      {window.desktopApi.isChannelAvailable(PET_WINDOW.setPetWindowEnabled.channel) && <PetSettings />}
       <ToolIcons />
     </SettingsPageFrame>
   )
