@@ -11,7 +11,6 @@ import { AppShell } from '@/app/shell/AppShell'
 import { followFile } from '@/lib/follow-file'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/contexts/theme/theme-context'
-import { getFileManagerName } from '@/lib/file-manager-name'
 import { navigate, routes } from '@/navigation/navigate'
 import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'
@@ -19,6 +18,7 @@ import { handleOpenUrlInBuiltInBrowser } from '@/operations/open-url'
 import { createPlatformActions } from '@/operations/platform-actions'
 import { ConnectionBanner } from './ConnectionBanner'
 import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
+import { revealPath } from '@/operations/reveal-path'
 import type { Root } from '@/operations/root'
 import { SCREENS } from './screens'
 import { loadSessionsFromServer } from '@/operations/session-list'
@@ -148,8 +148,7 @@ function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
       orSayWhyNot(api.openUrl(url), 'toast.failedToOpenLink', {
         hint: '. If this is a local path, use Open File instead.',
       }),
-    showInFolder: (path) =>
-      orSayWhyNot(api.showInFolder(path), 'toast.failedToReveal', { fileManager: getFileManagerName() }),
+    showInFolder: (path) => revealPath(path, api),
     followFile: (path, onChange) => followFile(api, path, onChange),
     readFileStart: (path, maxBytes) => api.readFileStart(path, maxBytes),
     readFileDataUrl: (path) => api.readFileDataUrl(path),

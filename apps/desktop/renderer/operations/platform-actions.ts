@@ -1,6 +1,7 @@
 import type { PlatformActions } from '@lumet/ui/lib/platform-actions'
 import { getFileManagerName } from '@/lib/file-manager-name'
 import type { DesktopApi } from '../../transport/desktop-api'
+import { revealPath } from './reveal-path'
 
 type Openers = Required<
   Pick<PlatformActions, 'onOpenFile' | 'onOpenFileExternal' | 'onOpenUrl' | 'onOpenUrlExternal'>
@@ -13,7 +14,7 @@ export function createPlatformActions(api: DesktopApi, openers: Openers): Platfo
     onReadFile: (path) => api.readFile(path),
     onReadFileDataUrl: (path) => api.readFileDataUrl(path),
     onReadFileBinary: (path) => api.readFileBinary(path),
-    onRevealInFinder: (path) => void api.showInFolder(path).catch(() => {}),
+    onRevealInFinder: (path) => void revealPath(path, api),
     fileManagerName: getFileManagerName(),
     onSetTrafficLightsVisible: (visible) => void api.setTrafficLightsVisible(visible).catch(() => {}),
   }

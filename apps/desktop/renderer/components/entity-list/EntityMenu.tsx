@@ -3,7 +3,7 @@ import { AppWindow, FolderOpen, Send, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { openInNewWindow } from '@/components/ui/HeaderMenu'
 import { getFileManagerName } from '@/lib/file-manager-name'
-import { orSayWhyNot } from '@/operations/say-why-not'
+import { revealPath } from '@/operations/reveal-path'
 
 export interface EntityMenuProps {
   /** Of its page. */
@@ -24,7 +24,7 @@ export function EntityMenu({ route, path, onSend, onDelete, deleteLabel }: Entit
       <MenuItem onClick={() => void openInNewWindow(route)}>
         <AppWindow /> {t('sidebarMenu.openInNewWindow')}
       </MenuItem>
-      <MenuItem disabled={!path} onClick={() => path && revealPath(path)}>
+      <MenuItem disabled={!path} onClick={() => path && void revealPath(path)}>
         <FolderOpen /> {t('sessionMenu.showInFileManager', { fileManager: getFileManagerName() })}
       </MenuItem>
       {onSend && (
@@ -42,9 +42,4 @@ export function EntityMenu({ route, path, onSend, onDelete, deleteLabel }: Entit
       )}
     </>
   )
-}
-
-export function revealPath(path: string): void {
-  const fileManager = getFileManagerName()
-  void orSayWhyNot(window.desktopApi.showInFolder(path), 'toast.failedToReveal', { fileManager })
 }

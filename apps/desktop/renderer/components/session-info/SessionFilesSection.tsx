@@ -3,6 +3,7 @@ import { usePlatform } from '@lumet/ui/lib/platform-actions'
 import { useTranslation } from 'react-i18next'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getFileManagerName } from '@/lib/file-manager-name'
+import { revealPath } from '@/operations/reveal-path'
 import { FileTreeItems, type FileTree } from './FileTreeItems'
 import { useExpandedFolders } from './use-expanded-folders'
 import { useSessionFiles } from './use-session-files'
@@ -20,8 +21,6 @@ export function SessionFilesSection(props: SessionFilesSectionProps) {
   return <SessionFiles key={props.sessionId} {...props} />
 }
 
-const reveal = (path: string) => void window.desktopApi.showInFolder(path).catch(() => {})
-
 function SessionFiles({ sessionId, sessionFolderPath, hideHeader, className }: SessionFilesSectionProps) {
   const { t } = useTranslation()
   const { onOpenFile } = useAppShellContext()
@@ -31,7 +30,7 @@ function SessionFiles({ sessionId, sessionFolderPath, hideHeader, className }: S
     ...useExpandedFolders(sessionId, files),
     openFile: onOpenFile,
     openFolder: (path) => onOpenFileExternal?.(path),
-    reveal,
+    reveal: (path) => void revealPath(path),
   }
   return (
     <section aria-label={t('chat.sessionFiles')} className={cn('flex min-h-0 flex-col', className)}>
@@ -41,7 +40,7 @@ function SessionFiles({ sessionId, sessionFolderPath, hideHeader, className }: S
           {sessionFolderPath && (
             <button
               type="button"
-              onClick={() => reveal(sessionFolderPath)}
+              onClick={() => void revealPath(sessionFolderPath)}
               className="rounded-sm text-muted-foreground hover:text-foreground"
             >
               {t('chat.viewInFileManager', { fileManager: getFileManagerName() })}
