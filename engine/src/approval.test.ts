@@ -142,6 +142,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['ask', runShellCommandTool, { command: 'sed -i s/a/b/ docs/a' }],
   ['ask', runShellCommandTool, { command: 'git checkout -- docs/a' }],
   // A long program is no path, and nobody has minutes to follow it as one.
+  ['ask', runShellCommandTool, { command: 'python - <<END\nprint(open("private/a"))\nEND' }],
   ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],
   ['ask', ownTool('call_llm'), { attachments: [{ path: '~/private/a' }] }],
   ['allow', ownTool('call_llm'), { prompt: 'private' }],

@@ -53,6 +53,10 @@ const CHANGING =
 const PRINTING = /^(sed|perl)$/
 const IN_PLACE = /^(-\w*i|--in-place)/
 
+/** They run programs that stand in the line, in which the names of files are quoted. */
+const INTERPRETERS = /^(python|pypy|node|bun|deno|ruby|perl|php|Rscript|duckdb)[\d.]*$/
+const QUOTED = /(["'])([^"'\n]+)\1/g
+
 /** These take the rest of the line along, unlike `-C`. */
 const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
@@ -157,6 +161,12 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     return ONLY_SHELL_KNOWS.test(name) ? addMissed([...found.folders], folders) : folders
   }
 
+  const addQuotedNames = ({ redirects }: Command, words: readonly string[]) => {
+    const programs = redirects.flatMap((each) => (each.type === 'HereDoc' ? each.body.text : []))
+    for (const text of [...words, ...programs])
+      for (const [, , name] of text.matchAll(QUOTED)) found.words.add(name!)
+  }
+
   const addPossible = (words: readonly string[]) => {
     for (const [i, word] of words.slice(0, MOST_BEGINNINGS).entries()) {
       found.possible.add([toBaseName(word), ...words.slice(i + 1)].join(' '))
@@ -226,6 +236,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       if (words[0] === 'echo' && words.length > 2) texts.push(words.slice(1).join(' '))
       for (const [i, word] of words.entries())
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
+      if (words.some((word) => INTERPRETERS.test(toBaseName(word)))) addQuotedNames(command, words)
       hasInput = piped.has(command)
       isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}') && LISTS_FILES.test(source)
       if (!readWords(words, kind)) return
