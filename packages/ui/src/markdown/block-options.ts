@@ -4,6 +4,7 @@ import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethroug
 import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
+import { remarkFileLinks } from './remark-file-links'
 import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
 import { remarkMultiplications } from './remark-multiplications'
@@ -19,6 +20,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   // By their places in the text, which the next one changes.
   remarkMultiplications,
   remarkBareAddresses,
+  remarkFileLinks,
   remarkLineBreaks,
   remarkLastCode,
 ]
