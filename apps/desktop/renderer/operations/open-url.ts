@@ -1,5 +1,6 @@
 import { DEFAULT_DOCKED_BROWSER_INSTANCE_ID } from '@/atoms/browser-instances'
 import type { DesktopApi } from '../../transport/desktop-api'
+import { orSayWhyNot } from './say-why-not'
 
 const SCHEME = /^([a-z][a-z\d+.-]*):(\/\/)?/i
 const HOST = /^(localhost|\d+(\.\d+){3}|[\w-]+(\.[\w-]+)+)(:\d+)?(\/|$)/i
@@ -9,6 +10,11 @@ export function opensInBuiltInBrowser(text: string): boolean {
   const [, scheme, separator] = SCHEME.exec(text.trim()) ?? []
   if (separator) return /^https?$/i.test(scheme!)
   return !scheme || HOST.test(text.trim())
+}
+
+/** For what belongs to no chat, such as the help: opens in the user's own browser. */
+export function openOutside(url: string): void {
+  void orSayWhyNot(window.desktopApi.openUrl(url), 'toast.failedToOpenLink')
 }
 
 export async function handleOpenUrlInBuiltInBrowser(

@@ -1,6 +1,7 @@
 import { i18n } from '@lumet/shared/i18n/setup'
 import { toast } from 'sonner'
 import type { DesktopApi } from '../../transport/desktop-api'
+import { openOutside } from './open-url'
 
 const REDISTRIBUTABLE_URL = 'https://aka.ms/vs/17/release/vc_redist.x64.exe'
 
@@ -13,7 +14,7 @@ export async function showSystemWarnings(api: DesktopApi): Promise<void> {
     duration: Infinity,
     action: {
       label: i18n.t('toast.install'),
-      onClick: () => void api.openUrl(downloadUrl).catch(() => {}),
+      onClick: () => openOutside(downloadUrl),
     },
   })
 }

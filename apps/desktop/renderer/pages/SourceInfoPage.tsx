@@ -27,6 +27,7 @@ import { useAgo } from '@/hooks/use-ago'
 import { deriveConnectionStatus } from '@/lib/source-connection'
 import { useNavigation } from '@/navigation/navigation-context'
 import type { SourcesNavigationState } from '@/navigation/navigation-types'
+import { openOutside } from '@/operations/open-url'
 
 export function SourcesPage({ state: { details, filter } }: { state: SourcesNavigationState }) {
   const { t } = useTranslation()
@@ -168,7 +169,7 @@ function ConnectionTable({ source: { config } }: { source: LoadedSource }) {
 }
 
 function openAddress(address: string): void {
-  if (/^https?:\/\//i.test(address)) void window.desktopApi.openUrl(address)
+  if (/^https?:\/\//i.test(address)) openOutside(address)
   else void revealPath(address)
 }
 

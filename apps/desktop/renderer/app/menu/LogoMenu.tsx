@@ -29,6 +29,7 @@ import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { isMac } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
+import { openOutside } from '@/operations/open-url'
 import { getSettingsItems } from '@/pages/settings/settings-items'
 import { AboutDialog } from './AboutDialog'
 import { MENU_ICONS } from './menu-icons'
@@ -128,7 +129,7 @@ export const LogoMenu = memo(function LogoMenu() {
           </Submenu>
           <Submenu icon={<LifeBuoy />} label={t('menu.help')}>
             {BRAND.helpMenuLinks.map(({ labelKey, url, icon }) => (
-              <StyledDropdownMenuItem key={url} onSelect={() => void window.desktopApi.openUrl(url)}>
+              <StyledDropdownMenuItem key={url} onSelect={() => openOutside(url)}>
                 {drawIcon(icon) ?? <ExternalLink />}
                 {t(labelKey)}
                 <ExternalLink className="ml-auto opacity-50" />

@@ -4,7 +4,7 @@ import { AppWindow, CheckCheck, ExternalLink, Plus, Settings2, Trash2 } from 'lu
 import { useTranslation } from 'react-i18next'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
 import { routes } from '@/navigation/routes'
-import { orSayWhyNot } from '@/operations/say-why-not'
+import { openOutside } from '@/operations/open-url'
 
 type SourceType = 'api' | 'mcp' | 'local'
 
@@ -38,7 +38,9 @@ export function SidebarMenu(menu: SidebarMenuProps) {
   switch (menu.type) {
     case 'newSession':
       return (
-        <MenuItem onClick={() => open(`${DEEP_LINK_SCHEME}://${routes.action.newSession()}?window=focused`)}>
+        <MenuItem
+          onClick={() => openOutside(`${DEEP_LINK_SCHEME}://${routes.action.newSession()}?window=focused`)}
+        >
           <AppWindow /> {t('sidebarMenu.openInNewWindow')}
         </MenuItem>
       )
@@ -140,13 +142,9 @@ function HelpItem({ feature, text }: { feature: DocFeature; text: string }) {
   return (
     <>
       <Separator />
-      <MenuItem onClick={() => open(url)}>
+      <MenuItem onClick={() => openOutside(url)}>
         <ExternalLink /> {text}
       </MenuItem>
     </>
   )
-}
-
-function open(url: string): void {
-  void orSayWhyNot(window.desktopApi.openUrl(url), 'toast.failedToOpenLink')
 }

@@ -5,6 +5,7 @@ import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
+import { openOutside } from '@/operations/open-url'
 import { EntityListEmptyScreen, type EntityListEmptyScreenProps } from './EntityListEmptyScreen'
 
 export interface EmptyEntityListProps extends Omit<EntityListEmptyScreenProps, 'children'> {
@@ -22,7 +23,7 @@ export function EmptyEntityList({ helpFeature, addLabel, addContext, ...screen }
   return (
     <EntityListEmptyScreen {...screen}>
       {helpUrl && (
-        <Button variant="ghost" type="button" onClick={() => void window.desktopApi.openUrl(helpUrl)}>
+        <Button variant="ghost" type="button" onClick={() => openOutside(helpUrl)}>
           {t('common.learnMore')}
         </Button>
       )}

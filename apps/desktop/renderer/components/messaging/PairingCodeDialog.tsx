@@ -11,6 +11,7 @@ import { serverNow } from '@lumet/ui/lib/server-clock'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { openOutside } from '@/operations/open-url'
 
 export interface PairingCodeDialogProps {
   open: boolean
@@ -81,7 +82,7 @@ function BotLink({ username }: { username: string }) {
     <button
       type="button"
       className="self-start text-accent-text hover:underline"
-      onClick={() => void window.desktopApi.openUrl(`https://${link}`)}
+      onClick={() => openOutside(`https://${link}`)}
     >
       {link}
     </button>

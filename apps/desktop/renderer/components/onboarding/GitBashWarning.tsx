@@ -4,6 +4,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { Download, FolderOpen, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { openOutside } from '@/operations/open-url'
 import { StepFormLayout } from './StepFormLayout'
 
 const DOWNLOAD_URL = 'https://git-scm.com/downloads/win'
@@ -56,10 +57,7 @@ export function GitBashWarning({
         <section className={PANEL}>
           <h2 className="font-medium">{t('onboarding.gitBash.installTitle')}</h2>
           <p className="text-muted-foreground">{t('onboarding.gitBash.installDesc')}</p>
-          <Button
-            variant="secondary"
-            onClick={() => void window.desktopApi.openUrl(DOWNLOAD_URL).catch(() => {})}
-          >
+          <Button variant="secondary" onClick={() => openOutside(DOWNLOAD_URL)}>
             <Download />
             {t('onboarding.gitBash.download')}
           </Button>

@@ -1,6 +1,7 @@
 import { useMenuComponents } from '@lumet/ui/controls/menu-components'
 import { Copy, Globe, RefreshCw, Unlink } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { openOutside } from '@/operations/open-url'
 import { copyText, stopSharing, updateShare } from './session-commands'
 
 export function ShareMenuItems({ sessionId, sharedUrl }: { sessionId: string; sharedUrl: string }) {
@@ -8,7 +9,7 @@ export function ShareMenuItems({ sessionId, sharedUrl }: { sessionId: string; sh
   const { MenuItem, Separator } = useMenuComponents()
   return (
     <>
-      <MenuItem onClick={() => void window.desktopApi.openUrl(sharedUrl)}>
+      <MenuItem onClick={() => openOutside(sharedUrl)}>
         <Globe /> {t('sessionMenu.openInBrowser')}
       </MenuItem>
       <MenuItem onClick={() => void copyText(sharedUrl, 'toast.linkCopied')}>

@@ -3,6 +3,7 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { toast } from 'sonner'
 import { getFileManagerName } from '@/lib/file-manager-name'
+import { openOutside } from '@/operations/open-url'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 interface Outcome {
@@ -43,7 +44,7 @@ export async function shareSession(sessionId: string): Promise<void> {
   )
   toast.success(i18n.t(isCopied ? 'toast.linkCopied' : 'sessionMenu.shared'), {
     description: url,
-    action: { label: i18n.t('common.open'), onClick: () => void window.desktopApi.openUrl(url) },
+    action: { label: i18n.t('common.open'), onClick: () => openOutside(url) },
   })
 }
 

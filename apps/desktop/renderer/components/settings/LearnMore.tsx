@@ -1,6 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { useTranslation } from 'react-i18next'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
+import { openOutside } from '@/operations/open-url'
 
 /** Leads to what the help tells about the feature, where the brand has help. */
 export function LearnMore({ feature }: { feature: DocFeature }) {
@@ -8,11 +9,7 @@ export function LearnMore({ feature }: { feature: DocFeature }) {
   const url = getDocUrl(feature)
   if (!url) return null
   return (
-    <Button
-      variant="link"
-      className="h-auto self-start p-0"
-      onClick={() => void window.desktopApi.openUrl(url)}
-    >
+    <Button variant="link" className="h-auto self-start p-0" onClick={() => openOutside(url)}>
       {t('common.learnMore')}
     </Button>
   )

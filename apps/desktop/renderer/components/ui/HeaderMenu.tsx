@@ -10,6 +10,7 @@ import { AppWindow, Ellipsis, ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
+import { openOutside } from '@/operations/open-url'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { PanelHeaderCenterButton } from './PanelHeaderCenterButton'
 
@@ -46,7 +47,7 @@ export function HeaderMenu({ route, helpFeature, children }: HeaderMenuProps) {
         {helpUrl && (
           <>
             <StyledDropdownMenuSeparator />
-            <StyledDropdownMenuItem onClick={() => void window.desktopApi.openUrl(helpUrl)}>
+            <StyledDropdownMenuItem onClick={() => openOutside(helpUrl)}>
               <ExternalLink />
               {t('common.learnMore')}
             </StyledDropdownMenuItem>
