@@ -28,7 +28,7 @@ export function WorkingDirectoryBadge() {
   // An agent that works in the session's own folder or the workspace's was given none.
   const isOwn = workingDirectory === sessionFolder || workingDirectory === workspace?.rootPath
   const folder = isOwn ? undefined : workingDirectory
-  const branch = useGitBranch(folder)
+  const branch = useGitBranch(folder, useSessionField(sessionId, 'isProcessing'))
   const describe = useFolderText()
 
   const choose = (path: string) => {
