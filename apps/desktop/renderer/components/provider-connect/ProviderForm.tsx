@@ -43,7 +43,8 @@ export function ProviderForm({
     try {
       const outcome = await connectProvider(window.desktopApi, provider, form)
       if ('failure' in outcome) return setFailure(outcome.failure)
-      const name = outcome.connected.providerLabel ?? provider.label
+      const label = outcome.connected.providerLabel ?? provider.label
+      const name = getProviderName(t, { ...provider, label })
       toast.success(t('providerConnect.connectedToast', { provider: name }))
       await onConnected(outcome.connected)
     } finally {

@@ -107,6 +107,8 @@ def _read_file(path: Path) -> str:
         if path.stat().st_size > LARGEST_FILE:
             raise ToolError("文件超过 10 MB")
         content = path.read_bytes()
+    except FileNotFoundError:
+        raise ToolError("没有找到该文件，请检查路径是否完整") from None
     except OSError as error:
         raise ToolError(f"文件无法读取：{error.strerror}") from None
     text = None if content.startswith(DOCUMENT_MARKS) else decode(content)
