@@ -11,7 +11,7 @@ import { useOpenProject } from '@/components/workspace/use-open-project'
 import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
-import { findSessions, type SessionSearchResult } from './find-sessions'
+import { findSessions, MAX_RESULTS, type SessionSearchResult } from './find-sessions'
 
 /** Finds a session by its title, in whichever workspace it is. */
 export const SidebarSessionSearch = memo(function SidebarSessionSearch({
@@ -63,7 +63,7 @@ function SearchPanel({ onChoose }: { onChoose: (result: SessionSearchResult) => 
   const lists = useAtomValue(workspaceSessionMetaCacheAtom)
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const selectedId = useAtomValue(focusedSessionIdAtom)
-  const results = useMemo(
+  const { shown, hasMore } = useMemo(
     () => findSessions(workspaces, lists, query),
     // eslint-disable-next-line react-hooks/exhaustive-deps -- a session without a name has one in each language
     [workspaces, lists, query, i18n.resolvedLanguage],
@@ -83,10 +83,14 @@ function SearchPanel({ onChoose }: { onChoose: (result: SessionSearchResult) => 
         />
       </label>
       <h3 role="status" className="px-4 pt-3 pb-1 text-xs text-muted-foreground">
-        {query.trim() ? t('session.results', { count: results.length }) : t('session.recentSessions')}
+        {!query.trim()
+          ? t('session.recentSessions')
+          : hasMore
+            ? t('session.moreResults', { limit: MAX_RESULTS })
+            : t('session.results', { count: shown.length })}
       </h3>
       <div className="flex max-h-[360px] flex-col overflow-y-auto p-1.5 pt-0">
-        {results.map((result) => {
+        {shown.map((result) => {
           const { session, workspace } = result
           const isShown = workspace.id === activeWorkspaceId && session.id === selectedId
           return (
@@ -112,7 +116,7 @@ function SearchPanel({ onChoose }: { onChoose: (result: SessionSearchResult) => 
             </button>
           )
         })}
-        {results.length === 0 && (
+        {shown.length === 0 && (
           <p className="py-6 text-center text-muted-foreground">{t('session.noSessionsFound')}</p>
         )}
       </div>

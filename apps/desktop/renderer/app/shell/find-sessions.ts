@@ -2,7 +2,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 
-const MAX_RESULTS = 12
+export const MAX_RESULTS = 12
 
 export interface SessionSearchResult {
   session: SessionMeta
@@ -14,9 +14,9 @@ export function findSessions(
   workspaces: Workspace[],
   lists: ReadonlyMap<string, SessionMeta[]>,
   query: string,
-): SessionSearchResult[] {
+): { shown: SessionSearchResult[]; hasMore: boolean } {
   const text = query.trim().toLocaleLowerCase()
-  return workspaces
+  const found = workspaces
     .flatMap((workspace) =>
       (lists.get(workspace.id) ?? [])
         .filter(({ hidden, isArchived }) => !hidden && !isArchived)
@@ -24,5 +24,5 @@ export function findSessions(
         .map((session) => ({ session, workspace })),
     )
     .sort((a, b) => compareSessionsByActivityDesc(a.session, b.session))
-    .slice(0, MAX_RESULTS)
+  return { shown: found.slice(0, MAX_RESULTS), hasMore: found.length > MAX_RESULTS }
 }
