@@ -41,6 +41,8 @@ function openServer() {
   rmSync(join(root, 'sessions'), { recursive: true, force: true })
   const engine = {
     listed: [] as EngineSessionInfo[],
+    /** Known under another folder, and listed when asked for by their ids. */
+    elsewhere: [] as EngineSessionInfo[],
     histories: {} as Record<string, Message[]>,
     renamed: [] as string[],
     deleted: [] as string[],
@@ -50,11 +52,13 @@ function openServer() {
   }
   const agent = fakeAgent({
     // One a page.
-    async listSessions({ cursor = '0' }: SessionListQuery = {}) {
+    async listSessions({ cursor = '0', sessionIds }: Partial<SessionListQuery> = {}) {
+      const asked = engine.elsewhere.filter(({ sessionId }) => sessionIds?.includes(sessionId))
+      const all = [...engine.listed, ...asked]
       const next = Number(cursor) + 1
-      const nextCursor = next < engine.listed.length ? String(next) : undefined
+      const nextCursor = next < all.length ? String(next) : undefined
       await engine.meanwhile()
-      return { sessions: engine.listed.slice(next - 1, next), nextCursor }
+      return { sessions: all.slice(next - 1, next), nextCursor }
     },
     loadSessionMessages: (id: string): Promise<SessionHistory> =>
       Promise.resolve({ messages: engine.histories[id] ?? [] }),
@@ -115,17 +119,19 @@ test('all sessions of the engine are listed, over however many pages, and told t
   expect(targets).toEqual([{ to: 'all' }, { to: 'workspace', workspaceId }])
 })
 
-test('of two chats with a damaged file, the engine brings back what it knows, and the user hears of the other', async () => {
+test('of chats with a damaged file, the engine brings back what it knows, and the user hears of the other', async () => {
   const { engine, refresh } = openServer()
   const problems: StorageProblem[] = []
   const stop = onStorageProblem((problem) => void problems.push(problem))
-  const [known, lost] = ['known', 'lost'].map((id) => getSessionFilePath(root, id))
-  for (const path of [known!, lost!]) {
+  const lost = getSessionFilePath(root, 'lost')
+  const paths = ['known', 'moved'].map((id) => getSessionFilePath(root, id))
+  for (const path of [...paths, lost, getTranscriptPath('moved')]) {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, Buffer.alloc(400))
   }
   engine.listed = [listed('known', 'Title')]
-  for (const _ of [1, 2]) expect(await refresh()).toEqual(['known: Title'])
+  engine.elsewhere = [listed('moved', 'Title')]
+  for (const _ of [1, 2]) expect((await refresh()).sort()).toEqual(['known: Title', 'moved: Title'])
   expect(problems.filter(({ kind }) => kind === 'left-out')).toEqual([{ kind: 'left-out', path: lost }])
   stop()
 })

@@ -163,18 +163,18 @@ async function listAll(agent: Agent, place: SessionListQuery): Promise<EngineSes
 
 /** The engine still knows them under the workspace's former folder. */
 function findMovedSessions(
-  { sessions }: SessionContext,
+  { sessions, missedSessions }: SessionContext,
   workspace: Workspace,
   listed: readonly EngineSessionInfo[],
 ): string[] {
-  const ids = new Set(listed.map(({ sessionId }) => sessionId))
-  return [...sessions.values()].flatMap((managed) => {
-    const { sdkSessionId } = managed
-    const isMissing =
-      managed.workspace.id === workspace.id &&
-      isOrvanCanonicalManagedSession(managed) &&
-      !ids.has(sdkSessionId!)
-    return isMissing && existsSync(getTranscriptPath(sdkSessionId!)) ? [sdkSessionId!] : []
+  const listedIds = new Set(listed.map(({ sessionId }) => sessionId))
+  const known = [...sessions.values()].filter(isOrvanCanonicalManagedSession)
+  // Of one whose file is damaged, only the folder's name says which it is.
+  const damaged = [...missedSessions].map((missed) => ({ ...missed, sdkSessionId: missed.id }))
+  return [...known, ...damaged].flatMap((each) => {
+    const id = each.sdkSessionId!
+    const isMissing = each.workspace.id === workspace.id && !listedIds.has(id)
+    return isMissing && existsSync(getTranscriptPath(id)) ? [id] : []
   })
 }
 
