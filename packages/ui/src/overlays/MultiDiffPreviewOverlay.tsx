@@ -119,8 +119,11 @@ export function MultiDiffPreviewOverlay({
 const isWhole = ({ toolType, original, unifiedDiff }: FileChange) =>
   toolType === 'Write' && !original && !unifiedDiff
 
-const diffOf = ({ original, modified, unifiedDiff }: FileChange): Diff =>
-  unifiedDiff ? readUnifiedDiff(unifiedDiff) : diffTexts(original, modified)
+function diffOf({ toolType, original, modified, unifiedDiff }: FileChange): Diff {
+  if (unifiedDiff) return readUnifiedDiff(unifiedDiff)
+  // Where in the file an edit's texts stand, nobody knows.
+  return { ...diffTexts(original, modified), isNumbered: toolType === 'Write' }
+}
 
 interface ChangeViewProps {
   change: FileChange
