@@ -44,6 +44,21 @@ export function buildEnvelope(
   }
 }
 
+/** What was written with a message of several parts: a long text, or the captions of an album. */
+export function joinTexts(parts: Message[]): { text: string; entities: MessageEntity[] } {
+  let text = ''
+  const entities: MessageEntity[] = []
+  for (const part of parts) {
+    const own = part.text ?? part.caption
+    if (!own) continue
+    if (text) text += '\n'
+    for (const entity of part.entities ?? part.caption_entities ?? [])
+      entities.push({ ...entity, offset: entity.offset + text.length })
+    text += own
+  }
+  return { text, entities }
+}
+
 /** Only a forum has topics; in other groups, the same number stands for the message that was answered. */
 export function topicOf({ is_topic_message, message_thread_id }: Message): string | undefined {
   return is_topic_message && message_thread_id !== undefined ? String(message_thread_id) : undefined

@@ -163,6 +163,20 @@ test('photos and files come with their message, and a file that does not come is
   expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
 })
 
+test('an album, and a long text that Telegram cuts, are one message each', async () => {
+  telegram.files = { a: Buffer.from('a'), b: Buffer.from('b') }
+  const group = { chat: { id: -5, type: 'supergroup' }, media_group_id: '1' }
+  const entities = { caption_entities: [{ type: 'mention', offset: 0, length: 11 }] }
+  telegram.write({ ...group, photo: [{ file_id: 'a' }], caption: '@Helper_Bot compare', ...entities })
+  telegram.write({ ...group, photo: [{ file_id: 'b' }] })
+  expect(await prompted()).toMatchObject([{ text: '[Ann Lee] compare', images: [{}, {}] }])
+  const long = 'word '.repeat(800)
+  for (const text of [long, 'end']) telegram.write({ text })
+  expect((await prompted(2))[1]!.text).toBe(`${long}\nend`)
+  await allAnswered(channel)
+  expect(bridge.prompts).toHaveLength(2)
+})
+
 test('nobody waits for a file of somebody else', async () => {
   let sendFile = () => {}
   telegram.intercept = (method, response) => {

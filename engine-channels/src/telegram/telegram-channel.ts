@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
+import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { Bot, GrammyError } from 'grammy'
 import type { Message } from 'grammy/types'
@@ -14,8 +15,9 @@ import { fetchThrough, type Fetch } from '../media/fetch-through'
 import { saveInboundFile } from '../media/inbound-files'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { markdownToTelegramHtml } from './markdown-html'
-import { buildEnvelope, topicOf, type TelegramBot } from './message-envelope'
+import { buildEnvelope, joinTexts, topicOf, type TelegramBot } from './message-envelope'
 import { MovedGroups } from './moved-groups'
+import { findFile, type OfferedFile } from './offered-file'
 import { htmlToPlainText, splitHtml } from './split-html'
 import { TypingStatus } from './typing-status'
 
@@ -54,6 +56,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   private me: TelegramBot
   private nextPoll: NodeJS.Timeout | undefined
   private readonly movedGroups: MovedGroups
+  private readonly parts = new MessageParts<Message>()
   private readonly typing = new TypingStatus((chatId) => {
     this.bot.api.sendChatAction(chatId, 'typing').catch(() => {})
   })
@@ -85,10 +88,10 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
       this.log(`Failed to register bot commands: ${this.describe(error)}`)
     }
     // The library waits for each handler: one person's large file must not keep the others waiting.
-    bot.on('message:text', ({ message }) => void this.receive(message, () => this.readText(message)))
-    bot.on('message:photo', ({ message }) => void this.receive(message, () => this.readPhoto(message)))
-    bot.on('message:document', ({ message }) => void this.receive(message, () => this.readDocument(message)))
-    bot.on('message:voice', ({ message }) => void this.receive(message, () => this.readVoice(message)))
+    bot.on(
+      ['message:text', 'message:photo', 'message:document', 'message:voice'],
+      ({ message }) => void this.parts.join(message, () => this.receive(message)),
+    )
     bot.on('message:migrate_to_chat_id', ({ message: { chat, migrate_to_chat_id: newId } }) =>
       this.movedGroups.note(String(chat.id), String(newId)),
     )
@@ -148,14 +151,14 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   }
 
   /** Completes when what belongs to the message has come. Never fails. */
-  private async receive(message: Message, read: () => Promise<ChannelEnvelope | undefined>): Promise<void> {
+  private async receive(message: Message): Promise<void> {
     const chatId = String(message.chat.id)
     const fail = (error: unknown) => {
       this.log(`Error handling message: ${this.describe(error)}`)
       this.apologize({ chatId, threadId: topicOf(message) })
     }
     try {
-      const envelope = await read()
+      const envelope = await this.read(await this.parts.gather(message))
       if (envelope) this.processInbound(envelope).catch(fail)
     } catch (error) {
       fail(error)
@@ -172,83 +175,33 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
   }
 
-  /** Gives the envelope if its sender may write here. Only then is anything downloaded. */
-  private async admit(message: Message, text: string): Promise<ChannelEnvelope | undefined> {
-    const envelope = buildEnvelope(this.me, message, text, message.entities ?? message.caption_entities)
+  /** What was sent as one, if its sender may write here. Only then is anything downloaded. */
+  private async read(parts: Message[]): Promise<ChannelEnvelope | undefined> {
+    const main = parts.find(({ caption }) => caption) ?? parts[0]!
+    const files = parts.map(findFile).filter((file) => file !== undefined)
+    const { text, entities } = joinTexts(parts)
+    const envelope = buildEnvelope(this.me, main, text || (files[0]?.placeholder ?? ''), entities)
     envelope.chatId = this.movedGroups.toOwnId(envelope.chatId)
-    return (await this.preflightInbound(envelope)) ? envelope : undefined
-  }
-
-  private readText(message: Message) {
-    return this.admit(message, message.text ?? '')
-  }
-
-  private async readPhoto(message: Message): Promise<ChannelEnvelope | undefined> {
-    const largest = message.photo?.at(-1)
-    if (!largest) return undefined
-    const envelope = await this.admit(message, message.caption ?? '(image)')
-    if (!envelope) return undefined
-    try {
-      envelope.imageBase64 = (await this.download(largest.file_id)).toString('base64')
-      envelope.imageMimeType = 'image/jpeg'
-    } catch (error) {
-      this.log(`Failed to download photo: ${this.describe(error)}`)
-    }
+    if (!(await this.preflightInbound(envelope))) return undefined
+    // Until here, the placeholder stood for what is shown or named below.
+    if (!text && files[0]?.type !== 'image') envelope.text = ''
+    for (const file of files) await this.addFile(envelope, file)
     return envelope
   }
 
-  private readDocument(message: Message) {
-    const { file_id, file_name, mime_type } = message.document!
-    const fileName = file_name ?? `file_${Date.now()}`
-    return this.readFile(message, {
-      fileId: file_id,
-      fileName,
-      type: 'file',
-      mimeType: mime_type ?? 'application/octet-stream',
-      placeholder: `(file: ${fileName})`,
-      kind: 'document',
-      notice: `(User sent a file "${fileName}" but download failed)`,
-    })
-  }
-
-  private readVoice(message: Message) {
-    const { file_id, mime_type } = message.voice!
-    return this.readFile(message, {
-      fileId: file_id,
-      fileName: `voice_${Date.now()}.ogg`,
-      type: 'audio',
-      mimeType: mime_type ?? 'audio/ogg',
-      placeholder: '(voice message)',
-      kind: 'voice message',
-      notice: '(User sent a voice message but download failed)',
-    })
-  }
-
-  private async readFile(
-    message: Message,
-    file: {
-      fileId: string
-      fileName: string
-      type: 'file' | 'audio'
-      mimeType: string
-      /** Stands for the text when there is none, until the file has come. */
-      placeholder: string
-      kind: string
-      notice: string
-    },
-  ): Promise<ChannelEnvelope | undefined> {
-    const envelope = await this.admit(message, message.caption ?? file.placeholder)
-    if (!envelope) return undefined
-    if (!message.caption) envelope.text = ''
-    const { type, mimeType, fileName } = file
+  private async addFile(envelope: ChannelEnvelope, file: OfferedFile): Promise<void> {
+    const { fileId, fileName, type, mimeType, kind, notice } = file
     try {
-      const filePath = await saveInboundFile(await this.download(file.fileId), fileName)
-      envelope.attachments = [{ type, filePath, mimeType, fileName }]
+      const content = await this.download(fileId)
+      const attachment =
+        type === 'image'
+          ? { type, mimeType, data: content.toString('base64') }
+          : { type, mimeType, fileName, filePath: await saveInboundFile(content, fileName) }
+      envelope.attachments = [...(envelope.attachments ?? []), attachment]
     } catch (error) {
-      this.log(`Failed to download ${file.kind}: ${this.describe(error)}`)
-      envelope.text += `\n\n${file.notice}`
+      this.log(`Failed to download ${kind}: ${this.describe(error)}`)
+      if (notice) envelope.text += `\n\n${notice}`
     }
-    return envelope
   }
 
   private async download(fileId: string): Promise<Buffer> {

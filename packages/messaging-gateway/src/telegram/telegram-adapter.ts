@@ -3,6 +3,7 @@ import { errorText } from '@lumet/core/error-text'
 import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
+import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, GrammyError, InputFile, type Api, type Context } from 'grammy'
@@ -22,7 +23,6 @@ import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
 import { botApiFetch } from './bot-api-fetch'
 import { PUBLIC_API } from './bot-token'
 import { describeError } from './describe-error'
-import { MessageParts } from './message-parts'
 import { downloadFile, FILE_PREFIX, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
 
 const START_TIMEOUT_MS = 10_000
@@ -67,7 +67,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private readonly stops = new Map<number, number>()
   /** By chat. Telegram counts up what is written there, whoever writes. */
   private readonly newest = new Map<string, number>()
-  private readonly parts = new MessageParts()
+  private readonly parts = new MessageParts<Message>()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */

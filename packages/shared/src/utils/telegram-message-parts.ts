@@ -1,4 +1,3 @@
-import type { Message } from 'grammy/types'
 import { setTimeout as wait } from 'node:timers/promises'
 
 /** The parts of one question come within moments of each other. */
@@ -8,26 +7,40 @@ const SHORTEST_CUT_TEXT = 2048
 /** After a sleep, what was written in hours comes at once. */
 const FARTHEST_APART_S = 60
 
-interface Question {
+/** A message as the Bot API gives it. */
+interface TelegramMessage {
+  message_id: number
+  date: number
+  chat: { id: number }
+  from?: { id: number }
+  /** Who writes in the name of a channel has one account with all others who do. */
+  sender_chat?: { id: number }
+  text?: string
+  media_group_id?: string
+}
+
+interface Question<Message> {
   messages: Message[]
   handled: Promise<void>
 }
 
 /** The same for all parts. Commands never wait. */
-function idOf({ media_group_id, text, chat }: Message): string {
-  return media_group_id ?? (text && !text.startsWith('/') ? idOfText({ chat }) : '')
+function idOf(message: TelegramMessage): string {
+  const { media_group_id, text } = message
+  return media_group_id ?? (text && !text.startsWith('/') ? idOfText(message) : '')
 }
 
-const idOfText = ({ chat }: Pick<Message, 'chat'>) => `text of ${chat.id}`
+const idOfText = ({ chat, from, sender_chat }: TelegramMessage) =>
+  `text of ${(sender_chat ?? from)?.id} in ${chat.id}`
 
 /**
  * Pictures that are sent together come as a message each, of which one has the caption, and a long text comes in pieces:
  * they are one question.
  */
-export class MessageParts {
-  private readonly open = new Map<string, Question>()
+export class MessageParts<Message extends TelegramMessage> {
+  private readonly open = new Map<string, Question<Message>>()
   /** By their first messages. */
-  private readonly questions = new WeakMap<Message, Question>()
+  private readonly questions = new WeakMap<Message, Question<Message>>()
 
   /** Handles a question's first message. The others are only done when that is. */
   join(message: Message | undefined, handle: () => Promise<void>): Promise<void> {
@@ -43,7 +56,7 @@ export class MessageParts {
       return known.handled
     }
     if (!id || (message.text?.length ?? Infinity) < SHORTEST_CUT_TEXT) return handle()
-    const question: Question = { messages: [message], handled: Promise.resolve() }
+    const question: Question<Message> = { messages: [message], handled: Promise.resolve() }
     this.open.set(id, question)
     this.questions.set(message, question)
     question.handled = handle().finally(() => this.close(id, question))
@@ -63,7 +76,7 @@ export class MessageParts {
     return question.messages
   }
 
-  private close(id: string, question: Question): void {
+  private close(id: string, question: Question<Message>): void {
     if (this.open.get(id) === question) this.open.delete(id)
   }
 }
