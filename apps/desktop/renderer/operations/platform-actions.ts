@@ -2,7 +2,6 @@ import type { PlatformActions } from '@lumet/ui/lib/platform-actions'
 import { getFileManagerName } from '@/lib/file-manager-name'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { revealPath } from './reveal-path'
-import { revealPath } from './reveal-path'
 
 type Openers = Required<
   Pick<PlatformActions, 'onOpenFile' | 'onOpenFileExternal' | 'onOpenUrl' | 'onOpenUrlExternal'>
