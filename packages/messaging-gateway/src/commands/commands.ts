@@ -198,6 +198,8 @@ export class Commands {
 
   private async handleStatus(adapter: MessagingAdapter, { channelId }: IncomingMessage): Promise<void> {
     const { sessionId, config } = this.bindings.findByChannel(adapter.platform, channelId)!
+    // Until they have been listed once, sessions have no names.
+    await this.sessions.listSessions(this.workspaceId).catch(() => {})
     const session = this.sessions.findSession(this.workspaceId, sessionId)
     if (!session) return void (await adapter.sendText(channelId, DELETED_NOTICE))
     const lines = [
