@@ -1,8 +1,11 @@
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { DesktopApi } from './desktop-api'
 
-/** A line that is away for longer gives back what was to go over it. */
-const PATIENCE_MS = 60_000
+/**
+ * A line that is away for longer gives back what was to go over it. After the first half minute of a cut, the next
+ * attempt to connect comes half a minute later: what waits must outlast several.
+ */
+const PATIENCE_MS = 120_000
 
 type Connection = Pick<DesktopApi, 'onTransportConnectionStateChanged'>
 

@@ -19,10 +19,12 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { onPageEvent } from '@/lib/page-events'
+import { getSessionTitle } from '@/lib/sessions/session-title'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@lumet/ui/lib/server-clock'
 import { findTextElements } from './message-badges'
+import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
 
@@ -96,6 +98,8 @@ export async function handleSendMessage(
       const reason = error instanceof Error ? error.message : 'Unknown error'
       const content = `Failed to send message: ${reason}`
       addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
+      // The transcript is read anew once the line is back, and the user may be elsewhere since.
+      if (isConnectionLoss(error)) sayWhereItStands(store.get(sessionAtomFamily(currentId)), error)
     }
     // The plan can be approved again, if it still waits.
     drafts.add(sessionId, typedBesidePlan ?? text, attachments)
@@ -104,6 +108,12 @@ export async function handleSendMessage(
   await sent
   kept.end()
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
+}
+
+function sayWhereItStands(session: Session | null, error: unknown): void {
+  const reason = describeReason(error)
+  const description = session ? `${getSessionTitle(session)} (${reason})` : reason
+  toast.error(i18n.t('toast.messageNotSent'), { description, duration: Infinity })
 }
 
 /** Another server doesn't know the chat, or knows another one by its id. */

@@ -41,7 +41,7 @@ async function write(text: string): Promise<void> {
 /** A text that comes while the field has the focus has a line break behind it, which doesn't show. */
 const justText = (text: string) => new RegExp(`^${text}\\n?$`)
 
-/** The page waits a minute for a server that is away. */
+/** The page waits two minutes for a server that is away. */
 async function giveUpWaiting(notice: string): Promise<void> {
   const isShown = async () => {
     await page.clock.fastForward(60_000)
@@ -67,6 +67,7 @@ test('what could not be sent or saved while the server was away is still there',
   await write('Look at this')
   await page.keyboard.press('Enter')
   await giveUpWaiting('Failed to send message')
+  await page.getByText('Orders (The server cannot be reached)').waitFor()
   await attachPicture()
   await page.keyboard.press('Enter')
   await giveUpWaiting('could not be stored')
