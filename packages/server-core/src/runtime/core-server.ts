@@ -5,7 +5,6 @@ import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { registerCoreRpcHandlers } from '../handlers/register-core-handlers'
-import { endRemoteViewing } from '../handlers/rpc/remote-viewers'
 import { cleanupSessionFileWatchForClient } from '../handlers/rpc/session-folder-watch'
 import { endShownFileWatch } from '../handlers/rpc/shown-file-watch'
 import type { HandlerDeps } from '../handlers/handler-deps'
@@ -54,6 +53,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
   const models = new ModelRefreshService(createModelFetchers(platform), platform.logger)
   let messaging!: MessagingRegistry
   let pushToClients: EventSink = () => {}
+  let sessions: SessionManager | undefined
   const server = await bootstrapServer<SessionManager>({
     registerAllRpcHandlers: registerCoreRpcHandlers,
     ...others,
@@ -65,6 +65,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
     initModelRefreshService: () => models,
     createSessionManager: () => {
       const sessionManager = new SessionManager()
+      sessions = sessionManager
       sessionManager.context.connectionModels = models
       sessionManager.context.sourceRuntime = createSourceRuntime(platform.logger)
       sessionManager.context.browserPanes = browserPanes
@@ -73,7 +74,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
     cleanupClientResources: (clientId) => {
       cleanupSessionFileWatchForClient(clientId)
       endShownFileWatch(clientId)
-      endRemoteViewing(clientId)
+      sessions?.endViewing(clientId)
       stopRuns(clientId)
       cleanupClientResources?.(clientId)
     },

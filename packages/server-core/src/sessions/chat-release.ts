@@ -5,6 +5,7 @@ import { getActivityTime, isBusy, type ManagedSession } from './managed-session'
 import { isAskingUser } from './requests/permission-answers'
 import type { SessionContext } from './session-context'
 import { getListFields } from './session-projection'
+import { isViewed } from './viewed-sessions'
 
 /** So many chats stay in memory, beside those that are shown or at work. */
 const KEPT_CHATS = 20
@@ -49,7 +50,7 @@ const lastUse = (managed: ManagedSession): number =>
   Math.max(managed.messagesUsedAt ?? 0, getActivityTime(managed))
 
 function isAtRest(context: SessionContext, managed: ManagedSession, restMs = REST_MS): boolean {
-  const { id, workspace, backgroundShellCommands, backgroundTaskOutputs, authAnswers } = managed
+  const { id, backgroundShellCommands, backgroundTaskOutputs, authAnswers } = managed
   const isNeeded =
     isBusy(managed) ||
     managed.isDeleted ||
@@ -67,7 +68,7 @@ function isAtRest(context: SessionContext, managed: ManagedSession, restMs = RES
     !isNeeded &&
     waiting.every((count) => count === 0) &&
     Date.now() - lastUse(managed) > restMs &&
-    context.viewedSessions.get(workspace.id) !== id &&
+    !isViewed(context, id) &&
     !isAskingUser(context, id)
   )
 }

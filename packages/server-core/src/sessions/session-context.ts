@@ -20,6 +20,7 @@ import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
 import type { DeletedShares } from './sharing/deleted-shares'
 import type { ApprovedPlans } from './turns/approved-plans'
+import type { View } from './viewed-sessions'
 import type { KeptInstructions } from './agents/kept-instructions'
 import type { UnfinishedMessages } from './turns/unfinished-messages'
 
@@ -93,8 +94,8 @@ export interface SessionContext {
   deletedShares: DeletedShares
   approvedPlans: ApprovedPlans
   instructions: KeptInstructions
-  /** The session that a workspace's windows show. */
-  viewedSessions: Map<string, string>
+  /** By the client that shows the session, the latest last. */
+  viewedSessions: Map<string, View>
   /** Streamed text that waits for the next push, by session. */
   pendingDeltas: Map<string, PendingDelta>
   deltaFlushTimers: Map<string, NodeJS.Timeout>

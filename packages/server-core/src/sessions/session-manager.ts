@@ -57,6 +57,7 @@ import * as plans from './turns/plan-approval'
 import { cancelProcessing } from './turns/turn-cancel'
 import { onProcessingStopped } from './turns/turn-end'
 import { deliverMessage, processNextQueuedMessage, sendMessage } from './turns/turn-runner'
+import { endViewing } from './viewed-sessions'
 import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
@@ -135,6 +136,7 @@ export class SessionManager {
   markAllSessionsRead = this.forward(readState.markAllSessionsRead)
   getUnreadSummary = this.forward(readState.getUnreadSummary)
   setActiveViewingSession = this.forward(readState.setActiveViewingSession)
+  endViewing = this.forward(endViewing)
   clearActiveViewingSession = this.forward(readState.clearActiveViewingSession)
   setSessionConnection = this.forward(settings.setSessionConnection)
   setSessionSources = this.forward(settings.setSessionSources)

@@ -4,7 +4,6 @@ import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { isText, isTextList } from '@lumet/shared/utils/field-checks'
 import type { HandlerDeps } from '../handler-deps'
 import { requireOwnWindow } from '../require-own-window'
-import { noteRemoteViewer } from './remote-viewers'
 
 /** Carries out a "sessions:command" and gives its result. */
 export async function runSessionCommand(
@@ -33,8 +32,7 @@ export async function runSessionCommand(
     case 'markUnread':
       return sessions.markSessionUnread(id)
     case 'setActiveViewing':
-      noteRemoteViewer(deps, caller, command.workspaceId)
-      return sessions.setActiveViewingSession(id, command.workspaceId)
+      return sessions.setActiveViewingSession(id, command.workspaceId, caller.clientId)
 
     case 'setPermissionMode':
       return sessions.setSessionPermissionMode(id, command.mode)

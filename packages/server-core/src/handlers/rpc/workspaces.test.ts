@@ -15,6 +15,7 @@ import { createHandlerCalls } from '../fixtures/handler-calls'
 
 const sessionManager = {
   setupConfigWatcher: vi.fn(),
+  endViewing: vi.fn(),
   clearActiveViewingSession: vi.fn(),
   getSessions: vi.fn((): Session[] => []),
   setSessionLabels: vi.fn(),

@@ -30,7 +30,6 @@ import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
 import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
-import { endRemoteViewing } from './remote-viewers'
 
 /** The registered workspaces, which of them each window shows, and what belongs to one. */
 export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDeps): void {
@@ -150,7 +149,8 @@ function moveWindow(
   workspaceId: string,
 ): void {
   const { webContentsId } = caller
-  if (webContentsId === null || !windowManager?.isOwnWindow(caller)) return endRemoteViewing(caller.clientId)
+  sessionManager.endViewing(caller.clientId)
+  if (webContentsId === null || !windowManager?.isOwnWindow(caller)) return
   const oldId = windowManager.getWorkspaceForWindow(webContentsId)
   windowManager.updateWindowWorkspace(webContentsId, workspaceId)
   // Nobody looks at the old workspace's session any more.

@@ -3,10 +3,12 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
 import {
+  clearActiveViewingSession,
   getUnreadSummary,
   markAllSessionsRead,
   markSessionRead,
   markSessionUnread,
+  noteNews,
   setActiveViewingSession,
 } from './read-state'
 
@@ -42,6 +44,21 @@ test('reading a session is noted once, and not while it works', async () => {
   expect(context.events).toMatchObject([{ hasUnread: false }, { hasUnread: true }])
   setActiveViewingSession(context, null, 'ws')
   expect(context.viewedSessions.size).toBe(0)
+})
+
+test('an answer is no news while anybody looks at its session', () => {
+  const [one, two] = ['one', 'two'].map((id) => context.addSession(id))
+  setActiveViewingSession(context, 'one', 'ws', 'ana')
+  setActiveViewingSession(context, 'two', 'ws', 'ben')
+  noteNews(context, one!)
+  expect(one!.hasUnread).toBeFalsy()
+  // Ana goes to the settings, and Ben reads on.
+  setActiveViewingSession(context, null, 'ws', 'ana')
+  for (const session of [one!, two!]) noteNews(context, session)
+  expect([one!.hasUnread, two!.hasUnread]).toEqual([true, undefined])
+  clearActiveViewingSession(context, 'ws')
+  noteNews(context, two!)
+  expect(two!.hasUnread).toBe(true)
 })
 
 test('all read means all that count as unread, but for those at work', async () => {

@@ -5,6 +5,7 @@ import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
+import { endViewing, isViewed } from '../viewed-sessions'
 import { pushUnreadSummary } from '../workspace-pushes'
 
 /** The other windows of its workspace show it, too. */
@@ -29,7 +30,7 @@ export async function markSessionRead(context: SessionContext, sessionId: string
 
 /** There is something new in it, which nobody sees who doesn't look at the session. */
 export function noteNews(context: SessionContext, managed: ManagedSession): void {
-  if (managed.hasUnread || context.viewedSessions.get(managed.workspace.id) === managed.id) return
+  if (managed.hasUnread || isViewed(context, managed.id)) return
   managed.hasUnread = true
   context.persist(managed)
   pushUnreadSummary(context)
@@ -70,20 +71,25 @@ export function getUnreadSummary({ sessions }: Pick<SessionContext, 'sessions'>)
   }
 }
 
-/** The session that the workspace's windows show now, if any. */
+/** The session that a client's window shows now, if any. */
 export function setActiveViewingSession(
   context: SessionContext,
   sessionId: string | null,
   workspaceId: string,
+  clientId = '',
 ): void {
-  if (!sessionId) return clearActiveViewingSession(context, workspaceId)
-  context.viewedSessions.set(workspaceId, sessionId)
+  endViewing(context, clientId)
+  if (!sessionId) return
+  context.viewedSessions.set(clientId, { workspaceId, sessionId })
   if (context.sessions.get(sessionId)?.hasUnread) void markSessionRead(context, sessionId)
 }
 
+/** For a workspace that no window shows any more. */
 export function clearActiveViewingSession(
   { viewedSessions }: Pick<SessionContext, 'viewedSessions'>,
   workspaceId: string,
 ): void {
-  viewedSessions.delete(workspaceId)
+  for (const [clientId, view] of viewedSessions) {
+    if (view.workspaceId === workspaceId) viewedSessions.delete(clientId)
+  }
 }

@@ -94,9 +94,8 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   const { sessions, adminApprovals, originClients, viewedSessions, taskSessions, automationSystems } = context
   const { id, workspace, dadud, permissionMode, previousPermissionMode } = managed
   sessions.rename(oldId, managed)
-  for (const named of [viewedSessions, taskSessions]) {
-    for (const [key, sessionId] of named) if (sessionId === oldId) named.set(key, id)
-  }
+  for (const view of viewedSessions.values()) if (view.sessionId === oldId) view.sessionId = id
+  for (const [key, sessionId] of taskSessions) if (sessionId === oldId) taskSessions.set(key, id)
   context.unfinished.renameSession(oldId, managed)
   moveDrafts(context, [[oldId, id]])
   moveEntry(adminApprovals, oldId, id)

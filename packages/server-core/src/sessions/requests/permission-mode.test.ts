@@ -93,7 +93,7 @@ test('for automations, the app’s mode changes once, in the session that the us
   }
   const { rootPath, id } = context.sessions.get('one')!.workspace
   context.automationSystems.set(rootPath, automations as Partial<SessionAutomations> as SessionAutomations)
-  context.viewedSessions.set(id, 'two')
+  context.viewedSessions.set('ana', { workspaceId: id, sessionId: 'two' })
   await setGlobalPermissionMode(context, 'safe')
   const known = { labels: ['kept'], permissionMode: 'safe' }
   expect(automations.updateSessionMetadata).toHaveBeenCalledExactlyOnceWith('two', known)

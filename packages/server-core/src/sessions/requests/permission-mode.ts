@@ -15,6 +15,7 @@ import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
+import { getLastViewed } from '../viewed-sessions'
 import { pushPermissionModeChanged } from '../workspace-pushes'
 
 /** An engine that is busy or gone takes the mode later: its sessions have it already. */
@@ -134,15 +135,15 @@ function endModesOfPlans(context: SessionContext): void {
 
 /** A change of the app's mode is one event for automations, of the session where it was made or that the user sees. */
 function tellAutomations(
-  { automationSystems, viewedSessions }: SessionContext,
+  context: SessionContext,
   changed: readonly ManagedSession[],
   sessionId?: string,
 ): void {
   for (const { id, name, workspace, permissionMode } of changed) {
-    const automations = automationSystems.get(workspace.rootPath)
+    const automations = context.automationSystems.get(workspace.rootPath)
     // The rest is told when the session's file has changed.
     const metadata = { ...automations?.getSessionMetadata(id), permissionMode, sessionName: name }
-    if (id === (sessionId ?? viewedSessions.get(workspace.id))) {
+    if (id === (sessionId ?? getLastViewed(context, workspace.id))) {
       void automations?.updateSessionMetadata(id, metadata)
     } else automations?.setInitialSessionMetadata(id, metadata)
   }

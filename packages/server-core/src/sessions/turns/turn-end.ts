@@ -10,6 +10,7 @@ import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
 import { flushManagedSession } from '../session-persistence'
+import { isViewed } from '../viewed-sessions'
 import { getLastApiError } from './api-error'
 import { maybeSendChartRepairFeedback } from './chart-repair'
 import { setProcessing } from './processing-state'
@@ -59,7 +60,7 @@ export async function onProcessingStopped(
     await managed.stopTold
     await context.browserPanes?.clearVisualsForSession(managed.id)
     // Whoever looks at it could not mark it as read while it worked.
-    if (context.viewedSessions.get(managed.workspace.id) === managed.id) {
+    if (isViewed(context, managed.id)) {
       await context.operations.markSessionRead(managed.id)
     } else if (hasFailed || (reason === 'complete' && hasNewAnswer)) noteNews(context, managed)
     if (reason === 'complete') await finishMiniAgent(context, managed)
