@@ -482,7 +482,7 @@ test('a chat that was disconnected while its line was cut gets nothing that wait
   expect(readFileSync(join(storageDir, 'unsent-answers.json'), 'utf8')).toBe('[]')
 })
 
-test('a bubble goes though its last edit is refused, a plan has followed, or its chat was away', async () => {
+test('a bubble goes though its last edit is refused, a plan has followed, or its chat was away or is disconnected', async () => {
   bind()
   const shown = () => [...telegram.shown.values()]
   const begin = async () => {
@@ -511,6 +511,9 @@ test('a bubble goes though its last edit is refused, a plan has followed, or its
   bind()
   tell({ type: 'text_complete', text: 'Last.', messageId: 'm', timestamp: 0 })
   tell({ type: 'complete' })
+  await expect.poll(() => shown().slice(4)).toEqual(['Last.'])
+  await begin()
+  gateway.bindings.unbind('telegram', '7')
   await expect.poll(() => shown().slice(4)).toEqual(['Last.'])
 })
 

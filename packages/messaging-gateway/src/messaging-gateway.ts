@@ -63,6 +63,8 @@ export class MessagingGateway {
       this.renderer.keepOnly(this.bindings.getAll())
       this.unsentAnswers.keepOnly(this.bindings.getAll())
       this.openQuestions.keepOnly(this.bindings.getAll())
+      for (const adapter of this.adapters.values())
+        if (adapter.isConnected()) void this.openBubbles.removeLost(adapter, this.bindings.getAll())
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))

@@ -1,6 +1,7 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { join } from 'node:path'
+import type { StoredBinding } from '../bindings/binding-store'
 import type { MessagingAdapter } from '../messaging-adapter'
 
 export const INTERRUPTED_LABEL = '⚠️ Response interrupted'
@@ -59,6 +60,15 @@ export class OpenBubbles {
       await adapter.deleteMessage?.(channelId, messageId).catch(() => {})
       this.remove(channelId, messageId)
     }
+  }
+
+  /** For chats that were disconnected: nobody tells them any more what the agent does. Never fails. */
+  async removeLost(adapter: MessagingAdapter, bindings: StoredBinding[]): Promise<void> {
+    const { platform } = adapter
+    const isBound = ({ channelId }: OpenBubble) =>
+      bindings.some((binding) => binding.platform === platform && binding.channelId === channelId)
+    const lost = [...this.old].filter((bubble) => bubble.platform === platform && !isBound(bubble))
+    for (const { channelId } of lost) await this.removeOld(adapter, channelId)
   }
 
   /** Never fails: a chat may be gone by now. */
