@@ -49,15 +49,15 @@ export function MultiDiffPreviewOverlay({
   }
 
   if (!file) return null
-  const made = file.changes.filter(({ error, isOpen }) => !error && !isOpen)
-  const isNew = made.every(isWhole) && !made[0]?.replacesFile
+  const firstMade = file.changes.find(({ error, isOpen }) => !error && !isOpen)
+  const isNew = firstMade && isWhole(firstMade) && !firstMade.replacesFile
   return (
     <PreviewFrame
       {...frame}
       title={file.filePath}
       filePath={file.filePath}
       badge={
-        made.length === 0 ? undefined : isNew ? (
+        !firstMade ? undefined : isNew ? (
           <PreviewHeaderBadge icon={FilePlus2} label={t('diff.newFile')} variant="green" />
         ) : (
           <PreviewHeaderBadge icon={FilePenLine} label={t('diff.edited')} variant="orange" />

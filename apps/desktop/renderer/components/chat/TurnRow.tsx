@@ -100,13 +100,14 @@ function AssistantTurnCard({
   const { response, intent, isStreaming, isComplete, todos, turnId, timestamp } = turn
   const { onOpenOverlay, onAcceptPlan, onOpenFile } = actions
   const openFile = useCallback((path: string) => onOpenFile(path, timestamp), [onOpenFile, timestamp])
+  const workingFolder = actions.findWorkingFolder(timestamp)
   const showLarge = (overlay: OverlayState | undefined) => onOpenOverlay(overlay, timestamp)
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
       {...settings}
       turnId={turnId}
-      workingFolder={actions.findWorkingFolder(timestamp)}
+      workingFolder={workingFolder}
       activities={activities}
       response={response}
       intent={intent}
@@ -120,8 +121,8 @@ function AssistantTurnCard({
       onExpandedChange={(isExpanded) => onExpandedChange(turn, isExpanded)}
       onOpenFile={openFile}
       onOpenUrl={actions.onOpenUrl}
-      onOpenActivityDetails={(activity) => showLarge(overlayOfActivity(turn, activity))}
-      onOpenMultiFileDiff={() => showLarge(overlayOfChanges(turn))}
+      onOpenActivityDetails={(activity) => showLarge(overlayOfActivity(turn, activity, workingFolder))}
+      onOpenMultiFileDiff={() => showLarge(overlayOfChanges(turn, workingFolder))}
       onOpenDetails={() => showLarge(overlayOfTurn(turn))}
       onPopOut={(content) => showLarge({ type: 'markdown', content, forceCodeView: true })}
       onAcceptPlan={() => onAcceptPlan(false)}

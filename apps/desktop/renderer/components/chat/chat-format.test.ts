@@ -57,6 +57,13 @@ test('the changes of a turn are read in each form that tools give them', () => {
     'C',
     undefined,
   ])
+  const named = ['/w/a.py', './a.py', 'a.py', '/w2/a.py'].map((path) => activity(path, 'Write', { path }))
+  expect(collectFileChangesFromActivities(named, '/w').map(({ filePath }) => filePath)).toEqual([
+    'a.py',
+    'a.py',
+    'a.py',
+    '/w2/a.py',
+  ])
   const replacing = { ...activity('G', 'Write', { content: 'new' }), content: 'Replaced /g' }
   expect(collectFileChangesFromActivities([replacing])).toMatchObject([{ replacesFile: true }])
 })

@@ -10,12 +10,22 @@ const textOf = (...values: unknown[]): string =>
 const recordsOf = (value: unknown): Input[] =>
   Array.isArray(value) ? value.map((item) => (item ?? {}) as Input) : []
 
+/** Agents name the same file now as a whole path and now from the folder in which they work. */
+function nameInFolder(path: string, folder: string): string {
+  const rest = path.slice(folder.length)
+  const isInside = folder !== '' && path.startsWith(folder) && /^[/\\]/.test(rest)
+  return (isInside ? rest.slice(1) : path).replace(/^\.[/\\]/, '')
+}
+
 /** What the steps of a turn changed in files, in the order in which it happened. */
-export function collectFileChangesFromActivities(activities: readonly ActivityItem[]): FileChange[] {
+export function collectFileChangesFromActivities(
+  activities: readonly ActivityItem[],
+  workingFolder = '',
+): FileChange[] {
   return activities.flatMap((activity) => {
     const { id, toolName, toolInput: input, status, content, error } = activity
     if (!input || (toolName !== 'Edit' && toolName !== 'Write')) return []
-    const filePath = textOf(input.file_path, input.path) || 'unknown'
+    const filePath = nameInFolder(textOf(input.file_path, input.path), workingFolder) || 'unknown'
     const isOpen = status === 'running' || status === 'pending'
     const shared: FileChange = {
       id,

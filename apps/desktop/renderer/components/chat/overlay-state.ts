@@ -22,19 +22,23 @@ export interface MarkdownOverlayState {
 export type OverlayState =
   { type: 'activity'; activity: ActivityItem } | MultiDiffOverlayState | MarkdownOverlayState
 
-export function overlayOfActivity(turn: AssistantTurn, activity: ActivityItem): OverlayState | undefined {
+export function overlayOfActivity(
+  turn: AssistantTurn,
+  activity: ActivityItem,
+  workingFolder?: string,
+): OverlayState | undefined {
   const { id, toolName, toolInput } = activity
   const path = toolInput?.file_path ?? toolInput?.path
   const isDocument = toolName === 'Write' && typeof path === 'string' && /\.(md|txt)$/i.test(path)
   if ((toolName !== 'Edit' && toolName !== 'Write') || isDocument) return { type: 'activity', activity }
-  const changes = collectFileChangesFromActivities(turn.activities)
+  const changes = collectFileChangesFromActivities(turn.activities, workingFolder)
   if (changes.length === 0) return undefined
   const focusedChangeId = getFirstFileChangeIdForActivity(id, changes)
   return { type: 'multi-diff', changes, consolidated: false, focusedChangeId }
 }
 
-export function overlayOfChanges(turn: AssistantTurn): OverlayState | undefined {
-  const changes = collectFileChangesFromActivities(turn.activities)
+export function overlayOfChanges(turn: AssistantTurn, workingFolder?: string): OverlayState | undefined {
+  const changes = collectFileChangesFromActivities(turn.activities, workingFolder)
   return changes.length > 0 ? { type: 'multi-diff', changes, consolidated: true } : undefined
 }
 
