@@ -4,9 +4,13 @@ import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { readFirstLine } from '@lumet/shared/sessions/session-file'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
+import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
+import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { releaseRestingChats } from './chat-release'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
@@ -33,12 +37,14 @@ export async function getSession(
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
   // Says that nothing is missing, even if the session was given a name already, or somebody looked at its commands.
   const isUnstarted = messages.length === 0 && (!managed.sdkSessionId || isUntouched(managed))
+  const isLost = messages.length === 0 && hasLostTranscript(managed)
+  if (isLost) tellOfLostTranscript(getTranscriptPath(managed.sdkSessionId!))
   return managedToSession(managed, {
     model: getAnsweringModel(managed),
     llmConnection: managed.llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
-    ...(isUnstarted && { messageCount: 0 }),
-    ...(managed.isEngineHistoryMissing && { lacksMessages: true }),
+    ...((isUnstarted || isLost) && { messageCount: 0 }),
+    ...(managed.isEngineHistoryMissing && !isLost && { lacksMessages: true }),
     ...(isAskingUser(context, managed.id) && { isAsking: true }),
   })
 }
@@ -46,6 +52,26 @@ export async function getSession(
 /** The engine was asked for the session's history, and nobody has ever said anything in it. */
 function isUntouched(managed: ManagedSession): boolean {
   return !managed.preview && !managed.lastMessageRole && !managed.isProcessing && !needsEngineHistory(managed)
+}
+
+/**
+ * Something was said in it, but the engine's file is gone, as when only the app's own folder was brought to a new machine, or
+ * full of zeros after a power cut. No later try would find more.
+ */
+function hasLostTranscript(managed: ManagedSession): boolean {
+  const { sdkSessionId, preview, lastMessageRole, isProcessing } = managed
+  if (!isOrvanCanonicalManagedSession(managed) || isProcessing || !(preview || lastMessageRole)) return false
+  try {
+    return !readFirstLine(getTranscriptPath(sdkSessionId!)).startsWith('{')
+  } catch (error) {
+    return isMissingFileError(error)
+  }
+}
+
+/** Without the folder of them all, a notice for each chat would say nothing new. */
+function tellOfLostTranscript(path: string): void {
+  const folder = dirname(path)
+  tellLeftOut(existsSync(folder) ? path : folder, { isTranscript: true })
 }
 
 function takeRange(

@@ -3,8 +3,11 @@ export type StorageProblem =
   | { kind: 'damaged'; path: string; keptAs: string; isRestored?: boolean }
   /** Left as it is, for its user to mend. */
   | { kind: 'unreadable'; path: string }
-  /** What it holds is missing in its list: a chat, or a skill. Or the folder of a workspace is not there. */
-  | { kind: 'left-out'; path: string; isFolderAway?: true }
+  /**
+   * What it holds is missing in its list: a chat, or a skill. Or the folder of a workspace is not there, or what was said in
+   * one chat, or in all.
+   */
+  | { kind: 'left-out'; path: string; isFolderAway?: true; isTranscript?: true }
   /** The app's configuration can't be read, or changed. Its last good copy stands in for it. */
   | { kind: 'copy-in-use'; path: string }
   /** Nothing can be written. Windows of earlier versions call the read-only one full, too. */
@@ -32,7 +35,7 @@ export function tellStorageProblem(problem: StorageProblem): void {
 }
 
 /** For a list that goes on without a file that nobody can make sense of. Told once for each file. */
-export function tellLeftOut(path: string, about: { isFolderAway?: true } = {}): void {
+export function tellLeftOut(path: string, about: { isFolderAway?: true; isTranscript?: true } = {}): void {
   if (leftOut.has(path)) return
   leftOut.add(path)
   tellStorageProblem({ kind: 'left-out', path, ...about })

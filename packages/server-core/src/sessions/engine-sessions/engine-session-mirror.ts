@@ -6,7 +6,9 @@ import { resolveBackendContext } from '@lumet/shared/dadud/backend/backend-facto
 import type { Agent, EngineSessionInfo, SessionListQuery } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { followWorkspaces, tellOfDamagedSessions } from '../followed-workspaces'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -130,6 +132,7 @@ async function doRefreshExternalSessionsForWorkspace(
   const { agent, place, settings, askedAt } = listing
   const sessions = await listAll(agent, place)
   const movedIds = findMovedSessions(context, workspace, sessions)
+  if (sessions.length + movedIds.length === 0) tellIfAllAreLost(context, workspace)
   if (movedIds.length > 0) sessions.push(...(await listAll(agent, { ...place, sessionIds: movedIds })))
   void repeatPendingDeletions(context, agent)
   const owners = findOwners(context, workspace.id)
@@ -159,6 +162,17 @@ async function listAll(agent: Agent, place: SessionListQuery): Promise<EngineSes
     cursor = page.nextCursor
   } while (cursor)
   return sessions
+}
+
+/** As when only the app's own folder was brought to a new machine: each chat is listed, without a name or a word. */
+function tellIfAllAreLost({ sessions }: SessionContext, { id }: Workspace): void {
+  const hadMessages = (managed: ManagedSession): boolean =>
+    managed.workspace.id === id &&
+    isOrvanCanonicalManagedSession(managed) &&
+    !managed.isProcessing &&
+    managed.lastMessageRole !== undefined
+  if ([...sessions.values()].some(hadMessages))
+    tellLeftOut(dirname(getTranscriptPath('any')), { isTranscript: true })
 }
 
 /** The engine still knows them under the workspace's former folder. */
