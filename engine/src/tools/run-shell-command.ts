@@ -63,7 +63,7 @@ export const runShellCommandTool = defineTool({
     directory: z.string().optional().describe('Folder to run it in; by default the working folder'),
     timeout: z.number().positive().max(MAX_TIMEOUT_MS).optional().describe('Milliseconds; by default 120000'),
   }),
-  title: ({ command, description }) => description ?? command,
+  title: ({ command, description }) => description || command,
   target: ({ command }) => command,
   async run({ command, directory = '.', timeout = DEFAULT_TIMEOUT_MS }, { session, signal }) {
     const cwd = expandPath(directory, session.cwd)
