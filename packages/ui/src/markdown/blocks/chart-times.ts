@@ -115,7 +115,8 @@ export function nameDays(axis: unknown, series: unknown): unknown {
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(series)
   const minInterval = findLeastStep(moments)
-  const axisPointer = axis.axisPointer ?? (minInterval > 0 ? pointAt(minInterval) : undefined)
+  // Without any, the chart can't be drawn.
+  const axisPointer = axis.axisPointer ?? (minInterval > 0 ? pointAt(minInterval) : {})
   const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)
   if (minInterval === DAY_MS && areApart(days)) {
     // Other days would stand below them, and 2027 below the last of 2026.
