@@ -164,6 +164,17 @@ test.each<[string, Tool, ToolArguments]>([
   rmSync(file)
 })
 
+test('who allows all edits does not mean the files that say what runs, unless by name', () => {
+  setPermissionRules('user', homedir(), 'allow', ['Edit(**)', 'Edit(~/.profile)'])
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const decide = (path: string) => decideApproval(editTool, { ...edit, path }, session, true).decision
+  expect(['a/b.txt', '.profile', '.bashrc', 'a/.orvan/settings.json'].map(decide)).toEqual([
+    ...['allow', 'allow'],
+    ...['ask', 'ask'],
+  ])
+  setPermissionRules('user', homedir(), 'allow', [])
+})
+
 test('"always" for a command holds in the folder where it was to run', () => {
   const session = createSession({ cwd: '/b', mcpServers: [] })
   const keys = ['.', 'a', '../a'].map((directory) =>

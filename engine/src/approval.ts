@@ -4,16 +4,17 @@ import type {
   OrvanPermissionRuleType,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { getSessionToolConsent, SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
-import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
+import { isAppFile, isGuardedFile, saysWhatRuns } from '@lumet/shared/dadud/policy/guarded-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
 import { listStartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { relative, sep } from 'node:path'
 import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys, toPath } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findWayToForbiddenFile, type NamedFiles } from './settings/forbidden-files'
-import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
+import { findRule, parseRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
@@ -68,6 +69,17 @@ function isJudgedByApp(path: string, cwd: string): boolean {
   return (
     isAppFile(path, workspaceRootPath) || isGuardedFile(path, { workspaceRootPath, workingDirectory: cwd })
   )
+}
+
+/** Who allows `Edit(**)` does not mean the files that say what may run unasked: a rule has to name them. */
+function isMeant({ allow }: OrvanPermissionRules, { names, target = '', cwd }: RuleSubject): boolean {
+  const place = { workspaceRootPath: process.env.LUMET_WORKSPACE_PATH, workingDirectory: cwd }
+  if (!saysWhatRuns(target, place)) return true
+  const parts = relative(cwd, target).split(sep)
+  const own = parts.filter((part, i) => /^\.[^.]/.test(part) || i === parts.length - 1)
+  return allow.map(parseRule).some(({ name, pattern = '' }) => {
+    return names.includes(name) && own.some((part) => pattern.includes(part))
+  })
 }
 
 const FORBIDDEN = "The user's permission rules forbid this."
@@ -153,7 +165,8 @@ export function decideApproval(
   // Such a tool may change something all the same, which nobody means to allow for plan mode.
   const isGuess = mode === 'plan' && tool.isReadOnly === 'by name'
   if (rule === 'ask') return askUser
-  if (rule && !isGuess) return { decision: rule }
+  const isAllowed = rule && !isGuess && (tool.kind !== 'edit' || isMeant(rules!, subject))
+  if (isAllowed) return { decision: rule }
   if (isKey) return askUser
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
   // Without the app, the user is the one who judges.

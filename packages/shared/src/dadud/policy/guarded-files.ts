@@ -29,12 +29,17 @@ function isInside(folder: string, path: string): boolean {
 
 /**
  * An agent that may edit without asking still asks before it writes such a file: one outside of its working folder, or
- * one that says what may run unasked, or which programs others start, as files of the app, the engine and git do.
+ * one that says what runs.
  */
-export function isGuardedFile(path: string, { workspaceRootPath, workingDirectory }: AgentPlace): boolean {
+export function isGuardedFile(path: string, place: AgentPlace): boolean {
+  const folder = followLinks(place.workingDirectory)
+  return !isPathWithinDirectoryForCreation(followLinks(path), folder) || saysWhatRuns(path, place)
+}
+
+/** Such a file says what may run unasked, or which programs others start, as those of the app, the engine and git do. */
+export function saysWhatRuns(path: string, { workspaceRootPath, workingDirectory }: AgentPlace): boolean {
   const folder = followLinks(workingDirectory)
   const target = followLinks(path)
-  if (!isPathWithinDirectoryForCreation(target, folder)) return true
   if ([path, target].some((name) => OTHER_FILES.test(normalizePath(name)))) return true
   const isInWorkspace = Boolean(workspaceRootPath && isInside(workspaceRootPath, path))
   if (workspaceRootPath && isInWorkspace) {
