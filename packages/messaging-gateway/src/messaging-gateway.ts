@@ -14,6 +14,7 @@ import { HeldEvents } from './rendering/held-events'
 import { OpenBubbles } from './rendering/open-bubbles'
 import { OpenQuestions } from './rendering/open-questions'
 import { Renderer } from './rendering/renderer'
+import { pointToApp } from './rendering/shown-files'
 import { sendKept, UnsentAnswers, type ForgetAnswer } from './rendering/unsent-answers'
 import { Router } from './router'
 
@@ -150,7 +151,8 @@ export class MessagingGateway {
   }
 
   /** Writes the event into every chat that is bound to its session. */
-  onSessionEvent(event: SessionEvent): void {
+  onSessionEvent(pushed: SessionEvent): void {
+    const event = pushed.type === 'text_complete' ? { ...pushed, text: pointToApp(pushed.text) } : pushed
     const { sessionId } = event
     if (event.type === 'session_id_changed') {
       this.bindings.renameSession(event.previousId, sessionId)
