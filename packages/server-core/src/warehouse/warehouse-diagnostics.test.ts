@@ -140,7 +140,7 @@ test('what a user may not see of others is not told as if there were nothing', a
   // Windows and servers may be in different time zones.
   expect(points[0]?.[0]).toMatch(/T[\d:]+[+-]\d\d:\d\d$/)
   const values = points.map((point) => point?.[1])
-  expect([...values, answer.unseen[0]]).toEqual(['2', undefined, expect.stringContaining('is not known')])
+  expect([...values, answer.unseen[0]]).toEqual(['2', undefined, expect.stringContaining('只知道数量')])
   close()
 })
 

@@ -1044,7 +1044,7 @@ test('measurements are kept between calls, and rates need two of them', async ()
   changeSamples('at = at - 36000')
   const nextDay = await call('get_instance_metrics', args)
   expect(nextDay.PerformanceKeys[1].Series[0].Values).toHaveLength(1)
-  expect(nextDay.unseen).toEqual([expect.stringContaining('over up to 10.0 hours')])
+  expect(nextDay.unseen).toEqual([expect.stringContaining('10.0 小时')])
   // Another address may be another server, whose counters have nothing to do with these.
   await updateDataSource(sourceId, { host: 'localhost', password: 'secret-pass' })
   await writeEncryptedConfig()

@@ -10,7 +10,7 @@ from typing import Any
 from ..call_context import CallContext
 from ..config_file import DataSource
 from ..database.reading import read_rows
-from ..diagnostics.activity_tools import HIDDEN, MAY_SEE, find_statement_statistics
+from ..diagnostics.activity_tools import HIDDEN, find_statement_statistics
 from ..local_store import open_store
 from ..tool_registry import ToolError
 
@@ -44,6 +44,8 @@ SELECT sum(calls)::float8 AS calls,
   extract(epoch FROM max(reset))::float8 AS statement_reset,
   coalesce(bool_or({HIDDEN}), false) AS hidden
 FROM """
+# The page that shows the notes speaks Chinese.
+MAY_SEE = "拥有角色 pg_read_all_stats 的用户可以看到"
 # What can't be told without them.
 BY_STATE = ("active", "idle")
 BY_KIND = ("reads", "read_ms", "inserts", "insert_ms")
@@ -65,11 +67,11 @@ def _count_statements(context: CallContext, notes: list[str]) -> dict[str, Any]:
         counters = read_rows(context, f"{STATEMENT_COUNTERS}{statistics} s")[0]
     except ToolError as error:
         # Installed, but not loaded, for instance.
-        notes.append(f"Statements are not counted: {error}")
+        notes.append(f"未统计语句：{error}")
         return {}
     if counters.pop("hidden"):
         counters |= dict.fromkeys(BY_KIND)
-        notes.append(f"The statements of other users are not known, only their number: {MAY_SEE}.")
+        notes.append(f"看不到其他用户的语句，只知道数量。{MAY_SEE}。")
     return counters
 
 
@@ -80,9 +82,9 @@ def take_sample(context: CallContext) -> list[str]:
     counters = read_rows(context, COUNTERS)[0]
     if counters.pop("hidden"):
         counters |= dict.fromkeys(BY_STATE)
-        notes.append(f"What other users' sessions do is not known, only their number: {MAY_SEE}.")
+        notes.append(f"看不到其他用户的会话在做什么，只知道数量。{MAY_SEE}。")
     if unmeasured := counters.pop("unmeasured"):
-        notes.append(f"The used disk space is without that of {unmeasured} databases that this user may not connect to.")
+        notes.append(f"已用磁盘空间不含此用户无权连接的 {unmeasured} 个数据库。")
     counters |= _count_statements(context, notes)
     counters["server"] = _server(source)
     now = time.time()
@@ -166,8 +168,8 @@ def tell_long_averages(names: list[str], samples: list[tuple[float, dict[str, An
     longest = max(steps, default=0)
     if longest <= LONGEST_STEP:
         return []
-    span = f"{longest / 3600:.1f} hours" if longest >= 3600 else f"{longest / 60:.0f} minutes"
-    return [f"Rates and response times are averages since the measurement before, here over up to {span}."]
+    span = f"{longest / 3600:.1f} 小时" if longest >= 3600 else f"{longest / 60:.0f} 分钟"
+    return [f"速率和响应时间是自上一次测量以来的平均值，这里最长跨越 {span}。"]
 
 
 def _point(at: float, value: str) -> dict[str, Any]:
