@@ -109,3 +109,21 @@ print(sorted(map(str, answers)))
 test('calls that meet a damaged store at the same moment lose nothing', () => {
   expect(run(AT_ONCE, 'at-once.sqlite')).toBe("['100', 'Try again.']\n")
 })
+
+const DELETE = `
+import sys
+from pathlib import Path
+from tavrel_mcp_server.local_store import open_store
+
+path = Path(sys.argv[1])
+with open_store(path, "CREATE TABLE notes (text)") as store:
+    store.executemany("INSERT INTO notes VALUES (randomblob(60000))", [()] * 100)
+with open_store(path, "") as store:
+    store.execute("DELETE FROM notes WHERE rowid > 10")
+with open_store(path, "") as store:
+    print(store.execute("SELECT count(*) FROM notes").fetchone()[0], path.stat().st_size < 1_000_000)
+`
+
+test('a store from which most was deleted gives its room back to the disk', () => {
+  expect(run(DELETE, 'deleted.sqlite')).toBe('10 True\n')
+})

@@ -11,6 +11,8 @@ from . import store_copy
 from .sqlite_file import connect
 from .tool_registry import ToolError
 
+LEAST_UNUSED_PAGES = 256
+
 _making = threading.Lock()
 
 
@@ -27,6 +29,20 @@ def _make_file(path: Path) -> bool:
             return True
         except FileExistsError:
             return False
+
+
+def _give_back_room(connection: sqlite3.Connection) -> None:
+    """Of what was deleted, SQLite keeps the room in the file. To shrink that, all the rest is written anew."""
+    if not connection.total_changes:
+        return
+    pages, unused = (connection.execute(f"PRAGMA {name}").fetchone()[0] for name in ("page_count", "freelist_count"))
+    if unused < LEAST_UNUSED_PAGES or unused < pages / 2:
+        return
+    try:
+        connection.execute("VACUUM")
+    except sqlite3.OperationalError:
+        # There is no room for that, or others work with the file. The next change tries again.
+        pass
 
 
 @contextmanager
@@ -53,6 +69,7 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
                 connection.execute("ROLLBACK")
             raise
         connection.execute("COMMIT")
+        _give_back_room(connection)
         store_copy.renew(path, connection)
     except sqlite3.DatabaseError as error:
         # The others, such as a lock that lasts too long, are of classes of their own.
