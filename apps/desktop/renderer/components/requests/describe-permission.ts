@@ -19,6 +19,12 @@ const WANTS: Partial<Record<PermissionRequest['type'], string>> = {
   api_mutation: 'permission.wantsWeb',
 }
 
+/** What it means differs: a command is agreed to alone, a change of a file for all files. */
+const ALWAYS: Partial<Record<PermissionRequest['type'], string>> = {
+  bash: 'permission.alwaysAllowHint',
+  file_write: 'permission.alwaysAllowPlanHint',
+}
+
 export function describePermission(request: PermissionRequest): PermissionDescription {
   const { type, toolName, description, command, directory, impact, toolInput = {} } = request
   if (toolName === 'ExitPlanMode') {
@@ -31,7 +37,7 @@ export function describePermission(request: PermissionRequest): PermissionDescri
   const subject = formatToolInput(toolInput) || (command ?? (isNamed ? description : impact))
   return {
     wants: WANTS[type] ?? 'permission.wantsTool',
-    alwaysHint: type === 'bash' ? 'permission.alwaysAllowHint' : 'permission.alwaysAllowOtherHint',
+    alwaysHint: ALWAYS[type] ?? 'permission.alwaysAllowOtherHint',
     detail: description === subject || description === toolName ? undefined : description,
     directory,
     subject,
