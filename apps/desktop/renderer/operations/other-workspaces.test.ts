@@ -40,7 +40,8 @@ test('other workspaces are listed, again while an agent works there, and once a 
       tellOfUnread = callback
       return () => {}
     },
-    onSessionsChanged: (callback: typeof tellOfList) => {
+    onSessionsChanged: () => () => {},
+    onSessionsChangedElsewhere: (callback: typeof tellOfList) => {
       tellOfList = callback
       return () => {}
     },

@@ -105,6 +105,7 @@ export function followOtherWorkspaces(root: Root): () => void {
     unread = byWorkspace
     readWhere((id) => byWorkspace[id] !== before[id])
   }
+  const readOne = (changedId: string) => readWhere((id) => id === changedId)
   // The user may have worked there in another window.
   window.addEventListener('focus', readAll)
   const undos = [
@@ -113,7 +114,9 @@ export function followOtherWorkspaces(root: Root): () => void {
     onPageEvent('lumet:sessions-sent', readAll),
     api.onUnreadSummaryChanged(readUnread),
     // The engine has named them only now, after a start that took long.
-    api.onSessionsChanged((changedId) => readWhere((id) => id === changedId)),
+    api.onSessionsChanged(readOne),
+    // Somebody else works there, on a server of several people.
+    api.onSessionsChangedElsewhere(readOne),
     () => window.removeEventListener('focus', readAll),
     stop,
   ]

@@ -145,6 +145,7 @@ function playServer() {
     },
     onLlmConnectionsChanged: silent,
     onSessionsChanged: silent,
+    onSessionsChangedElsewhere: silent,
     onTavrelDataSourcesChanged: silent,
     onTavrelKbChanged: silent,
     onWorkspacesChanged: (callback: typeof tellOfWorkspaces) => {

@@ -8,11 +8,30 @@ const DELTA_BATCH_INTERVAL_MS = 50
 
 export type PendingDelta = Omit<Extract<SessionEventBody, { type: 'text_delta' }>, 'type'>
 
+/** After these, a list of the workspace's sessions says something else. */
+const LISTED_CHANGES: readonly SessionEvent['type'][] = [
+  'session_created',
+  'session_deleted',
+  'session_id_changed',
+  'name_changed',
+  'title_generated',
+  'session_flagged',
+  'session_unflagged',
+  'session_archived',
+  'session_unarchived',
+  'user_message',
+  'permission_request',
+  'complete',
+]
+
 /** To every client of the workspace, and to the one that started the running turn wherever it is. Each hears it once. */
 export function sendEvent(context: SessionContext, event: SessionEvent, workspaceId: string): void {
   const { eventSink, originClients, log } = context
   if (!eventSink) return log.warn('Cannot send event - no event sink')
   if (!workspaceId) return log.warn(`Cannot send ${event.type} event - no workspaceId`)
+  if (LISTED_CHANGES.includes(event.type)) {
+    eventSink(SESSIONS.onSessionsChangedElsewhere, { to: 'all' }, workspaceId)
+  }
   const pushed = { ...event, workspaceId }
   const clientId = originClients.get(event.sessionId)
   const target = { to: 'workspace', workspaceId } as const

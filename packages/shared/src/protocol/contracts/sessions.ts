@@ -29,6 +29,8 @@ export const SESSIONS = {
   markAllSessionsRead: call<(workspaceId: string) => Promise<void>>('sessions:markAllRead'),
   onUnreadSummaryChanged: push<[summary: UnreadSummary]>('sessions:unreadSummaryChanged'),
   onSessionsChanged: push<[workspaceId: string]>('sessions:listChanged'),
+  /** For the windows that show another workspace: they hear no event of these sessions, but list them too. */
+  onSessionsChangedElsewhere: push<[workspaceId: string]>('sessions:changedElsewhere'),
   onSessionListRefreshStateChanged: push<[workspaceId: string, isRefreshing: boolean]>(
     'sessions:listRefreshStateChanged',
   ),
