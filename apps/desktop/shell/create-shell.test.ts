@@ -224,6 +224,13 @@ test('keys reach the page, and never the browser', async () => {
   await vi.waitFor(async () =>
     expect(await evaluate(window!, `document.getElementById('text').value`)).toBe(''),
   )
+
+  // Nobody tells the page that it loses the focus when that was in a frame that has gone.
+  await evaluate(window!, `document.querySelectorAll('iframe')[1].focus()`)
+  await sleep(100)
+  await evaluate(window!, `document.querySelectorAll('iframe')[1].remove()`)
+  window!.minimize()
+  await vi.waitFor(() => expect(shell.focused()).toBeNull())
 })
 
 test('a window that the desktop minimised and shows again gets the keys', async () => {
