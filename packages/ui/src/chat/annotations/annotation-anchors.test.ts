@@ -14,3 +14,14 @@ it('finds the same one of several equal words after the text has moved', () => {
   const olderCell = describePassage('Pen1Rome2Rome3Bonn4Rome5', { start: 9, end: 13 })
   expect(findPassage('Pen 1 Rome 2 Rome 3 Bonn 4 Rome 5', olderCell)).toMatchObject({ start: 13, end: 17 })
 })
+
+it('finds a cell again where the table is scrolled or ordered, and no other in its place', () => {
+  const selectors = describePassage('ID City 1 Rome 5 2 Bonn 7 3 Bonn 9 4 Rome 8', { start: 28, end: 32 })
+  const found = (text: string) => {
+    const passage = findPassage(text, selectors)
+    return passage && text.slice(0, passage.start)
+  }
+  expect(found('ID City 4 Rome 8 3 Bonn 9 2 Bonn 7 1 Rome 5')).toBe('ID City 4 Rome 8 3 ')
+  expect(found('ID City … 3 Bonn 9 … 61 Bonn 4 62 Rome 3 …')).toBe('ID City … 3 ')
+  expect(found('ID City … 61 Bonn 4 62 Rome 3 …')).toBeUndefined()
+})

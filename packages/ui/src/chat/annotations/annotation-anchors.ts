@@ -1,4 +1,5 @@
 import type { AnnotationSelector } from '@lumet/shared/sessions/annotation-types'
+import { UNDRAWN } from './element-text'
 
 export interface Passage {
   start: number
@@ -43,22 +44,39 @@ export function findPassage(text: string, selectors: readonly AnnotationSelector
   return passage && { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
 }
 
+const WHOLE = 1000
+
+/** How far what stands beside two passages is the same, from the passages outwards. Rows that aren't drawn end it. */
+function compareBeside(wanted: string, found: string): number {
+  let same = 0
+  while (same < wanted.length && wanted[same] === found[same]) same++
+  const isWhole = [wanted[same], found[same]].some((next) => next === undefined || next === UNDRAWN)
+  return same > 0 && isWhole ? WHOLE + same : same
+}
+
+/** Older ones have fewer blanks, here too. */
+const outwards = {
+  before: (text: string) => [...withoutBlanks(text)].reverse().join(''),
+  after: withoutBlanks,
+}
+
 /** The one most like the wanted one, by what stands around it and by its place. */
 function findQuote(
   text: string,
   { exact, prefix, suffix }: { exact: string; prefix: string; suffix: string },
   wanted: number,
 ): Passage | undefined {
-  // Older ones have fewer blanks around them, too.
-  const [before, after] = [withoutBlanks(prefix), withoutBlanks(suffix)]
-  const likenessOf = ({ start, end }: Passage) =>
-    Number(withoutBlanks(text.slice(Math.max(0, start - WIDE_CONTEXT), start)).endsWith(before)) +
-    Number(withoutBlanks(text.slice(end, end + WIDE_CONTEXT)).startsWith(after))
+  const [before, after] = [outwards.before(prefix), outwards.after(suffix)]
   const places: { passage: Passage; likeness: number }[] = []
   for (let start = text.indexOf(exact); start >= 0; start = text.indexOf(exact, start + 1)) {
-    const passage = { start, end: start + exact.length }
-    places.push({ passage, likeness: likenessOf(passage) })
+    const end = start + exact.length
+    const likeness =
+      compareBeside(before, outwards.before(text.slice(Math.max(0, start - WIDE_CONTEXT), start))) +
+      compareBeside(after, outwards.after(text.slice(end, end + WIDE_CONTEXT)))
+    places.push({ passage: { start, end }, likeness })
   }
   const distance = ({ passage }: { passage: Passage }) => Math.abs(passage.start - wanted)
-  return places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))[0]?.passage
+  const [best] = places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))
+  // It may stand in one of the rows that aren't drawn.
+  return best && (best.likeness >= WHOLE || !text.includes(UNDRAWN)) ? best.passage : undefined
 }

@@ -7,8 +7,9 @@ export interface ElementText {
 const LEFT_OUT = '[data-search-exclude], style, script, svg'
 /** What stands before and after their beginning is not one word, nor one figure. */
 const APART = 'br, p, div, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6'
-/** In place of rows that are out of view. */
-const NOT_DRAWN = '.data-table tbody tr:not([data-row])'
+const UNDRAWN_ROWS = '.data-table tbody tr:not([data-row])'
+/** Stands in their place. */
+export const UNDRAWN = '…'
 
 export function readElementText(root: Element): ElementText {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
@@ -21,7 +22,7 @@ export function readElementText(root: Element): ElementText {
     if (node instanceof Text) {
       nodes.push({ node, start: text.length })
       text += node.data
-    } else if ((node as Element).matches(NOT_DRAWN)) text += ' … '
+    } else if ((node as Element).matches(UNDRAWN_ROWS)) text += ` ${UNDRAWN} `
     else if ((node as Element).matches(APART) && /\S$/.test(text)) text += ' '
   }
   return { text, nodes }
