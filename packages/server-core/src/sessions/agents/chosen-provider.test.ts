@@ -1,3 +1,4 @@
+import type { LlmConnection } from '@lumet/shared/config/config-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { writeEngineSettings } from '../../../../../tests/engine-program'
@@ -90,6 +91,21 @@ test('only the provider that was chosen for a chat reads of it, also when it is 
   openLine()
   const after = await waiting.read()
   expect([after.filter((text) => text === note).length, after.at(-1)]).toEqual([1, 'assistant: Done.'])
+})
+
+test("the user's default goes on with a chat whose model is gone", async () => {
+  const { say, read } = await begin()
+  chosen.fallback = () => ({ text: 'Ready' })
+  await say('Look')
+  await vi.waitFor(async () => expect((await read()).at(-1)).toBe('assistant: Ready'))
+  connect(provider('default', other))
+  const [connection] = (await client.invoke('LLM_Connection:list')) as LlmConnection[]
+  const save = (defaultModel: string) => client.invoke('LLM_Connection:save', { ...connection, defaultModel })
+  await save('default')
+  await say('Go on')
+  const note = 'info: chosen is no longer connected. From here on, default answers.'
+  await vi.waitFor(async () => expect(await read()).toContain(note))
+  await save('')
 })
 
 test('an automation whose model is gone asks no other', async () => {

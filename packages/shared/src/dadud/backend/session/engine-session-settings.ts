@@ -1,3 +1,4 @@
+import { getLlmConnection } from '../../../config/connections/llm-connections'
 import type { DadudBackendConfig, EngineModel } from '../../core/agent-types'
 import type { PermissionMode } from '../../permission-mode'
 import type { EngineConnection } from '../process/engine-connection'
@@ -47,7 +48,10 @@ export class EngineSessionSettings {
       throw new Error(`The model ${model} is no longer connected`)
     this.models = new Map(models.map((model) => [model.id, model]))
     const current = asText(currentModelId)
-    const fallback = current !== undefined && this.models.has(current) ? current : models[0]?.id
+    // The user's default goes first: windows show it for a chat whose own model is gone.
+    const byDefault = getLlmConnection(this.config.connectionSlug ?? '')?.defaultModel
+    const isListed = (id: string | undefined) => id !== undefined && this.models.has(id)
+    const fallback = [byDefault, current].find(isListed) ?? models[0]?.id
     if (fallback !== undefined && (model === '' || !this.isKnownAvailableModel(model))) {
       // Only a choice of the user becomes the engine's default.
       void this.owner.setModel(fallback, { persist: false })
