@@ -22,6 +22,8 @@ const FLAGS = [
   '--no-default-browser-check',
   '--disable-quic',
   '--hide-crash-restore-bubble',
+  // After a power cut it begins damaged files anew, and would ask the user to sign out of a browser that nobody knows of.
+  '--noerrdialogs',
 ]
 
 const ERROR_TEXT_LIMIT = 4000
