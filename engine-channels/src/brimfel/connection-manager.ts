@@ -12,6 +12,8 @@ const MAX_RECONNECT_DELAY_MS = 30_000
 /** Keeps one healthy client connected. A failing one is replaced only when its successor is up. */
 export class BrimfelConnectionManager {
   private active: StreamClient | undefined
+  /** The platform may give a connection up in the moment in which it opens. */
+  private readonly failed = new WeakSet<StreamClient>()
   /** Ends with `stop`, and with it all that was begun. */
   private life: AbortController | undefined
   private isReconnecting = false
@@ -49,6 +51,7 @@ export class BrimfelConnectionManager {
 
   /** For a client that fails. Those that were replaced already are no matter. */
   requestReconnect(client: StreamClient, reason: string): void {
+    this.failed.add(client)
     if (!this.life || client !== this.active || this.isReconnecting) return
     this.isReconnecting = true
     void this.reconnect(client, reason, this.life.signal)
@@ -105,6 +108,6 @@ export class BrimfelConnectionManager {
       else client.ping()
     }, HEARTBEAT_INTERVAL_MS).unref()
     // It may have been lost between its opening and now.
-    if (!client.isOpen) this.requestReconnect(client, 'socket closed')
+    if (!client.isOpen || this.failed.has(client)) this.requestReconnect(client, 'socket closed')
   }
 }
