@@ -27,7 +27,10 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   const fullPath = expandPath(path, cwd)
   const stamp = stampOf(fullPath)
   const before = decodeText(readRegularFileSync(fullPath))
-  const pieces = before.split(fitLineEnds(old_text, before))
+  const old = fitLineEnds(old_text, before)
+  const replacement = fitLineEnds(new_text, before)
+  if (old === replacement) throw new Error('Both texts are the same, so nothing was changed.')
+  const pieces = before.split(old)
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
   if (count > 1 && !replace_all)
@@ -35,7 +38,7 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
       `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
     )
   if (isTrial) return count
-  const after = pieces.join(fitLineEnds(new_text, before))
+  const after = pieces.join(replacement)
   const isWanted = () => !stop || Atomics.load(stop, 0) === 0
   writeText(fullPath, after, cwd, { stamp, isWanted })
   return count

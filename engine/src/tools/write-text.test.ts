@@ -118,6 +118,9 @@ test('a change over several lines fits a file from Windows, which keeps its line
   const context = contextOf(cwd)
   await editTool.run({ path, old_text: 'one\ntwo\n', new_text: '1\n2\r\n' }, context)
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\nthree\r\n')
+  // An edit that changes nothing is a mistake, of which the model else never hears.
+  const same = editTool.run({ path, old_text: '1\n', new_text: '1\r\n' }, context)
+  await expect(same).rejects.toThrow('nothing was changed')
   await writeFileTool.run({ path, content: '1\n2\n' }, { ...context, isConfirmed: true })
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\n')
 })
