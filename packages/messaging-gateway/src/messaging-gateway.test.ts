@@ -389,6 +389,7 @@ test('a chat that comes to a session sees what its agent waits for', async () =>
   await expect
     .poll(() => texts().slice(2))
     .toEqual(['Bound to "Returns"', 'Bound to "Orders"', `⚡ ${asked}`])
+  expect(await answerTo('yes')).toMatch(/first needs an answer/)
   sessions.listOpenRequests.mockImplementation(() => [])
 })
 

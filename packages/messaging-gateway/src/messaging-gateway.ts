@@ -21,6 +21,9 @@ import { Router } from './router'
 /** A platform that can't be reached must not hold up the app's end. */
 const GOODBYE_MS = 3000
 
+const WAITS_FOR_ANSWER =
+  '⏸ The agent first needs an answer to its request above. It reads your message after that.'
+
 export interface MessagingGatewayOptions {
   sessions: MessagingSessions
   workspaceId: string
@@ -281,6 +284,9 @@ export class MessagingGateway {
       }
       if (before) this.openQuestions.add(before)
       await this.router.route(adapter, message, before)
+      // A "yes" in words answers no request, and who wrote it would wait for the agent as the agent does for them.
+      if (before && this.sessions.listOpenRequests(before.sessionId).length > 0)
+        await adapter.sendText(channelId, WAITS_FOR_ANSWER)
     } finally {
       // By now the session has copies of its own.
       for (const { localPath } of message.attachments ?? [])

@@ -56,6 +56,7 @@ export class OpenQuestions {
   /** The sessions that the chat waits for, and whose agents it may answer. */
   findSessions(platform: MessagingPlatform, channelId: string): string[] {
     return this.questions
+      .filter(({ isOld }) => !isOld)
       .map(({ binding }) => binding)
       .filter((binding) => binding.platform === platform && binding.channelId === channelId)
       .filter(({ config }) => config.approvalChannel === 'chat')
