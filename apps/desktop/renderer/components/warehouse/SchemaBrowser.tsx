@@ -4,6 +4,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { explainError } from '@lumet/ui/lib/explain-error'
 import { ChevronRight, Columns3, Database, RefreshCw, Table, type LucideIcon } from 'lucide-react'
 import { useDeferredValue, useState, type ReactNode } from 'react'
 import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
@@ -66,6 +67,7 @@ function ColumnList({ columns }: { columns: ColumnInfo[] | undefined }) {
 export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
   const { t } = useTranslation()
   const schema = useSchemaTables(dataSourceId, database)
+  const meaning = schema.error ? explainError(schema.error) : undefined
   const [search, setSearch] = useState('')
   const [openSchema, setOpenSchema] = useState<string>()
   const [openTable, setOpenTable] = useState<string>()
@@ -123,12 +125,13 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
         </Button>
       </div>
       {schema.error && (
-        <p
+        <div
           role="alert"
           className="rounded-md bg-destructive/8 p-2 text-sm wrap-anywhere text-destructive-text"
         >
-          {schema.error}
-        </p>
+          {meaning && <p className="font-medium">{t(meaning)}</p>}
+          <p>{schema.error}</p>
+        </div>
       )}
       <div className="max-h-96 min-h-20 overflow-y-auto">
         {schema.isLoading ? (
