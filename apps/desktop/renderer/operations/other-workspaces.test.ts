@@ -107,5 +107,19 @@ test('other workspaces are listed, again while an agent works there, and once a 
   tellOfList('other')
   await vi.advanceTimersByTimeAsync(600)
   expect(listed('other')?.sessionOrder).toHaveLength(2)
+
+  // What changes during a reading begins no second round beside that which follows an agent at work.
+  const slowly = new Promise<Session[]>((resolve) =>
+    setTimeout(resolve, 3000, [session('busy', 'other', true)]),
+  )
+  api.getSessionsForWorkspace.mockReturnValue(slowly)
+  for (let i = 0; i < 5; i++) {
+    tellOfList('other')
+    await vi.advanceTimersByTimeAsync(550)
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  api.getSessionsForWorkspace.mockClear()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(api.getSessionsForWorkspace).toHaveBeenCalledTimes(5)
   stop()
 })

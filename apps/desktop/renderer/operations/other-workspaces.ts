@@ -33,11 +33,17 @@ export function followOtherWorkspaces(root: Root): () => void {
   /** Raised whenever all are read anew: what an earlier reading brings comes too late. */
   let round = 0
 
-  const readLater = (workspace: Workspace, delay: number, failures = 0) =>
-    timers.set(
-      workspace.id,
-      setTimeout(() => void read(workspace, failures), delay),
-    )
+  const readLater = (workspace: Workspace, delay: number, failures = 0) => {
+    const begin = () => {
+      timers.delete(workspace.id)
+      void read(workspace, failures)
+    }
+    timers.set(workspace.id, setTimeout(begin, delay))
+  }
+  /** What has changed during a reading is read soon anyway. */
+  const readAgain = (workspace: Workspace, delay: number, failures?: number) => {
+    if (!timers.has(workspace.id)) readLater(workspace, delay, failures)
+  }
   const stopAwaiting = (id: string) => {
     const awaited = new Set(store.get(workspaceSessionSnapshotLoadingIdsAtom))
     if (awaited.delete(id)) store.set(workspaceSessionSnapshotLoadingIdsAtom, awaited)
@@ -62,12 +68,12 @@ export function followOtherWorkspaces(root: Root): () => void {
         const hasEnded = known?.get(session.id)?.isProcessing && !session.isProcessing && session.hasUnread
         if (hasEnded && !session.hidden) showSessionNotification(root, { ...session, workspaceId: id })
       }
-      if (sessions.some(({ isProcessing }) => isProcessing)) readLater(workspace, RUNNING_MS)
+      if (sessions.some(({ isProcessing }) => isProcessing)) readAgain(workspace, RUNNING_MS)
     } catch (error) {
       if (current !== round) return
       console.error(`[AppShell] Failed to load sessions for workspace ${id}:`, error)
       store.set(failWorkspaceListAtom, id, errorText(error))
-      readLater(workspace, Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS), failures + 1)
+      readAgain(workspace, Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS), failures + 1)
     }
     stopAwaiting(id)
   }
