@@ -27,8 +27,8 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   const fullPath = expandPath(path, cwd)
   const stamp = stampOf(fullPath)
   const before = decodeText(readRegularFileSync(fullPath))
-  const old = fitLineEnds(old_text, before)
-  const replacement = fitLineEnds(new_text, before)
+  const old = fitLineEnds(old_text, before, old_text)
+  const replacement = fitLineEnds(new_text, before, old_text)
   if (old === replacement) throw new Error('Both texts are the same, so nothing was changed.')
   const pieces = before.split(old)
   const count = pieces.length - 1

@@ -1,6 +1,7 @@
 import iconv from 'iconv-lite'
 import { execFileSync } from 'node:child_process'
 import {
+  appendFileSync,
   existsSync,
   linkSync,
   mkdtempSync,
@@ -118,11 +119,16 @@ test('a change over several lines fits a file from Windows, which keeps its line
   const context = contextOf(cwd)
   await editTool.run({ path, old_text: 'one\ntwo\n', new_text: '1\n2\r\n' }, context)
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\nthree\r\n')
-  // An edit that changes nothing is a mistake, of which the model else never hears.
-  const same = editTool.run({ path, old_text: '1\n', new_text: '1\r\n' }, context)
-  await expect(same).rejects.toThrow('nothing was changed')
   await writeFileTool.run({ path, content: '1\n2\n' }, { ...context, isConfirmed: true })
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('1\r\n2\r\n')
+
+  appendFileSync(join(cwd, path), 'four\n')
+  await editTool.run({ path, old_text: '1\n2\n', new_text: 'one\n2\n3\n' }, context)
+  await editTool.run({ path, old_text: 'four\n', new_text: '4\n5\n' }, context)
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('one\r\n2\r\n3\r\n4\n5\n')
+  // An edit that changes nothing is a mistake, of which the model else never hears.
+  const same = editTool.run({ path, old_text: 'one\n2', new_text: 'one\r\n2' }, context)
+  await expect(same).rejects.toThrow('nothing was changed')
 })
 
 test('a file that its owner made read-only stays as it is, and so does a link to one that is away', () => {
