@@ -24,4 +24,6 @@ it('finds a cell again where the table is scrolled or ordered, and no other in i
   expect(found('ID City 4 Rome 8 3 Bonn 9 2 Bonn 7 1 Rome 5')).toBe('ID City 4 Rome 8 3 ')
   expect(found('ID City … 3 Bonn 9 … 61 Bonn 4 62 Rome 3 …')).toBe('ID City … 3 ')
   expect(found('ID City … 61 Bonn 4 62 Rome 3 …')).toBeUndefined()
+  const below = describePassage('ID City … 4 Rome 8 All sold.', { start: 19, end: 28 })
+  expect(findPassage('ID City 1 Rome 5 … All sold.', below)).toEqual({ start: 19, end: 28 })
 })

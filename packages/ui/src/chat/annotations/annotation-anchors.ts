@@ -51,7 +51,8 @@ function compareBeside(wanted: string, found: string): number {
   let same = 0
   while (same < wanted.length && wanted[same] === found[same]) same++
   const isWhole = [wanted[same], found[same]].some((next) => next === undefined || next === UNDRAWN)
-  return same > 0 && isWhole ? WHOLE + same : same
+  // Where nothing stands to be compared, the other side decides.
+  return same + (isWhole ? (same > 0 ? WHOLE : WHOLE / 2) : 0)
 }
 
 /** Older ones have fewer blanks, here too. */
