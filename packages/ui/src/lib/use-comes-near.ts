@@ -12,13 +12,24 @@ export function useComesNear(
 ): boolean {
   const [isNear, setIsNear] = useState(isNearFromStart)
   useEffect(() => {
-    if (isNear || !ref.current) return
+    const element = ref.current
+    if (isNear || !element) return
     let timer: ReturnType<typeof setTimeout> | undefined
-    const stop = watchNearness(ref.current, ({ isIntersecting }) => {
-      clearTimeout(timer)
-      if (isIntersecting && passingMs === 0) setIsNear(true)
-      else if (isIntersecting) timer = setTimeout(() => setIsNear(true), passingMs)
-    })
+    let stop: () => void
+    const watch = (isSecondLook: boolean) => {
+      stop = watchNearness(element, ({ isIntersecting }) => {
+        clearTimeout(timer)
+        if (!isIntersecting) isSecondLook = false
+        else if (isSecondLook || passingMs === 0) setIsNear(true)
+        else timer = setTimeout(lookAgain, passingMs)
+      })
+    }
+    // A busy page hears late of what has gone by meanwhile.
+    const lookAgain = () => {
+      stop()
+      watch(true)
+    }
+    watch(false)
     return () => {
       clearTimeout(timer)
       stop()

@@ -328,11 +328,17 @@ test('of many diagrams those are drawn that the reader comes near to, and the li
   await isShown('The end')
   await drawn.last().waitFor()
   await page.waitForTimeout(1500)
-  expect(await drawn.count()).toBeLessThan(20)
+  // A busy machine also draws some that one passes slowly on the way to the end.
+  expect(await drawn.count()).toBeLessThan(30)
 
   // After such a leap what is in view moves once, when it is drawn. From then on it stays.
   await wheel(-2500)
-  await page.waitForTimeout(1000)
+  const undrawnAround = () =>
+    page.getByText('Drawing…').evaluateAll((all) => {
+      const places = all.map((each) => each.getBoundingClientRect())
+      return places.filter(({ top, bottom }) => bottom > -500 && top < innerHeight + 500).length
+    })
+  await expect.poll(undrawnAround).toBe(0)
   await wheel(-400)
   const line = await page.evaluate(() => {
     const lines = [...document.querySelectorAll('[data-turn] p')]

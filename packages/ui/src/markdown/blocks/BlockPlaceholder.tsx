@@ -4,7 +4,7 @@ import { cn } from '../../lib/cn'
 
 export interface BlockPlaceholderProps {
   text?: string
-  /** A chart is always of one height: what stands below it need not move when it is drawn. */
+  /** Most charts are of one height: what stands below them need not move when they are drawn. */
   isChart?: boolean
 }
 
