@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { FormDialog } from '@/components/warehouse/FormDialog'
+import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import { describeChunks, type KbAdded } from '@/lib/warehouse/kb-tools'
 import { Field } from './Field'
 import { NO_DOCUMENT, toAddCall, type DocumentOrigin, type NewDocument } from './new-document'
@@ -16,6 +17,11 @@ const ORIGINS = [
   { value: 'file', label: '本地文件' },
   { value: 'url', label: '网页 URL' },
 ] as const
+
+/** Those of a distant server, not of the machine where the user sits. */
+const ORIGINS_FAR = ORIGINS.map((each) =>
+  each.value === 'file' ? { ...each, label: '服务器上的文件' } : each,
+)
 
 const SAMPLE = `## 活跃用户
 
@@ -37,6 +43,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
   const [origin, setOrigin] = useState<DocumentOrigin>('text')
   const [document, setDocument] = useState(NO_DOCUMENT)
   const { isBusy, change } = changes
+  const isFar = useTransportConnectionState()?.mode === 'remote'
   const { getNewest } = useStableCallbacks({ getNewest: () => document })
 
   const fieldOf = (name: keyof NewDocument) => ({
@@ -69,7 +76,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
         aria-label={t('common.type')}
         value={origin}
         onValueChange={setOrigin}
-        options={ORIGINS}
+        options={isFar ? ORIGINS_FAR : ORIGINS}
         className="self-start"
       />
       {origin === 'url' && (
@@ -78,7 +85,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
         </Field>
       )}
       {origin === 'file' && (
-        <Field label="文件路径">
+        <Field label={isFar ? '服务器上的文件路径' : '文件路径'}>
           <Input placeholder="/path/to/doc.md" {...fieldOf('path')} />
         </Field>
       )}
