@@ -67,6 +67,10 @@ function foldEvent(root: Root, pushed: FoldedEvent): void {
   }
   const held = store.get(sessionAtomFamily(sessionId)) ?? createUnknownSession(root, event)
   const { session, effects } = processEvent(held, event as DadudEvent)
+  if (event.type === 'session_archived' && !held.isArchived && isOpen(root, sessionId)) {
+    // Somebody else has put it away, and the lists have it no more.
+    toast.info(i18n.t('toast.sessionArchived'), { description: i18n.t('toast.sessionArchivedDesc') })
+  }
   if (session !== held) store.set(updateSessionAtom, sessionId, () => session)
   handleEffects(root, sessionId, effects)
   store.set(applyBackgroundTaskEventAtom, event)
@@ -96,19 +100,21 @@ async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
 
 /** Somebody else has deleted the chat in which the user is writing. */
 function rescueDraft(root: Root, sessionId: string): void {
-  const { deletingSessionIds, drafts, goneSessionIds, view } = root
+  const { deletingSessionIds, drafts, goneSessionIds } = root
   if (deletingSessionIds.has(sessionId) || goneSessionIds.has(sessionId)) return
   // What was typed into its questions goes into the draft, too.
   endRequestsOfSession(root, sessionId)
   const [text, attachments] = [drafts.getText(sessionId), drafts.getAttachments(sessionId)]
-  // A second panel or a diagnosis shows it without selecting it.
-  const isWritten = view.getSelectedSessionId() === sessionId || isChatShown(sessionId)
-  if (!isWritten || !(text.trim() || attachments.length > 0)) return
+  if (!isOpen(root, sessionId) || !(text.trim() || attachments.length > 0)) return
   drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
   toast.info(i18n.t('toast.chatDeletedElsewhere'), {
     description: i18n.t('toast.chatDeletedElsewhereDraft'),
   })
 }
+
+/** A second panel or a diagnosis shows it without selecting it. */
+const isOpen = ({ view }: Root, sessionId: string): boolean =>
+  view.getSelectedSessionId() === sessionId || isChatShown(sessionId)
 
 export function forgetSession(root: Root, sessionId: string): void {
   const { drafts, store, view } = root
