@@ -107,6 +107,16 @@ test('a session is refused when its conversation cannot be stored', async () => 
   expect((await manager.importSession(other.id, bundle, 'move')).sessionId).toBe('261231-moved')
 })
 
+test('a moved session goes on working in its project below the home folder', async () => {
+  const { manager, workspace } = server
+  const project = mkdtempSync(join(homedir(), 'project-'))
+  const { id } = await manager.createSession(workspace.id, { workingDirectory: project })
+  const bundle = (await manager.exportSession(id, workspace.id))!
+  await manager.deleteSession(id)
+  await manager.importSession(other.id, bundle, 'move')
+  expect((await manager.getSession(id))?.workingDirectory).toBe(project)
+})
+
 test('what waited in a copied session is sent to nobody here, whatever language its id is in', async () => {
   const { manager, model } = server
   const bundle = await exportOne()

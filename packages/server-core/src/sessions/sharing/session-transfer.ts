@@ -14,6 +14,7 @@ import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
 import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { getContextMessages } from '../agents/earlier-messages'
@@ -171,8 +172,8 @@ function pickMovedFields(
   { sessions, engineMirror }: SessionContext,
   header: SessionHeader,
 ): Partial<SessionSource> {
-  const { workingDirectory, thinkingLevel, sdkSessionId, sdkCwd, engineHistoryStart } = header
-  const isFolderHere = workingDirectory !== undefined && isValidWorkingDirectory(workingDirectory).valid
+  const { thinkingLevel, sdkSessionId, engineHistoryStart } = header
+  const workingDirectory = expandPath(header.workingDirectory ?? '')
   // Where the engine doesn't hold the conversation, the session has to keep all of it itself.
   const isInEngine =
     sdkSessionId !== undefined &&
@@ -183,8 +184,12 @@ function pickMovedFields(
     ![...sessions.values()].some((other) => other.sdkSessionId === sdkSessionId)
   return {
     thinkingLevel,
-    ...(isFolderHere && { workingDirectory }),
-    ...(isInEngine && { sdkSessionId, sdkCwd, engineHistoryStart }),
+    ...(isValidWorkingDirectory(workingDirectory).valid && { workingDirectory }),
+    ...(isInEngine && {
+      sdkSessionId,
+      sdkCwd: header.sdkCwd && expandPath(header.sdkCwd),
+      engineHistoryStart,
+    }),
   }
 }
 
