@@ -1,4 +1,4 @@
-import { nameActivity } from '@lumet/ui/chat/describe-activity'
+import { describeActivity, nameActivity } from '@lumet/ui/chat/describe-activity'
 import type { ActivityItem } from '@lumet/ui/chat/turn-types'
 import { detectLanguage } from '@lumet/ui/lib/detect-language'
 import { extractOverlayCards, extractOverlayData } from '@lumet/ui/overlays/activity-data'
@@ -83,7 +83,7 @@ function ActivityOverlay({ activity, folder, frame, openers }: ActivityOverlayPr
     case 'document':
       return (
         <DocumentFormattedMarkdownOverlay
-          {...asDocument(data.toolName)}
+          {...asDocument(describeActivity(activity, 'informative').title ?? data.toolName)}
           {...data}
           // What a page of the web names is no file.
           folder={data.filePath && folder}
