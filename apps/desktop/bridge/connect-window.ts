@@ -13,7 +13,14 @@ import type { LocalServer, OnlyServer } from './main-requests'
 const REQUEST_TIMEOUT_MS = 150_000
 
 /** What carries whole files. On the way to another machine they take a while, and the user goes on meanwhile. */
-const OVERTAKABLE = [FILES.storeAttachment.channel, DRAFTS.setDraft.channel]
+const OVERTAKABLE = [
+  FILES.storeAttachment,
+  FILES.readFile,
+  FILES.readFileStart,
+  FILES.readFileDataUrl,
+  FILES.readFileBinary,
+  DRAFTS.setDraft,
+].map(({ channel }) => channel)
 
 /** Opens the window's connections. Calls may be made at once: they wait for the line. */
 export function connectWindow(server: LocalServer | OnlyServer, webContentsId: number): TransportClient {

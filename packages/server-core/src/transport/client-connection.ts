@@ -1,6 +1,6 @@
 import type { PushTarget } from '@lumet/shared/protocol/rpc-contracts'
 import type { WebSocket } from 'ws'
-import type { ArrivingRequest } from './long-requests'
+import type { ArrivingRequest, WaitingAnswers } from './long-messages'
 import type { BufferedEvent } from './replay-buffer'
 
 /** One admitted client. It outlives its socket: a resume gives the record a new one. */
@@ -19,6 +19,7 @@ export interface ClientConnection {
   lastSentSeq: number
   lastAckedSeq: number
   arriving?: ArrivingRequest
+  readonly waitingAnswers: WaitingAnswers
   /** What the last stale resume skipped. `known` once the client has spoken since, so has read of it. */
   skipped?: { from: number; to: number; known: boolean }
 }

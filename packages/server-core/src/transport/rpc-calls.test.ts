@@ -62,6 +62,8 @@ test('other calls overtake a long one where their order does not matter', async 
   await sender.invoke('wait', 1).then(() => answered.push('short'))
   expect(await Promise.all(long)).toEqual(files)
   expect(answered).toEqual(['short', 'long', 'long'])
+  const bytes = new Uint8Array(1_000_000).fill(7)
+  expect(await sender.invoke('echo', bytes)).toEqual(bytes)
   sender.destroy()
 })
 

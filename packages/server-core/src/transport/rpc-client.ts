@@ -30,7 +30,13 @@ import {
   ConnectionError,
 } from './connection-error'
 import { LineWatch } from './line-watch'
-import { PIECE_CHANNEL, PIECE_LENGTH, sendInPieces } from './long-requests'
+import {
+  ANSWER_PIECE_CHANNEL,
+  callForPieces,
+  cutIntoPieces,
+  PIECE_LENGTH,
+  REQUEST_PIECE_CHANNEL,
+} from './long-messages'
 import { ToldConnectionState } from './told-connection-state'
 import { UnansweredCalls, type SentCall } from './unanswered-calls'
 
@@ -46,7 +52,7 @@ export interface WsRpcClientOptions {
   maxReconnectDelay?: number
   autoReconnect?: boolean
   connectTimeout?: number
-  /** Channels whose long requests other calls may overtake on the way. */
+  /** Channels whose long requests and answers others may overtake on the way. */
   overtakable?: string[]
   /** Only labels the connection state. */
   mode?: TransportMode
@@ -75,7 +81,7 @@ export class WsRpcClient implements RpcClient {
   private readonly pending = new Map<string, PendingCall>()
   private readonly unanswered = new UnansweredCalls()
   /** Ends when the last long request has left. */
-  private longRequests = Promise.resolve()
+  private longRequests: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
@@ -234,7 +240,8 @@ export class WsRpcClient implements RpcClient {
   private call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = this.unanswered.take(channel, args) ?? crypto.randomUUID()
-      const request = this.codec.encode({ id, type: 'request', channel, args })
+      const takesPieces = this.options.overtakable?.includes(channel) || undefined
+      const request = this.codec.encode({ id, type: 'request', channel, args, takesPieces })
       // The server would end the connection, and all other calls with it.
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
       const send = (message: string | Uint8Array) => {
@@ -253,17 +260,20 @@ export class WsRpcClient implements RpcClient {
       }
       if (typeof request !== 'string' || !this.goesInPieces(channel, request)) return send(request)
       const left = this.longRequests.then(() =>
-        sendInPieces(request, (piece) => this.call(PIECE_CHANNEL, [id, piece])),
+        callForPieces(cutIntoPieces(request), (piece) => this.call(REQUEST_PIECE_CHANNEL, [id, piece])),
       )
       this.longRequests = left.catch(() => {})
-      left.then(() => send(this.codec.encode({ id, type: 'request', channel, isInPieces: true })), reject)
+      left.then(
+        () => send(this.codec.encode({ id, type: 'request', channel, isInPieces: true, takesPieces })),
+        reject,
+      )
     })
   }
 
   private goesInPieces(channel: string, request: string): boolean {
     const { overtakable = [] } = this.options
     const isLong = request.length > PIECE_LENGTH && overtakable.includes(channel)
-    return isLong && this.serverChannels?.has(PIECE_CHANNEL) === true
+    return isLong && this.serverChannels?.has(REQUEST_PIECE_CHANNEL) === true
   }
 
   private get mode(): TransportMode {
@@ -447,14 +457,22 @@ export class WsRpcClient implements RpcClient {
     this.trySend(this.codec.encode({ id, type: 'sequence_ack', lastSeq: this.lastSeenSeq }))
   }
 
-  private onResponse({ id, result, error }: MessageEnvelope): void {
+  private onResponse({ id, result, error, pieceCount }: MessageEnvelope): void {
     const call = this.pending.get(id)
     if (!call) return
     this.pending.delete(id)
     clearTimeout(call.timer)
+    if (pieceCount !== undefined)
+      return void this.askForAnswer(id, pieceCount).then(call.resolve, call.reject)
     if (error) return call.reject(new CodedError(error.code, error.message, error.data))
     if (call.channel === WORKSPACES.switchWorkspace.channel) this.followWorkspace(result)
     call.resolve(result)
+  }
+
+  private async askForAnswer(id: string, pieceCount: number): Promise<unknown> {
+    const places = Array.from({ length: pieceCount }, (_, index) => index)
+    const pieces = await callForPieces(places, (index) => this.call(ANSWER_PIECE_CHANNEL, [id, index]))
+    return TEXT_CODEC.decode(pieces.join('')).result
   }
 
   /** The server now knows this client under another workspace, and resumes it only under that one. */

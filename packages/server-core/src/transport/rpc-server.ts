@@ -30,7 +30,15 @@ import { WebSocket, WebSocketServer } from 'ws'
 import { isTarget, type ClientConnection } from './client-connection'
 import { decodeFrame, encodeFrame } from './frame-codec'
 import { accepts, versionRefusal, type Validator } from './handshake-checks'
-import { addPiece, joinPieces, PIECE_CHANNEL } from './long-requests'
+import {
+  addPiece,
+  ANSWER_PIECE_CHANNEL,
+  cutIntoPieces,
+  joinPieces,
+  PIECE_LENGTH,
+  REQUEST_PIECE_CHANNEL,
+  takePiece,
+} from './long-messages'
 import { PendingInvokes } from './pending-invokes'
 import { dropAcknowledged, evictEvents, missedEvents } from './replay-buffer'
 import { RetainedClients } from './retained-clients'
@@ -82,10 +90,13 @@ export class WsRpcServer implements RpcServer {
   private boundProtocol: 'ws' | 'wss' = 'ws'
 
   constructor(private readonly options: WsRpcServerOptions = {}) {
-    this.handle(PIECE_CHANNEL, ({ clientId }, requestId, piece) => {
+    this.handle(REQUEST_PIECE_CHANNEL, ({ clientId }, requestId, piece) => {
       const client = this.clients.get(clientId)
       if (client) client.arriving = addPiece(client.arriving, requestId, piece)
     })
+    this.handle(ANSWER_PIECE_CHANNEL, ({ clientId }, requestId, index) =>
+      takePiece(this.clients.get(clientId)!.waitingAnswers, requestId, index),
+    )
   }
 
   get port(): number {
@@ -293,6 +304,7 @@ export class WsRpcServer implements RpcServer {
       ws: socket,
       ...identityOf(handshake),
       capabilities: new Set(Array.isArray(clientCapabilities) ? clientCapabilities : []),
+      waitingAnswers: new Map(),
       alive: true,
       missedPongs: 0,
       eventBuffer: [],
@@ -379,6 +391,7 @@ export class WsRpcServer implements RpcServer {
   private disconnect(client: ClientConnection): void {
     if (!this.clients.delete(client.id)) return
     client.arriving = undefined
+    client.waitingAnswers.clear()
     client.ws.terminate()
     log.info('Client disconnected', { clientId: client.id })
     // Retained first, so that what the callback pushes reaches the client when it resumes.
@@ -413,7 +426,10 @@ export class WsRpcServer implements RpcServer {
       const frame = encodeFrame({ ...response, ...outcome })
       answered = true
       clearTimeout(timer)
-      sendFrame(client.ws, frame)
+      if (!request.takesPieces || frame.length <= PIECE_LENGTH) return sendFrame(client.ws, frame)
+      const pieces = cutIntoPieces(frame.toString())
+      client.waitingAnswers.set(id, pieces)
+      sendFrame(client.ws, encodeFrame({ ...response, pieceCount: pieces.length }))
     }
     const fail = (error: unknown): void => send({ error: toWireError(error) })
     try {

@@ -36,6 +36,10 @@ export interface MessageEnvelope {
   args?: unknown[]
   /** The whole request came before, in pieces. */
   isInPieces?: boolean
+  /** Of a request whose answer may come in pieces. */
+  takesPieces?: boolean
+  /** Of an answer that has to be asked for: in so many pieces. */
+  pieceCount?: number
   result?: unknown
   error?: WireError
   serverId?: string
