@@ -26,8 +26,10 @@ export function buildAssistantTurn(
     timestamp,
     activities,
     response: answer && toResponse(answer),
-    // That the agent looked for its tools says nothing of what it does.
-    intent: activities.findLast(({ intent, toolName }) => intent && toolName !== 'tool_search')?.intent,
+    // That the agent looked for its tools says nothing of what it does, and what was refused or failed was not done.
+    intent: activities.findLast(
+      ({ intent, toolName, status }) => intent && toolName !== 'tool_search' && status !== 'error',
+    )?.intent,
     isStreaming,
     isComplete: !isStreaming && (answer !== undefined || isPast),
     todos: latestTodos(messages),
