@@ -166,14 +166,16 @@ test('a question that is tried again as the line breaks is not asked twice', asy
   expect(await retry.count()).toBe(0)
 })
 
-test('an answer shows a picture that its agent names from the folder in which it works', async () => {
+test('an answer shows pictures and pages that its agent names from the folder in which it works', async () => {
   const [session] = await invoke(client, SESSIONS.getSessions)
   writeFileSync(join(session!.workspaceRootPath, 'sales.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
-  model.answers = [{ text: '![Sales](sales.svg)' }]
+  writeFileSync(join(session!.workspaceRootPath, 'sales.html'), 'Sold out')
+  model.answers = [{ text: '![Sales](sales.svg)\n\n```html-preview\n{ "src": "sales.html" }\n```' }]
   await field.click()
   await page.keyboard.type('Draw the sales')
   await page.keyboard.press('Enter')
   await page.getByRole('img', { name: 'Sales', exact: true }).waitFor({ state: 'attached' })
+  await page.frameLocator('iframe').getByText('Sold out').waitFor()
 })
 
 test('an answer that comes while the user is on another page is unread, and found by a search that is open', async () => {

@@ -1,7 +1,7 @@
 import { use, useCallback } from 'react'
 import { usePlatform } from '../lib/platform-actions'
 import { useLoaded } from '../lib/use-loaded'
-import { resolveBlockPath } from './blocks/block-file'
+import { readNamedFile } from './blocks/block-file'
 import { linkTarget } from './link-target'
 import { MarkdownContext } from './markdown-context'
 import { MarkdownLink } from './MarkdownLink'
@@ -23,11 +23,7 @@ export function MarkdownImage({ src, alt }: MarkdownImageProps) {
       if (/^data:image\//i.test(address)) return address
       const file = linkTarget(address)
       if (file?.kind !== 'file' || !onReadFileDataUrl) return undefined
-      const path = resolveBlockPath(file.target, folder)
-      const worked = resolveBlockPath(file.target, workingFolder)
-      const isElsewhere = workingFolder !== undefined && worked !== path
-      const fromWork = isElsewhere && (await onReadFileDataUrl(worked).catch(() => undefined))
-      return fromWork || onReadFileDataUrl(path)
+      return (await readNamedFile(file.target, [workingFolder, folder], onReadFileDataUrl)).value
     },
     [onReadFileDataUrl, folder, workingFolder],
   )

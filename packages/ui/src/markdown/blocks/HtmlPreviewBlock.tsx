@@ -3,14 +3,13 @@ import { usePlatform } from '../../lib/platform-actions'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
-import { useBlockFile, useBlockPath } from './block-file'
+import { useBlockFile } from './block-file'
 import { parseFileSpec } from './file-spec'
 
 export default function HtmlPreviewBlock({ code }: { code: string }) {
   const [item, ...others] = parseFileSpec(code).items
   const { onReadFile } = usePlatform()
-  const resolve = useBlockPath()
-  const { value, error } = useBlockFile(item!.src, onReadFile)
+  const { value, path, error } = useBlockFile(item!.src, onReadFile)
   const title = parseFileSpec(code).title ?? item!.src
   if (error) return <BlockFallback code={code} language="json" reason={error} />
   if (value === undefined) return <BlockPlaceholder />
@@ -18,7 +17,7 @@ export default function HtmlPreviewBlock({ code }: { code: string }) {
     <>
       <BlockFrame
         title={title}
-        filePath={resolve(item!.src)}
+        filePath={path}
         fullscreen={<HtmlFrame html={value} title={title} className="size-full" />}
       >
         <HtmlFrame html={value} title={title} className="h-[26rem] w-full" />

@@ -6,7 +6,7 @@ import { usePlatform } from '../../lib/platform-actions'
 import { useLoaded } from '../../lib/use-loaded'
 import { PreviewFrame } from '../../overlays/PreviewFrame'
 import { ZoomableArea } from '../../overlays/ZoomableArea'
-import { useBlockPath } from './block-file'
+import { useBlockFileReader } from './block-file'
 import { BlockFallback } from './BlockFallback'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { parseFileSpec, type FileItem, type FileSpec } from './file-spec'
@@ -14,27 +14,28 @@ import { ImageCardStack, type ImageCard } from './ImageCardStack'
 
 interface ReadImage extends FileItem {
   url?: string
+  path?: string
   error?: string
 }
 
 export function MarkdownImageBlock({ code }: { code: string }) {
   const { onReadFileDataUrl } = usePlatform()
-  const resolve = useBlockPath()
+  const readFile = useBlockFileReader(onReadFileDataUrl)
   // One picture that can't be read leaves the others.
   const read = useCallback(
     async (text: string) => {
       const spec = parseFileSpec(text)
       const images = spec.items.map(async (item): Promise<ReadImage> => {
         try {
-          if (!onReadFileDataUrl) throw new Error(item.src)
-          return { ...item, url: await onReadFileDataUrl(resolve(item.src)) }
+          const { value: url, path } = await readFile(item.src)
+          return { ...item, url, path }
         } catch (error) {
           return { ...item, error: errorText(error) }
         }
       })
       return { ...spec, items: await Promise.all(images) }
     },
-    [onReadFileDataUrl, resolve],
+    [readFile],
   )
   const { value, error } = useLoaded(code, read)
   if (error) return <BlockFallback code={code} language="json" reason={error} />
@@ -43,11 +44,10 @@ export function MarkdownImageBlock({ code }: { code: string }) {
 
 function ImageGallery({ spec, images }: { spec: FileSpec; images: ReadImage[] }) {
   const { t } = useTranslation()
-  const resolve = useBlockPath()
   const [current, setCurrent] = useState(0)
   const [isOpen, setIsOpen] = useState(false)
-  const cards = images.flatMap(({ url, ...image }): (ImageCard & { path: string })[] =>
-    url ? [{ ...image, src: url, path: image.src }] : [],
+  const cards = images.flatMap(({ url, ...image }): (ImageCard & { path?: string })[] =>
+    url ? [{ ...image, src: url }] : [],
   )
   const card = cards[current]
   const title = spec.title ?? card?.label ?? t('preview.image')
@@ -80,7 +80,7 @@ function ImageGallery({ spec, images }: { spec: FileSpec; images: ReadImage[] })
           onClose={() => setIsOpen(false)}
           title={title}
           subtitle={cards.length > 1 ? `${current + 1} / ${cards.length}` : undefined}
-          filePath={resolve(card.path)}
+          filePath={card.path}
           className="overflow-hidden"
         >
           <ZoomableArea key={current}>

@@ -3,7 +3,7 @@ import { usePlatform } from '../../lib/platform-actions'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
-import { useBlockFile, useBlockPath } from './block-file'
+import { useBlockFile } from './block-file'
 import { parseFileSpec, type FileItem } from './file-spec'
 
 const PdfPages = lazy(() => import('../../overlays/PdfPages'))
@@ -17,14 +17,13 @@ export default function PdfPreviewBlock({ code }: { code: string }) {
 
 function PdfFile({ item: { src }, title, code }: { item: FileItem; title: string; code: string }) {
   const { onReadFileBinary } = usePlatform()
-  const resolve = useBlockPath()
-  const { value, error } = useBlockFile(src, onReadFileBinary)
+  const { value, path, error } = useBlockFile(src, onReadFileBinary)
   if (error) return <BlockFallback code={code} language="json" reason={error} />
   if (!value) return <BlockPlaceholder />
   return (
     <BlockFrame
       title={title}
-      filePath={resolve(src)}
+      filePath={path}
       className="h-[26rem] overflow-auto bg-muted"
       fullscreen={
         <div className="size-full overflow-auto bg-muted">

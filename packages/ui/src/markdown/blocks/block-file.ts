@@ -12,17 +12,37 @@ export function resolveBlockPath(path: string, folder?: string): string {
   return `${parts.slice(0, parts.length - up).join('')}/${path.slice(steps.length)}`
 }
 
-export function useBlockPath(): (path: string) => string {
-  const { folder } = use(MarkdownContext)
-  return useCallback((path: string) => resolveBlockPath(path, folder), [folder])
+/** Reads a named file from the first of the folders that has it, and tells where it was. */
+export async function readNamedFile<T>(
+  name: string,
+  folders: (string | undefined)[],
+  read: (path: string) => Promise<T>,
+): Promise<{ value: T; path: string }> {
+  const [first, ...others] = folders.filter((folder) => folder !== undefined)
+  const path = resolveBlockPath(name, first)
+  try {
+    return { value: await read(path), path }
+  } catch (error) {
+    // A whole path is the same in each folder.
+    if (others.length === 0 || path === name) throw error
+    return readNamedFile(name, others, read).catch(() => Promise.reject(error as Error))
+  }
+}
+
+/** How blocks read their files: by default from the session's folder, else from where the agent worked. */
+export function useBlockFileReader<T>(read: ((path: string) => Promise<T>) | undefined) {
+  const { folder, workingFolder } = use(MarkdownContext)
+  return useCallback(
+    (name: string) =>
+      read
+        ? readNamedFile(name, [folder, workingFolder], read)
+        : Promise.reject(new Error(`${name} cannot be read here`)),
+    [read, folder, workingFolder],
+  )
 }
 
 /** What the host reads from a block's file; a host that can't read says so. */
-export function useBlockFile<T>(path: string, read: ((path: string) => Promise<T>) | undefined) {
-  const resolve = useBlockPath()
-  const load = useCallback(
-    (name: string) => (read ? read(resolve(name)) : Promise.reject(new Error(`${name} cannot be read here`))),
-    [read, resolve],
-  )
-  return useLoaded(path, load)
+export function useBlockFile<T>(name: string, read: ((path: string) => Promise<T>) | undefined) {
+  const { value, error } = useLoaded(name, useBlockFileReader(read))
+  return { ...value, error }
 }
