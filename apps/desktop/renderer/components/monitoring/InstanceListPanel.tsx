@@ -12,6 +12,7 @@ import {
   CLOUD_CREDENTIALS_TITLE,
   CloudCredentialsDialog,
 } from '@/components/warehouse/CloudCredentialsDialog'
+import { useAddDataSource } from '@/components/warehouse/use-add-data-source'
 import { useRetryOnReconnect } from '@/hooks/use-retry-on-reconnect'
 import { bringIntoView } from '@/lib/bring-into-view'
 import { navigate, routes } from '@/navigation/navigate'
@@ -20,19 +21,21 @@ import { useCloudInstances } from './use-cloud-instances'
 /** The list beside the monitoring of one instance. */
 export function InstanceListPanel() {
   const { t } = useTranslation()
-  const { instances, hasKey, error, isLoading, reload } = useCloudInstances()
+  const { instances, hasKey, error, isLoading, isLoaded, reload } = useCloudInstances()
   useRetryOnReconnect(error !== undefined, reload)
   const [selected, select] = useAtom(selectedMonitoringInstanceAtom)
   const [isKeyOpen, setIsKeyOpen] = useState(false)
+  const addDataSource = useAddDataSource()
   const keyDialog = isKeyOpen && (
     <CloudCredentialsDialog onClose={() => setIsKeyOpen(false)} onSaved={reload} />
   )
-  // What the databases can't tell needs the cloud's key.
-  if (hasKey === false && instances.length === 0 && error === undefined && !isLoading) {
+  // The cloud's key alone brings no instance: they are the databases that the user has connected.
+  if (!hasKey && instances.length === 0 && error === undefined && isLoaded && !isLoading) {
     return (
       <>
-        <EntityListEmptyScreen icon={<Cloud />} title={t('monitoring.needsKey')}>
-          <Button lang="zh-CN" onClick={() => setIsKeyOpen(true)}>
+        <EntityListEmptyScreen icon={<Cloud />} title={t('monitoring.needsSource')}>
+          <Button onClick={addDataSource}>{t('dataSources.add')}</Button>
+          <Button variant="outline" lang="zh-CN" onClick={() => setIsKeyOpen(true)}>
             配置 AK/SK
           </Button>
         </EntityListEmptyScreen>

@@ -64,5 +64,5 @@ export function useCloudInstances() {
   })
   useEffect(() => begin(), [changes])
   useRenewOld(loaded?.at, reload)
-  return { instances, hasKey, error, isLoading, reload }
+  return { instances, hasKey, error, isLoading, isLoaded: loaded !== undefined, reload }
 }
