@@ -7,6 +7,7 @@ import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkFileLinks } from './remark-file-links'
 import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
+import { remarkListNumbers } from './remark-list-numbers'
 import { remarkMultiplications } from './remark-multiplications'
 
 /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
@@ -19,6 +20,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkDepthLimit,
   // By their places in the text, which the next one changes.
   remarkMultiplications,
+  remarkListNumbers,
   remarkBareAddresses,
   remarkFileLinks,
   remarkLineBreaks,
