@@ -41,8 +41,8 @@ test.each([
     { type: 'sql-table', columns: ['b', '1'], note: 'Only 1 of 2' },
   ],
   [
-    activity('mcp__db__run', {}, { content: '[{"a": "]"},\n{"a": 2}]\nThere are more.' }),
-    { type: 'sql-table', rows: [{ a: ']' }, { a: 2 }], columns: ['a'], note: 'There are more.' },
+    activity('mcp__db__run', {}, { content: '[{"a": "]"},\n{"a": 2}]\nThere are more.\nSum up.' }),
+    { type: 'sql-table', rows: [{ a: ']' }, { a: 2 }], columns: ['a'], note: 'There are more.\nSum up.' },
   ],
   [activity('mcp__db__run', {}, { content: '{"ok": true}' }), { type: 'json', data: { ok: true } }],
   [activity('mcp__db__run', {}, { content: 'Done.' }), { type: 'generic', content: 'Done.' }],

@@ -155,7 +155,7 @@ function parseJson(text: string): unknown {
   const json = (wrapped?.[1] ?? text).trim()
   if (!/^[[{]/.test(json)) return undefined
   // Behind its rows, a server may say what they leave out.
-  const [, rows, note] = /^(\[[^]*\])\n([^\n\]}]+)$/.exec(json) ?? []
+  const [, rows, note] = /^(\[[^]*\])\n([^\]}]+)$/.exec(json) ?? []
   try {
     return rows ? { rows: parseExactJson(rows), note } : parseExactJson(json)
   } catch {
