@@ -230,7 +230,9 @@ async function storeAttachments(
   return Promise.all(
     attachments.map(async (attachment) => {
       try {
-        const record = await callServerOf(root, home, (api) => api.storeAttachment(sessionId, attachment))
+        const record = await callServerOf(root, home, (api) =>
+          api.storeAttachment(sessionId, withContentOnce(attachment)),
+        )
         return { attachment, record }
       } catch (error) {
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
@@ -238,6 +240,11 @@ async function storeAttachments(
       }
     }),
   )
+}
+
+/** A text file's text says again what its bytes do, and would travel too. */
+function withContentOnce({ text, ...file }: FileAttachment): FileAttachment {
+  return file.base64 === undefined ? { ...file, text } : file
 }
 
 /** The server has the file already. Only a picture goes into the message itself, as the server has made it smaller. */
