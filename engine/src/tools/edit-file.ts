@@ -1,8 +1,8 @@
 import { decodeText } from '@lumet/core/decode-text'
+import { fitLineEnds } from '@lumet/core/fit-line-ends'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { stampOf } from './seen-files'
-import { fitLineEnds } from './text-encoding'
 import { writeText } from './write-text'
 
 export interface Edit {

@@ -12,18 +12,6 @@ const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
 const encode = (text: string, encoding: string) =>
   iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })
 
-const endAsOnWindows = (text: string) => text.replace(/(?<!\r)\n/g, '\r\n')
-
-/**
- * Models end lines with a mere line feed. A file in which all end as on Windows keeps that. In one that has both, as after
- * a command has added a line, it depends on the `passage` that is meant.
- */
-export function fitLineEnds(text: string, file: string, passage = ''): string {
-  const isWindows = file.includes('\r\n') && !/(?<!\r)\n/.test(file)
-  const isOnlySo = !file.includes(passage) && file.includes(endAsOnWindows(passage))
-  return isWindows || isOnlySo ? endAsOnWindows(text) : text
-}
-
 /** The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. */
 export function encodeLike(path: string, before: Uint8Array, text: string): string | Uint8Array {
   if (isUtf8(before)) return text

@@ -1,3 +1,4 @@
+import { fitLineEnds } from '@lumet/core/fit-line-ends'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { existsSync, statSync } from 'node:fs'
 import * as z from 'zod'
@@ -5,7 +6,6 @@ import type { EngineSession } from '../sessions/session'
 import { isLargeFile } from './large-files'
 import { isAsSeen, isFileSeen, isKnownWhole, noteFile } from './seen-files'
 import { NO_LINES } from './show-passage'
-import { fitLineEnds } from './text-encoding'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 

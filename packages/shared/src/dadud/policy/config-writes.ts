@@ -1,3 +1,4 @@
+import { fitLineEnds } from '@lumet/core/fit-line-ends'
 import { readRegularFileSync } from '../../utils/regular-files'
 import {
   detectAppConfigFileType,
@@ -34,7 +35,9 @@ function readEdited(
   if (typeof before !== 'string' || typeof after !== 'string' || !before) return undefined
   try {
     const text = readRegularFileSync(path).toString()
-    return all ? text.replaceAll(before, () => after) : text.replace(before, () => after)
+    const old = fitLineEnds(before, text, before)
+    const replace = () => fitLineEnds(after, text, before)
+    return all ? text.replaceAll(old, replace) : text.replace(old, replace)
   } catch {
     return undefined
   }

@@ -478,6 +478,15 @@ test('no mode lets an invalid configuration file through', async () => {
     /^Cannot write invalid/,
   )
   expect(await judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"^(pwd|ls' })).toBe('allow')
+
+  // Git for Windows ends lines otherwise than models do.
+  writeFileSync(path, '{\r\n  "allowedBashPatterns": []\r\n}\r\n')
+  const edit = {
+    path,
+    old_text: '{\n  "allowedBashPatterns": []',
+    new_text: '{\n  "allowedBashPatterns": ["("]',
+  }
+  expect(await judge('allow-all', 'Edit', edit)).toMatch(/^Cannot write invalid/)
 })
 
 test('a refusal says which mode holds, and a command for the administrator is asked about as such', async () => {
