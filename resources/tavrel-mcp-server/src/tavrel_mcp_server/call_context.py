@@ -9,7 +9,7 @@ from .config_file import Config, ConfigFile, DataSource
 from .tool_registry import ToolError
 
 TEST_SOURCE_ID = "test"
-NOT_BOUND = "数据源未配置：请在左侧栏「数据源」页面添加数据源并绑定到当前工作区。"
+NOT_BOUND = "数据源未配置：请用消息输入框下方的数据源按钮选择一个；还没有数据源时，先在左侧栏「数据源」页面添加。"
 
 MOVED = "The data source was changed during this turn, and leads to another database now."
 NOT_WRITTEN = f"{MOVED} Nothing was written there. Tell the user: the next message works on the new one."
