@@ -1,5 +1,6 @@
 import { atom, useAtomValue, useStore } from 'jotai'
 import { useEffect, useMemo, useRef, type RefObject } from 'react'
+import { goOnByKeys } from '@/lib/focus/go-on'
 import type { Store } from '@/operations/root'
 import { getCurrentZone, setCurrentZone, type FocusZoneId } from './keybinding-context'
 
@@ -46,6 +47,7 @@ function focusZone(store: Store, id: FocusZoneId, options: FocusZoneOptions = {}
   store.set(focusStateAtom, { zone: id, intent, shouldMoveDOMFocus: moveFocus })
   setCurrentZone(id)
   if (!moveFocus) return
+  if (intent === 'keyboard') goOnByKeys()
   if (zone.focusFirst) zone.focusFirst()
   else zone.ref.current?.focus()
   setTimeout(() => store.set(focusStateAtom, (state) => ({ ...state, shouldMoveDOMFocus: false })))

@@ -7,6 +7,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
 import { followLanguage } from '@/lib/follow-language'
+import { followHands } from '@/lib/focus/go-on'
 import { followLostFocus } from '@/lib/focus/lost-focus'
 import { reportLanguage } from '@/lib/report-language'
 import { reportConsoleErrors } from '@/lib/logging/error-reporter'
@@ -19,6 +20,7 @@ followLanguage()
 document.title = BRAND.appName
 reportConsoleErrors()
 followLostFocus()
+followHands()
 
 const root = document.getElementById('root')
 if (root) {

@@ -1,4 +1,3 @@
-import { FocusReturn } from '@lumet/ui/controls/FocusReturn'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Flag, Info } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useState } from 'react'
@@ -12,8 +11,6 @@ import { RenameSessionDialog } from '@/components/session-list/RenameSessionDial
 import { SessionMenu } from '@/components/session-list/SessionMenu'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShownSession } from '@/hooks/use-shown-session'
-import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
-import { isTouchDevice } from '@/lib/platform'
 import { getConversationKey } from '@/lib/sessions/renamed-sessions'
 import { rendererPerf } from '@/lib/logging/renderer-perf'
 import { getSessionTitle } from '@/lib/sessions/session-title'
@@ -68,17 +65,12 @@ interface SessionHeaderProps {
   meta: SessionMeta | undefined
 }
 
-/** With the focus on the title, the next message would open its menu again and choose from it. */
-function writeOn(): void {
-  if (!isTouchDevice()) dispatchFocusInputEvent()
-}
-
 const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, meta }: SessionHeaderProps) {
   const { t } = useTranslation()
   const [isRenaming, setRenaming] = useState(false)
   const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
   return (
-    <FocusReturn to={writeOn}>
+    <>
       <PanelHeader
         title={title}
         titleMenu={
@@ -110,7 +102,7 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
         isRegeneratingTitle={isBusy}
       />
       {isRenaming && meta && <RenameSessionDialog session={meta} onClose={() => setRenaming(false)} />}
-    </FocusReturn>
+    </>
   )
 })
 

@@ -3,7 +3,6 @@ import { Clock, Pencil } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../controls/CopyButton'
-import { useGiveFocusBack } from '../controls/FocusReturn'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
 import { serverNow } from '../lib/server-clock'
@@ -61,7 +60,6 @@ export function UserMessageBubble({
   const [edited, setEdited] = useState(canEdit ? begunEdit : undefined)
   const [isLeftOver, setLeftOver] = useState(edited !== undefined)
   const isCancelled = useRef(false)
-  const giveFocusBack = useGiveFocusBack()
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
 
@@ -153,7 +151,7 @@ export function UserMessageBubble({
             <IconButton
               // The field is gone, and the focus with it.
               ref={(button) => {
-                if (button && isCancelled.current) giveFocusBack(button)
+                if (button && isCancelled.current) button.focus({ preventScroll: true })
                 isCancelled.current = false
               }}
               icon={Pencil}

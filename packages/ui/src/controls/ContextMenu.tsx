@@ -3,6 +3,7 @@ import { ContextMenu as Primitive } from 'radix-ui'
 import { useState, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
+import { useFocusReturn } from './FocusReturn'
 import {
   DESTRUCTIVE,
   ITEM,
@@ -33,11 +34,13 @@ export function ContextMenuContent({
   className,
   style,
   onKeyDown,
+  onCloseAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
   const [shortcuts] = useState(createMenuShortcuts)
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   const openingPress = useOpeningPress()
   return (
     <Primitive.Portal>
@@ -51,6 +54,7 @@ export function ContextMenuContent({
           onKeyDown?.(event)
           shortcuts.press(event)
         }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
         <MenuShortcutsContext value={shortcuts}>{children}</MenuShortcutsContext>

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
-import { FocusReturn } from './FocusReturn'
+import { FocusReturn, useFocusReturn } from './FocusReturn'
 import { keepOpenForToasts } from './Toaster'
 
 export const Drawer = Primitive.Root
@@ -13,10 +13,12 @@ export const DrawerTrigger = Primitive.Trigger
 export function DrawerContent({
   className,
   style,
+  onCloseAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('modal')
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -32,6 +34,7 @@ export function DrawerContent({
           className,
         )}
         style={{ ...layer, ...style }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
         <CloseOnWindowKey />

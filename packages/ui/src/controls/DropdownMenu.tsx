@@ -78,11 +78,7 @@ export function DropdownMenuContent({
         collisionPadding={8}
         className={cn(PANEL, SCROLLING_PANEL, className)}
         style={{ ...layer, ...style }}
-        onCloseAutoFocus={(event) => {
-          returnFocus(event)
-          // What an item opened as the menu closed keeps the focus.
-          if (document.activeElement !== document.body) event.preventDefault()
-        }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
         <ReturnAtOnce />

@@ -30,19 +30,10 @@ export function useFocusReturn(own: ((event: Event) => void) | undefined): (even
   const giveBack = use(FocusReturnContext)
   return (event) => {
     own?.(event)
-    if (event.defaultPrevented || !giveBack) return
-    if (isFocusFree()) giveBack()
+    if (event.defaultPrevented) return
+    if (isFocusFree()) giveBack?.()
     // The menu's button would take it away again from the text, what an item opened, or what the user clicked.
     if (!isFocusFree()) event.preventDefault()
-  }
-}
-
-/** For what ends in the page itself: without a place to go on, the given control gets the focus. */
-export function useGiveFocusBack(): (control: HTMLElement) => void {
-  const giveBack = use(FocusReturnContext)
-  return (control) => {
-    giveBack?.()
-    if (isFocusFree()) control.focus({ preventScroll: true })
   }
 }
 

@@ -3,6 +3,7 @@ import { Select as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
+import { useFocusReturn } from './FocusReturn'
 import { FIELD } from './Input'
 import { ITEM, PANEL } from './menu-looks'
 
@@ -31,10 +32,12 @@ export function SelectTrigger({ className, children, ...props }: ComponentProps<
 export function SelectContent({
   className,
   style,
+  onCloseAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -48,6 +51,7 @@ export function SelectContent({
           className,
         )}
         style={{ ...layer, ...style }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
         <Primitive.Viewport className="p-1">{children}</Primitive.Viewport>

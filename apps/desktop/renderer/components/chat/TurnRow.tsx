@@ -3,7 +3,6 @@ import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/Annotatio
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
-import { FocusReturn } from '@lumet/ui/controls/FocusReturn'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
 import { memo, useCallback, useMemo } from 'react'
@@ -13,7 +12,6 @@ import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn, type OverlayState } from './overlay-state'
 import type { TurnActions } from './turn-actions'
 import { getTurnKey } from './turn-keys'
-import { useWriteOn } from './use-write-on'
 
 export interface TurnRowProps {
   turn: Turn
@@ -42,10 +40,8 @@ export interface TurnRowProps {
 /** One turn of a conversation. While an answer streams, only its own row is drawn again. */
 export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
   const { turn, searchMatch } = props
-  const { writeOn, handlers } = useWriteOn()
   return (
     <div
-      {...handlers}
       data-turn={getTurnKey(turn)}
       className={cn(
         // Or each turn that is no longer skipped would have the list numbers of all others counted anew.
@@ -56,31 +52,29 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
         searchMatch === 'other' && 'ring-1 ring-info/30 ring-offset-4 ring-offset-background',
       )}
     >
-      <FocusReturn to={writeOn}>
-        {turn.type === 'assistant' ? (
-          <AssistantTurnCard {...props} turn={turn} />
-        ) : turn.type === 'auth-request' ? (
-          <MemoizedAuthRequestCard
-            message={turn.message}
-            sessionId={props.sessionId}
-            isInteractive={props.isLast}
-            onRespondToCredential={props.actions.onRespondToCredential}
-          />
-        ) : (
-          <MessageBubble
-            message={turn.message}
-            sessionId={props.sessionId}
-            compactMode={props.compactMode}
-            sendMessageKey={props.sendMessageKey}
-            canEditUserMessage={props.canEdit}
-            canRetry={props.canRetry}
-            onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
-            onOpenUrl={props.actions.onOpenUrl}
-            onEditUserMessage={props.actions.onEditUserMessage}
-            onRetry={() => props.actions.onRetry(turn.message)}
-          />
-        )}
-      </FocusReturn>
+      {turn.type === 'assistant' ? (
+        <AssistantTurnCard {...props} turn={turn} />
+      ) : turn.type === 'auth-request' ? (
+        <MemoizedAuthRequestCard
+          message={turn.message}
+          sessionId={props.sessionId}
+          isInteractive={props.isLast}
+          onRespondToCredential={props.actions.onRespondToCredential}
+        />
+      ) : (
+        <MessageBubble
+          message={turn.message}
+          sessionId={props.sessionId}
+          compactMode={props.compactMode}
+          sendMessageKey={props.sendMessageKey}
+          canEditUserMessage={props.canEdit}
+          canRetry={props.canRetry}
+          onOpenFile={(path) => props.actions.onOpenFile(path, turn.message.timestamp)}
+          onOpenUrl={props.actions.onOpenUrl}
+          onEditUserMessage={props.actions.onEditUserMessage}
+          onRetry={() => props.actions.onRetry(turn.message)}
+        />
+      )}
     </div>
   )
 })

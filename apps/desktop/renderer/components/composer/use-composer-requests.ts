@@ -2,6 +2,7 @@ import { useEffect, type RefObject } from 'react'
 import { addToDraft, useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession } from '@/lib/focus/focus-input-events'
+import { isLeftByMouse } from '@/lib/focus/go-on'
 import { spaceAfter } from '@/lib/composer/input-text'
 import { isTouchDevice } from '@/lib/platform'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
@@ -54,7 +55,7 @@ export function useComposerRequests({
     if (!hasField) return
     // Asked for before this composer was there. Also, who opens a window types at once.
     const isAskedFor = consumePendingFocusForSession(sessionId)
-    if (isAskedFor || (isWhereOneWorks && isFocusFree())) fieldRef.current?.focus()
+    if (isAskedFor || (isWhereOneWorks && (isFocusFree() || isLeftByMouse()))) fieldRef.current?.focus()
   }, [sessionId, fieldRef, hasField, isWhereOneWorks])
 }
 

@@ -9,7 +9,6 @@ import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode }
 import { useTranslation } from 'react-i18next'
 import './entity-row.css'
 import { getRowElementId, type RowInteractions } from './use-entity-list-interactions'
-import { useReturnToRow } from './use-return-to-row'
 
 export interface EntityRowProps extends RowInteractions {
   /** One icon or several, each 12 pixels wide. */
@@ -40,7 +39,6 @@ interface MenuPlace {
   x: number
   y: number
   isContextMenu: boolean
-  isByKey: boolean
 }
 
 /** One row of a list in the window's navigator. */
@@ -51,13 +49,10 @@ export function EntityRow(props: EntityRowProps) {
   const ref = useRef<HTMLDivElement>(null)
   const [place, setPlace] = useState<MenuPlace | null>(null)
   const [isMenuOpen, setMenuOpen] = useState(false)
-  const returnToRow = useReturnToRow(place?.isByKey === true, () =>
-    document.getElementById(getRowElementId(rowId)),
-  )
 
-  const openMenu = (isContextMenu: boolean, clientX: number, clientY: number, isByKey = false) => {
+  const openMenu = (isContextMenu: boolean, clientX: number, clientY: number) => {
     const row = ref.current!.getBoundingClientRect()
-    setPlace({ isContextMenu, isByKey, x: clientX - row.left, y: clientY - row.top })
+    setPlace({ isContextMenu, x: clientX - row.left, y: clientY - row.top })
     setMenuOpen(true)
   }
   const onContextMenu = (event: MouseEvent) => {
@@ -71,7 +66,7 @@ export function EntityRow(props: EntityRowProps) {
     event.preventDefault()
     const { left, right, bottom } = event.currentTarget.getBoundingClientRect()
     // The keyboard has no other way to the whole menu, which opens where its button would open it.
-    openMenu(isInMultiSelect, isInMultiSelect ? left + 16 : right - 16, bottom - 8, true)
+    openMenu(isInMultiSelect, isInMultiSelect ? left + 16 : right - 16, bottom - 8)
   }
 
   return (
@@ -140,11 +135,7 @@ export function EntityRow(props: EntityRowProps) {
           <DropdownMenuTrigger asChild>
             <span className="pointer-events-none absolute" style={{ left: place.x, top: place.y }} />
           </DropdownMenuTrigger>
-          <StyledDropdownMenuContent
-            align={place.isContextMenu ? 'start' : 'end'}
-            sideOffset={2}
-            {...returnToRow}
-          >
+          <StyledDropdownMenuContent align={place.isContextMenu ? 'start' : 'end'} sideOffset={2}>
             {place.isContextMenu ? contextMenuContent : menuContent}
           </StyledDropdownMenuContent>
         </DropdownMenu>

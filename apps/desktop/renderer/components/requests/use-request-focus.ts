@@ -21,7 +21,7 @@ export function useRequestFocus(card: RefObject<HTMLElement | null>, sessionId: 
       card.current!.focus({ preventScroll: true })
   }, [card, sessionId, isWhereOneWorks])
   usePageEvent('lumet:focus-input', (detail) => {
-    if (!sessionId || detail.sessionId !== sessionId) return
+    if (detail.sessionId ? detail.sessionId !== sessionId : !isWhereOneWorks) return
     consumePendingFocusForSession(sessionId)
     card.current?.focus({ preventScroll: true })
   })

@@ -1,14 +1,15 @@
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
-import { RenameDialog, type RenameDialogProps } from '@/components/ui/RenameDialog'
+import { RenameDialog } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 
-export interface RenameSessionDialogProps extends Pick<RenameDialogProps, 'onClose' | 'restoreFocus'> {
+export interface RenameSessionDialogProps {
   session: SessionMeta
+  onClose: () => void
 }
 
-export function RenameSessionDialog({ session, ...props }: RenameSessionDialogProps) {
+export function RenameSessionDialog({ session, onClose }: RenameSessionDialogProps) {
   const { t } = useTranslation()
   const { onRenameSession } = useAppShellContext()
   return (
@@ -17,7 +18,7 @@ export function RenameSessionDialog({ session, ...props }: RenameSessionDialogPr
       placeholder={t('session.enterSessionName')}
       value={session.name || getSessionTitle(session)}
       onSubmit={(name) => onRenameSession(session.id, name)}
-      {...props}
+      onClose={onClose}
     />
   )
 }

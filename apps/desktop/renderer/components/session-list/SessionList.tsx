@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { SearchX } from 'lucide-react'
-import { useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -11,7 +11,6 @@ import { chatMatchInfoAtom } from '@/navigation/session-list'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { EntityList, type EntityListGroup } from '@/components/entity-list/EntityList'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
-import { goOnFromRow } from '@/components/entity-list/use-return-to-row'
 import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useDay } from '@/hooks/use-minute'
@@ -47,8 +46,6 @@ export function SessionList() {
   const { found, query, content, filter } = sessions
   const { groups, ...folding } = useGroups(sessions)
   const [renaming, setRenaming] = useState<SessionMeta | null>(null)
-  /** Of the last step in the list and its menus. */
-  const isByKey = useRef(false)
   const chatMatches = useAtomValue(chatMatchInfoAtom)
 
   const items = useMemo(() => groups.flatMap(({ items }) => items), [groups])
@@ -70,80 +67,68 @@ export function SessionList() {
 
   return (
     <SessionListContext value={useRowContext(setRenaming)}>
-      <div
-        className="contents"
-        onKeyDownCapture={() => (isByKey.current = true)}
-        onPointerDownCapture={() => (isByKey.current = false)}
-      >
-        <EntityList
-          groups={groups}
-          label={t('sidebar.allSessions')}
-          getId={getId}
-          activeId={list.activeId}
-          {...folding}
-          header={
-            search.isActive && (
-              <SessionSearchHeader
-                inputRef={inputRef}
-                inputProps={{
-                  autoFocus: true,
-                  ...list.searchInputProps,
-                  onKeyDown(event) {
-                    if (event.key === 'Escape' && !search.query) close()
-                    list.searchInputProps.onKeyDown(event)
-                  },
-                }}
-                query={search.query}
-                onQueryChange={setQuery}
-                onClose={() => {
-                  close()
-                  list.focusActiveItem()
-                }}
-                isSearching={content.isSearching || !found}
-                isUnavailable={content.isUnavailable}
-                resultCount={items.length}
-                hasMoreResults={found?.hasMore}
-              />
-            )
-          }
-          emptyState={
-            found ? (
-              !content.isSearching && (
-                <EntityListEmptyScreen
-                  icon={<SearchX />}
-                  title={t('session.noSessionsFound')}
-                  description={t('session.noSessionsFoundDesc')}
-                >
-                  <Button size="sm" variant="secondary" onClick={() => setQuery('')}>
-                    {t('session.clearSearch')}
-                  </Button>
-                </EntityListEmptyScreen>
-              )
-            ) : (
-              <SessionListEmptyState filter={filter} hasArchived={sessions.hasArchived} />
-            )
-          }
-          renderItem={(session, isFirstInGroup) => (
-            <SessionItem
-              key={session.id}
-              session={session}
-              {...list.getRowProps(session)}
-              isFirstInGroup={isFirstInGroup}
-              showPreview={isCompactMode}
-              searchQuery={query ?? ''}
-              matchCount={getMatchCount(session)}
-              hasPendingPrompt={pendingPermissions.has(session.id) || pendingCredentials.has(session.id)}
+      <EntityList
+        groups={groups}
+        label={t('sidebar.allSessions')}
+        getId={getId}
+        activeId={list.activeId}
+        {...folding}
+        header={
+          search.isActive && (
+            <SessionSearchHeader
+              inputRef={inputRef}
+              inputProps={{
+                autoFocus: true,
+                ...list.searchInputProps,
+                onKeyDown(event) {
+                  if (event.key === 'Escape' && !search.query) close()
+                  list.searchInputProps.onKeyDown(event)
+                },
+              }}
+              query={search.query}
+              onQueryChange={setQuery}
+              onClose={() => {
+                close()
+                list.focusActiveItem()
+              }}
+              isSearching={content.isSearching || !found}
+              isUnavailable={content.isUnavailable}
+              resultCount={items.length}
+              hasMoreResults={found?.hasMore}
             />
-          )}
-        />
-      </div>
-      {renaming && (
-        <RenameSessionDialog
-          session={renaming}
-          onClose={() => setRenaming(null)}
-          restoreFocus={() => goOnFromRow(isByKey.current, list.focusActiveItem)}
-        />
-      )}
+          )
+        }
+        emptyState={
+          found ? (
+            !content.isSearching && (
+              <EntityListEmptyScreen
+                icon={<SearchX />}
+                title={t('session.noSessionsFound')}
+                description={t('session.noSessionsFoundDesc')}
+              >
+                <Button size="sm" variant="secondary" onClick={() => setQuery('')}>
+                  {t('session.clearSearch')}
+                </Button>
+              </EntityListEmptyScreen>
+            )
+          ) : (
+            <SessionListEmptyState filter={filter} hasArchived={sessions.hasArchived} />
+          )
+        }
+        renderItem={(session, isFirstInGroup) => (
+          <SessionItem
+            key={session.id}
+            session={session}
+            {...list.getRowProps(session)}
+            isFirstInGroup={isFirstInGroup}
+            showPreview={isCompactMode}
+            searchQuery={query ?? ''}
+            matchCount={getMatchCount(session)}
+            hasPendingPrompt={pendingPermissions.has(session.id) || pendingCredentials.has(session.id)}
+          />
+        )}
+      />
+      {renaming && <RenameSessionDialog session={renaming} onClose={() => setRenaming(null)} />}
     </SessionListContext>
   )
 }

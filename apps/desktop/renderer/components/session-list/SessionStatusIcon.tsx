@@ -4,7 +4,6 @@ import { Popover, PopoverAnchor, PopoverContent } from '@lumet/ui/controls/Popov
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
-import { useReturnToRow } from '@/components/entity-list/use-return-to-row'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { getSessionStatus } from '@/navigation/session-filter'
 import { getSessionStatusDisplayLabel } from '@/lib/sessions/status-label'
@@ -17,7 +16,6 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
   const { statuses, workspaceId, onSessionStatusChange, onArchive, onUnarchive } = useSessionListContext()
   const ref = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
-  const returnToRow = useReturnToRow(false, () => ref.current?.closest<HTMLElement>('[role=option]'))
   const statusId = getSessionStatus(session)
   const status = findStatus(statuses, statusId)
   const closeAnd = (run: () => void) => () => {
@@ -49,8 +47,6 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
             align="start"
             sideOffset={4}
             className="p-0"
-            // A popover without a trigger leaves the focus to nobody.
-            {...returnToRow}
             onContextMenu={stop}
             onMouseDown={(event) => event.stopPropagation()}
           >

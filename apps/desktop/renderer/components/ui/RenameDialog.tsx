@@ -12,13 +12,11 @@ export interface RenameDialogProps {
   /** Gets the new name without spaces around it; never an empty one. */
   onSubmit: (name: string) => void
   onClose: () => void
-  /** Called when the dialog is gone: the focus would be nowhere. */
-  restoreFocus?: () => void
 }
 
 /** Shown for as long as it is there. */
 export function RenameDialog(props: RenameDialogProps) {
-  const { title, value, placeholder, onSubmit, onClose, restoreFocus } = props
+  const { title, value, placeholder, onSubmit, onClose } = props
   const { t } = useTranslation()
   const [text, setText] = useState(value)
   const name = text.trim()
@@ -30,7 +28,7 @@ export function RenameDialog(props: RenameDialogProps) {
   }
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <DialogContent aria-describedby={undefined} onCloseAutoFocus={restoreFocus}>
+      <DialogContent aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
         </DialogHeader>

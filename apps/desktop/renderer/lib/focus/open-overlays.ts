@@ -15,3 +15,7 @@ const OVERLAYS = [
 export function hasOpenOverlay(): boolean {
   return dismissibleLayers.hasOpenLayers() || document.querySelector(OVERLAYS) !== null
 }
+
+/** Whether this part of the document was one, or held one. */
+export const holdsOverlay = (node: Node): boolean =>
+  node instanceof Element && (node.matches(OVERLAYS) || node.querySelector(OVERLAYS) !== null)

@@ -1,7 +1,6 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { FocusReturn } from '../../controls/FocusReturn'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/Popover'
 import { offsetsOf, rangeOf, readElementText } from './element-text'
 import { createAnnotation, quoteOf, withNote, type AnnotationPatch } from './follow-ups'
@@ -140,51 +139,48 @@ export function AnnotationLayer({
       >
         {children}
       </div>
-      {/* The marked text stays marked. */}
-      <FocusReturn to={undefined}>
-        <Popover open={open !== undefined} onOpenChange={(isOpen) => !isOpen && close()}>
-          <PopoverAnchor virtualRef={anchor} />
-          {/* One panel for all three: another one would close the first, and itself with it. */}
-          <PopoverContent
-            aria-label={t('chat.followUp')}
-            side={open?.mode === 'selection' ? 'top' : 'bottom'}
-            className={open?.mode === 'selection' ? 'p-1' : 'w-80'}
-            onOpenAutoFocus={(event) => event.preventDefault()}
-            onCloseAutoFocus={(event) => event.preventDefault()}
-          >
-            {open?.mode === 'selection' && (
-              <SelectionActions
-                onHighlight={() => void add(open.draft).catch(closeThis)}
-                onFollowUp={() => setOpen({ ...open, mode: 'new' })}
-              />
-            )}
-            {open?.mode === 'new' && (
-              <NoteEditor
-                quote={quoteOf(open.draft)}
-                sendMessageKey={sendMessageKey}
-                canSend={onSaveAndSendFollowUp !== undefined}
-                onSave={(text, sends) => add(withNewNote(open.draft, text), sends)}
-                onCancel={close}
-              />
-            )}
-            {viewed && (
-              <NoteEditor
-                key={viewed.id}
-                annotation={viewed}
-                quote={quoteOf(viewed)}
-                sendMessageKey={sendMessageKey}
-                canSend={onSaveAndSendFollowUp !== undefined}
-                onSave={(text, sends) => update(viewed, text, sends)}
-                onCancel={close}
-                onRemove={() => {
-                  onRemoveAnnotation?.(messageId!, viewed.id)
-                  close()
-                }}
-              />
-            )}
-          </PopoverContent>
-        </Popover>
-      </FocusReturn>
+      <Popover open={open !== undefined} onOpenChange={(isOpen) => !isOpen && close()}>
+        <PopoverAnchor virtualRef={anchor} />
+        {/* One panel for all three: another one would close the first, and itself with it. */}
+        <PopoverContent
+          aria-label={t('chat.followUp')}
+          side={open?.mode === 'selection' ? 'top' : 'bottom'}
+          className={open?.mode === 'selection' ? 'p-1' : 'w-80'}
+          onOpenAutoFocus={(event) => event.preventDefault()}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+        >
+          {open?.mode === 'selection' && (
+            <SelectionActions
+              onHighlight={() => void add(open.draft).catch(closeThis)}
+              onFollowUp={() => setOpen({ ...open, mode: 'new' })}
+            />
+          )}
+          {open?.mode === 'new' && (
+            <NoteEditor
+              quote={quoteOf(open.draft)}
+              sendMessageKey={sendMessageKey}
+              canSend={onSaveAndSendFollowUp !== undefined}
+              onSave={(text, sends) => add(withNewNote(open.draft, text), sends)}
+              onCancel={close}
+            />
+          )}
+          {viewed && (
+            <NoteEditor
+              key={viewed.id}
+              annotation={viewed}
+              quote={quoteOf(viewed)}
+              sendMessageKey={sendMessageKey}
+              canSend={onSaveAndSendFollowUp !== undefined}
+              onSave={(text, sends) => update(viewed, text, sends)}
+              onCancel={close}
+              onRemove={() => {
+                onRemoveAnnotation?.(messageId!, viewed.id)
+                close()
+              }}
+            />
+          )}
+        </PopoverContent>
+      </Popover>
     </>
   )
 }

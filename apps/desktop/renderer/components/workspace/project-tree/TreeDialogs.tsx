@@ -7,7 +7,6 @@ import { RenameSessionDialog } from '@/components/session-list/RenameSessionDial
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
 import { RenameDialog } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { announceSettingsChange } from '@/lib/settings-changes'
 import { AddWorkspaceScreen } from '../AddWorkspaceScreen'
 import { useRemoveWorkspace } from '../use-remove-workspace'
@@ -29,13 +28,7 @@ export function TreeDialogs({ dialog, onClose }: { dialog: TreeDialog; onClose: 
     case 'remove':
       return <RemoveWorkspace workspace={dialog.workspace} onClose={onClose} />
     case 'renameSession':
-      return (
-        <RenameSessionDialog
-          session={dialog.session}
-          onClose={onClose}
-          restoreFocus={() => dispatchFocusInputEvent()}
-        />
-      )
+      return <RenameSessionDialog session={dialog.session} onClose={onClose} />
     case 'worktree':
       return (
         <CreateWorktreeDialog
@@ -72,7 +65,6 @@ function RenameWorkspace({ workspace, onClose }: { workspace: Workspace; onClose
       value={workspace.name}
       onSubmit={(name) => void rename(name)}
       onClose={onClose}
-      restoreFocus={() => dispatchFocusInputEvent()}
     />
   )
 }

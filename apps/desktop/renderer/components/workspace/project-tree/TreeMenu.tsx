@@ -14,7 +14,6 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
-import { useReturnToRow } from '@/components/entity-list/use-return-to-row'
 import { SessionMenu } from '@/components/session-list/SessionMenu'
 
 /** The settings pages that no other menu has. */
@@ -46,9 +45,7 @@ interface Target {
 export function TreeMenu({ children, onRenameSession, ...actions }: TreeMenuProps) {
   const store = useStore()
   const [target, setTarget] = useState<Target>()
-  const [isByKey, setByKey] = useState(false)
   const row = useRef<HTMLElement>(null)
-  const returnToRow = useReturnToRow(isByKey, () => row.current)
 
   const findTarget = (element: HTMLElement): Target | undefined => {
     const { session: sessionId, sessionWorkspace, workspace: ownId } = element.dataset
@@ -62,8 +59,6 @@ export function TreeMenu({ children, onRenameSession, ...actions }: TreeMenuProp
     const found = element && findTarget(element)
     if (!found) return event.preventDefault()
     setTarget(found)
-    // No button of the mouse.
-    setByKey(event.button < 0)
     unmark()
     row.current = element
     element.dataset.menuOpen = 'true'
@@ -77,7 +72,7 @@ export function TreeMenu({ children, onRenameSession, ...actions }: TreeMenuProp
       <ContextMenuTrigger asChild onContextMenu={open}>
         {children}
       </ContextMenuTrigger>
-      <StyledContextMenuContent {...returnToRow}>
+      <StyledContextMenuContent>
         <ContextMenuProvider>
           {target?.session ? (
             <SessionMenu

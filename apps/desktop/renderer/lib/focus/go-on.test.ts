@@ -1,0 +1,103 @@
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+
+let page: Page
+let field: Locator
+
+beforeAll(async () => {
+  const { server, model, end } = await startServerWithEngine()
+  const workspaceId = await createWorkspace(server, 'Sales', ['Later', 'Orders'])
+  ;({ page } = await openAppPage({ server, workspaceId }))
+  field = page.locator('[data-panel=focused] [data-tutorial="chat-input"]')
+  model.answers = [{ toolCalls: [{ name: 'list_directory', arguments: { path: '.' } }] }]
+  model.fallback = () => ({ text: 'It is there.' })
+  await row('Orders').click()
+  await field.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('Look')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-turn]').getByText('It is there.').waitFor()
+  page.setDefaultTimeout(8000)
+  return end
+})
+
+const row = (name: string) => page.getByRole('option', { name })
+const button = (name: string | RegExp) => page.getByRole('button', { name }).first()
+const inAnswer = (name: string | RegExp) => page.locator('[data-turn]').last().getByRole('button', { name })
+const item = (name: string) => page.getByRole('menuitem', { name })
+const press = (key: string) => page.keyboard.press(key)
+
+test('who works with the mouse writes on in the chat, whatever was pressed or closed', async () => {
+  /** Each is left where an "r", a space or Enter would act or be lost. */
+  const works: Record<string, () => Promise<void>> = {
+    'a button': () => inAnswer('Copy').last().click(),
+    async 'a button, after a text was marked'() {
+      await page
+        .locator('[data-turn] p')
+        .last()
+        .dblclick({ position: { x: 9, y: 9 } })
+      await inAnswer('Copy').last().click()
+    },
+    'what folds': () => inAnswer(/step/).click(),
+    async 'a menu that a key ends'() {
+      await inAnswer('More').click()
+      await item('View turn details').waitFor()
+      await press('Escape')
+    },
+    async 'a menu above the list'() {
+      await button('Group by').click()
+      await page.getByRole('menu').getByText('No groups').click()
+    },
+    async 'a menu that a press beside it ends'() {
+      await row('Later').click({ button: 'right' })
+      await item('Rename').waitFor()
+      await page.mouse.click(5, 500)
+    },
+    async 'a dialog from a menu'() {
+      await row('Later').click({ button: 'right' })
+      await item('Rename').click()
+      await page.getByRole('textbox', { name: 'Rename session' }).press('Enter')
+    },
+    async 'a text in the page'() {
+      await button('Edit message').click()
+      await page.getByRole('textbox', { name: 'Edit message' }).and(page.locator(':focus')).waitFor()
+      await press('Escape')
+    },
+    async 'several rows'() {
+      await row('Later').click({ modifiers: ['Control'] })
+      await page.getByText('Sessions selected: 2').waitFor()
+      await press('Escape')
+    },
+  }
+  for (const [what, work] of Object.entries(works)) {
+    await work()
+    await field.and(page.locator(':focus')).waitFor()
+    await page.keyboard.type('r x')
+    expect((await field.textContent())?.trim().toLowerCase(), what).toBe('r x')
+    await field.clear()
+  }
+})
+
+test('who works by keys goes on from the control', async () => {
+  const hasFocus = (control: Locator) =>
+    expect.poll(() => control.evaluate((each) => each === document.activeElement)).toBe(true)
+  await row('Orders').click()
+  await press('Control+2')
+  await hasFocus(row('Orders'))
+  for (const open of [['Shift+F10'], ['r'], ['Shift+F10', 'r', 'Enter']]) {
+    for (const key of open) await press(key)
+    await page.locator('[role=menu], [role=dialog]').first().waitFor()
+    await press('Escape')
+    await hasFocus(row('Orders'))
+  }
+  for (const [control, open] of [
+    [inAnswer('More'), 'Enter'],
+    [button('Edit message'), 'Enter'],
+  ] as const) {
+    await control.focus()
+    await press(open)
+    await press('Escape')
+    await hasFocus(control)
+  }
+})

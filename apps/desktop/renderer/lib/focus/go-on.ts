@@ -1,0 +1,78 @@
+import { dispatchFocusInputEvent } from './focus-input-events'
+import { hasOpenOverlay, holdsOverlay } from './open-overlays'
+
+/** Letters would act there or be lost, and Enter would press it again. */
+const PRESSED = 'body, button, a, summary, [role=button], [role=option]'
+
+let isByMouse = false
+let isPressing = false
+/** Before the last press. */
+let markedText = ''
+
+/** For keys that lead from a text to a control, other than Tab. */
+export function goOnByKeys(): void {
+  isByMouse = false
+}
+
+/** The mouse has left the focus on something that takes no text. */
+export function isLeftByMouse(): boolean {
+  const { activeElement } = document
+  if (!isByMouse || isPressing || !activeElement?.matches(PRESSED)) return false
+  // Who has just marked a text is going to copy it.
+  const marked = readMarkedText()
+  if (marked && marked !== markedText) return false
+  // A card in the place of the text answers its own keys.
+  return !activeElement.closest('[data-request]') && !hasOpenOverlay()
+}
+
+/**
+ * Says where the keys go once something was pressed or has closed. Who works with the mouse writes on in the chat that is
+ * shown; who works by keys goes on from the control. What was opened or clicked meanwhile keeps the focus.
+ */
+export function followHands(): void {
+  /** Of the page, not of what lies over it. */
+  let lastControl: HTMLElement | undefined
+
+  const writeOn = () => {
+    if (isLeftByMouse()) dispatchFocusInputEvent()
+  }
+  const press = ({ type, pointerType }: PointerEvent) => {
+    isPressing = type === 'pointerdown'
+    if (isPressing) markedText = readMarkedText()
+    // On a touch screen, the text would raise the keyboard.
+    isByMouse = pointerType === 'mouse'
+    // What the press opens comes first.
+    if (!isPressing) setTimeout(writeOn)
+  }
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const) {
+    document.addEventListener(type, press, true)
+  }
+  document.addEventListener(
+    'keydown',
+    ({ key, target }) => {
+      // It ends what was opened in either way.
+      if (key === 'Escape') setTimeout(writeOn)
+      else if (isByMouse && isOnPage(target) && (key === 'Tab' || !isText(target))) isByMouse = false
+    },
+    true,
+  )
+  document.addEventListener('focusin', ({ target }) => {
+    if (isOnPage(target)) lastControl = target as HTMLElement
+  })
+  // Whatever opens over the page stands beside it.
+  new MutationObserver((changes) => {
+    if (!changes.some(({ removedNodes }) => [...removedNodes].some(holdsOverlay))) return
+    if (isByMouse) writeOn()
+    else if (document.activeElement === document.body && !hasOpenOverlay()) {
+      lastControl?.focus({ preventScroll: true })
+    }
+  }).observe(document.body, { childList: true })
+}
+
+const isOnPage = (target: EventTarget | null) =>
+  target === document.body || (target instanceof Element && target.closest('[data-focus-zone]') !== null)
+
+const isText = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+
+const readMarkedText = () => String(getSelection() ?? '')
