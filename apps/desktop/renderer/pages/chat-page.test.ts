@@ -166,16 +166,26 @@ test('a question that is tried again as the line breaks is not asked twice', asy
   expect(await retry.count()).toBe(0)
 })
 
-test('an answer shows pictures and pages that its agent names from the folder in which it works', async () => {
+test('an answer shows files that its agent names from where it works, and those of its chat', async () => {
   const [session] = await invoke(client, SESSIONS.getSessions)
   writeFileSync(join(session!.workspaceRootPath, 'sales.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
   writeFileSync(join(session!.workspaceRootPath, 'sales.html'), 'Sold out')
-  model.answers = [{ text: '![Sales](sales.svg)\n\n```html-preview\n{ "src": "sales.html" }\n```' }]
+  writeFileSync(join(session!.sessionFolderPath!, 'data.html'), 'Of the chat')
+  const show = (src: string) => `\`\`\`html-preview\n{ "src": "${src}" }\n\`\`\``
+  model.answers = [{ text: ['![Sales](sales.svg)', show('sales.html'), show('data.html')].join('\n\n') }]
   await field.click()
   await page.keyboard.type('Draw the sales')
   await page.keyboard.press('Enter')
   await page.getByRole('img', { name: 'Sales', exact: true }).waitFor({ state: 'attached' })
-  await page.frameLocator('iframe').getByText('Sold out').waitFor()
+  const showsPages = async (where: Locator) => {
+    await where.frameLocator('iframe').first().getByText('Sold out').waitFor()
+    await where.frameLocator('iframe').last().getByText('Of the chat').waitFor()
+  }
+  await showsPages(page.locator('[data-turn]').last())
+  await page.getByRole('button', { name: 'More', exact: true }).last().click()
+  await page.getByRole('menuitem', { name: 'View turn details' }).click()
+  await showsPages(page.getByRole('dialog'))
+  await page.keyboard.press('Escape')
 })
 
 test('an answer that comes while the user is on another page is unread, and found by a search that is open', async () => {

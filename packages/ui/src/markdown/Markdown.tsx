@@ -32,7 +32,7 @@ export interface MarkdownProps {
   onFileClick?: (path: string) => void
   /** Where blocks find the files that they name without a folder. */
   folder?: string
-  /** Where its writer worked: pictures are looked for there as well. */
+  /** Where its writer worked: files are looked for there as well. */
   workingFolder?: string
   onChartError?: (chart: BrokenChart) => void
 }

@@ -12,6 +12,8 @@ export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
   filePath?: string
   /** From where the file, or else what the text names, is named. */
   folder?: string
+  /** Where its writer worked: files are looked for there as well. */
+  workingFolder?: string
   variant?: 'response' | 'plan'
   typeBadge?: PreviewHeaderBadgeProps
   error?: string
@@ -26,6 +28,7 @@ export function DocumentFormattedMarkdownOverlay({
   title,
   filePath,
   folder,
+  workingFolder,
   variant = 'response',
   typeBadge,
   error,
@@ -62,6 +65,7 @@ export function DocumentFormattedMarkdownOverlay({
           onUrlClick={onOpenUrl ?? platform.onOpenUrl}
           onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, ownFolder)))}
           folder={ownFolder ?? folder}
+          workingFolder={workingFolder}
         >
           {content}
         </Markdown>

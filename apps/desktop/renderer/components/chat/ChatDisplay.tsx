@@ -112,6 +112,7 @@ function Conversation({
               <TranscriptOverlay
                 overlay={large.overlay}
                 folder={findWorkingFolder(session, large.saidAt)}
+                sessionFolder={session.sessionFolderPath}
                 onClose={() => setLarge(undefined)}
                 onOpenFile={(path) => onOpenFile(path, large.saidAt)}
                 onOpenUrl={onOpenUrl}

@@ -20,13 +20,21 @@ export interface TranscriptOverlayProps {
   overlay: OverlayState
   /** In which the agent worked. */
   folder?: string
+  /** In which the app's own tools wrote. */
+  sessionFolder?: string
   onClose: () => void
   onOpenFile: (path: string) => void
   onOpenUrl: (url: string) => void
 }
 
 /** Shows a step of the agent, its changes to files, or an answer in the whole window. */
-export default function TranscriptOverlay({ overlay, folder, onClose, ...openers }: TranscriptOverlayProps) {
+export default function TranscriptOverlay({
+  overlay,
+  folder,
+  sessionFolder,
+  onClose,
+  ...openers
+}: TranscriptOverlayProps) {
   const [settings, setSettings] = useAtom(diffViewerSettingsAtom)
   const theme = useTheme().isDark ? 'dark' : 'light'
   const frame = { isOpen: true, onClose, theme } as const
@@ -48,7 +56,13 @@ export default function TranscriptOverlay({ overlay, folder, onClose, ...openers
       return overlay.forceCodeView ? (
         <CodePreviewOverlay {...frame} content={overlay.content} filePath="response.md" language="markdown" />
       ) : (
-        <DocumentFormattedMarkdownOverlay {...frame} {...openers} content={overlay.content} folder={folder} />
+        <DocumentFormattedMarkdownOverlay
+          {...frame}
+          {...openers}
+          content={overlay.content}
+          folder={sessionFolder}
+          workingFolder={folder}
+        />
       )
   }
 }
