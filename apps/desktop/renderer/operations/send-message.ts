@@ -18,6 +18,7 @@ import {
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
+import { withContentOnce } from '@/lib/storage/drafts'
 import { onPageEvent } from '@/lib/page-events'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
@@ -240,11 +241,6 @@ async function storeAttachments(
       }
     }),
   )
-}
-
-/** A text file's text says again what its bytes do, and would travel too. */
-function withContentOnce({ text, ...file }: FileAttachment): FileAttachment {
-  return file.base64 === undefined ? { ...file, text } : file
 }
 
 /** The server has the file already. Only a picture goes into the message itself, as the server has made it smaller. */
