@@ -223,13 +223,6 @@ test('the model that is chosen for a chat answers there, and is still named afte
   await page.getByRole('button', { name: `Scripted ${other}` }).waitFor()
 })
 
-test('who looked into the menu of an answer writes on, and chooses nothing from it', async () => {
-  await page.locator('[data-panel]').getByRole('button', { name: 'More' }).last().click()
-  await page.getByRole('menuitem').first().waitFor()
-  await page.keyboard.press('Escape')
-  await expect.poll(() => field.evaluate((each) => each === document.activeElement)).toBe(true)
-})
-
 test('a branch opens in sight, ready to type in, beside as many panels as there are', async () => {
   // A chat whose agent is there offers no branch.
   await restartServer()

@@ -85,20 +85,6 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await row('Two').click()
   await page.keyboard.press('Backspace')
   await expect.poll(() => page.locator('[data-tutorial="chat-input"]').textContent()).toBe('')
-  // Nor after the menu of another chat was ended by a press into the text.
-  await row('Four').click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
-  await page.locator('[data-tutorial="chat-input"]').click({ force: true })
-  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
-  // Nor when a menu that the mouse opened was ended by a key, or its dialog.
-  await row('Four').click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
-  await page.keyboard.press('Escape')
-  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
-  await row('Four').click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Rename' }).click()
-  await page.getByRole('textbox', { name: 'Rename session' }).press('Enter')
-  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
   // The one that is left is also the one on show.
   await row('Four').click({ modifiers: ['Control'] })
   await row('Two').click({ modifiers: ['Control'] })
@@ -122,11 +108,6 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await page.getByRole('textbox', { name: 'Rename session' }).fill('Two of four')
   await page.getByRole('button', { name: 'Save' }).click()
   await isAt('Two of four')
-  // With the focus on the title or in the sidebar, a space in the next message would open a menu or another chat.
-  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
-  await page.locator('[data-session]').first().click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Flag' }).click()
-  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
 
   await row('Two').hover()
   await row('Two').getByRole('button', { name: 'More' }).click()

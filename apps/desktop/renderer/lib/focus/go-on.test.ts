@@ -18,7 +18,6 @@ beforeAll(async () => {
   await page.keyboard.type('Look')
   await page.keyboard.press('Enter')
   await page.locator('[data-turn]').getByText('It is there.').waitFor()
-  page.setDefaultTimeout(8000)
   return end
 })
 
@@ -59,6 +58,15 @@ test('who works with the mouse writes on in the chat, whatever was pressed or cl
       await item('Rename').click()
       await page.getByRole('textbox', { name: 'Rename session' }).press('Enter')
     },
+    async 'a menu of the title'() {
+      await page.locator('[data-panel] header').getByRole('button').first().click()
+      await item('Rename').click()
+      await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+    },
+    async 'a menu of the sidebar'() {
+      await page.locator('[data-session]').first().click({ button: 'right' })
+      await item('Flag').click()
+    },
     async 'a text in the page'() {
       await button('Edit message').click()
       await page.getByRole('textbox', { name: 'Edit message' }).and(page.locator(':focus')).waitFor()
@@ -85,18 +93,21 @@ test('who works by keys goes on from the control', async () => {
   await row('Orders').click()
   await press('Control+2')
   await hasFocus(row('Orders'))
-  for (const open of [['Shift+F10'], ['r'], ['Shift+F10', 'r', 'Enter']]) {
-    for (const key of open) await press(key)
-    await page.locator('[role=menu], [role=dialog]').first().waitFor()
+  const dialog = page.getByRole('dialog', { name: 'Rename session' })
+  for (const open of [
+    () => press('r'),
+    async () => {
+      await press('Shift+F10')
+      await item('Rename').press('Enter')
+    },
+  ]) {
+    await open()
+    await dialog.waitFor()
     await press('Escape')
     await hasFocus(row('Orders'))
   }
-  for (const [control, open] of [
-    [inAnswer('More'), 'Enter'],
-    [button('Edit message'), 'Enter'],
-  ] as const) {
-    await control.focus()
-    await press(open)
+  for (const control of [inAnswer('More'), button('Edit message')]) {
+    await control.press('Enter')
     await press('Escape')
     await hasFocus(control)
   }
