@@ -5,6 +5,7 @@ import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkFileLinks } from './remark-file-links'
+import { remarkGreaterSigns } from './remark-greater-signs'
 import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
 import { remarkListNumbers } from './remark-list-numbers'
@@ -21,6 +22,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   // By their places in the text, which the next one changes.
   remarkMultiplications,
   remarkListNumbers,
+  remarkGreaterSigns,
   remarkBareAddresses,
   remarkFileLinks,
   remarkLineBreaks,

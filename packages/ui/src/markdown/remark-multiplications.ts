@@ -2,7 +2,10 @@ import type { Root, RootContent } from 'mdast'
 
 const LETTER = /[A-Za-z0-9]/
 
-/** A single star between two letters or digits multiplies, as in 12*30*1.1: taken for emphasis, it would be gone. */
+/**
+ * Stars between letters or digits calculate, as in 12*30*1.1 and 2**10 + 2**5: taken for emphasis, they would be gone.
+ * Two of them may also set a part of a word off, in which there is no blank and no other sign.
+ */
 export function remarkMultiplications() {
   return (tree: Root, file: unknown) => keepStars(tree, String(file))
 }
@@ -12,11 +15,19 @@ function keepStars(parent: { children: RootContent[] }, source: string): void {
     if ('children' in node) keepStars(node, source)
     const start = node.position?.start.offset
     const end = node.position?.end.offset
-    if (node.type !== 'emphasis' || start === undefined || end === undefined) return [node]
-    const multiplies = (place: number) =>
-      source[place] === '*' && LETTER.test(source[place - 1] ?? '') && LETTER.test(source[place + 1] ?? '')
-    if (!multiplies(start) && !multiplies(end - 1)) return [node]
-    const star = { type: 'text' as const, value: '*' }
-    return [star, ...node.children, star]
+    const stars = { emphasis: '*', strong: '**' }[node.type as string]
+    if (!stars || !('children' in node) || start === undefined || end === undefined) return [node]
+    const calculates = (place: number) =>
+      source.startsWith(stars, place) &&
+      LETTER.test(source[place - 1] ?? '') &&
+      LETTER.test(source[place + stars.length] ?? '')
+    const places = [start, end - stars.length]
+    const isFormula =
+      node.type === 'strong'
+        ? places.every(calculates) && /[^A-Za-z0-9]/.test(source.slice(start + 2, end - 2))
+        : places.some(calculates)
+    if (!isFormula) return [node]
+    const sign = { type: 'text' as const, value: stars }
+    return [sign, ...node.children, sign]
   })
 }

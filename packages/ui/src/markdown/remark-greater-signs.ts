@@ -1,0 +1,23 @@
+import type { Root, RootContent } from 'mdast'
+
+const FIGURE = /^>\s*=?\s*\**\p{Sc}?\d/u
+
+/** An entry such as "- > 100: 3 orders" quotes nobody: taken for a quotation, it would tell of 100. */
+export function remarkGreaterSigns() {
+  return (tree: Root, file: unknown) => keepSigns(tree, String(file))
+}
+
+function keepSigns(parent: Root | RootContent, source: string): void {
+  if (!('children' in parent)) return
+  const [quote] = parent.children
+  if (parent.type === 'listItem' && quote?.type === 'blockquote') {
+    const [text, ...others] = quote.children
+    const [start, textStart] = [quote, text].map((node) => node?.position?.start.offset)
+    if (text?.type === 'paragraph' && FIGURE.test(source.slice(start, start! + 20))) {
+      const sign = { type: 'text' as const, value: source.slice(start, textStart) }
+      const written = { ...text, children: [sign, ...text.children] }
+      parent.children = [written, ...others, ...parent.children.slice(1)]
+    }
+  }
+  for (const child of parent.children) keepSigns(child, source)
+}

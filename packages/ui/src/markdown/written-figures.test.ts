@@ -1,0 +1,45 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import ReactMarkdown from 'react-markdown'
+import { expect, test } from 'vitest'
+import { PLUGINS } from './block-options'
+
+const draw = (text: string) =>
+  renderToStaticMarkup(createElement(ReactMarkdown, { remarkPlugins: PLUGINS }, text)).replaceAll('\n', '')
+
+/** As a browser numbers the items. */
+function numbersIn(text: string): number[] {
+  const html = draw(text)
+  let last = Number(/<ol start="(\d+)"/.exec(html)?.[1] ?? 1) - 1
+  return [...html.matchAll(/<li(?: value="(\d+)")?>/g)].map(
+    ([, own]) => (last = own ? Number(own) : last + 1),
+  )
+}
+
+test.each([
+  ['ranks', '1. Ann\n1. Bob\n3. Cid\n4. Dan', [1, 1, 3, 4]],
+  ['days', '3. März: 120\n5. März: 80\n\n9. März: 60', [3, 5, 9]],
+  ['counted by the page', '1. a\n1. b\n1. c', [1, 2, 3]],
+  ['in a quote', '> 2) a\n> 4) b', [2, 4]],
+])('the numbers of a list: %s', (_, text, numbers) => {
+  expect(numbersIn(text)).toEqual(numbers)
+})
+
+test.each([
+  ['1249582.', '<p>1249582.</p>'],
+  ['42.', '<p>42.</p>'],
+  ['- 1500.\n- 20250. *order*', '<ul><li>1500.</li><li>20250. <em>order</em></li></ul>'],
+  ['2026. március 3.: 120\n2026. március 4.: 80', '<p>2026. március 3.: 120</p><p>2026. március 4.: 80</p>'],
+])('a figure before a full stop is text: %s', (text, html) => {
+  expect(draw(text)).toBe(html)
+})
+
+test.each([
+  [
+    '- > 100: 3\n- >= **50**: 2\n- >€5',
+    '<ul><li>&gt; 100: 3</li><li>&gt;= <strong>50</strong>: 2</li><li>&gt;€5</li></ul>',
+  ],
+  ['- > Said', '<ul><li><blockquote><p>Said</p></blockquote></li></ul>'],
+])('a sign before a figure stays: %s', (text, html) => {
+  expect(draw(text)).toBe(html)
+})
