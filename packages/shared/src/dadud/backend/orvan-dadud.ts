@@ -236,7 +236,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   }
 
   protected receiveUpdate(update: LooseRecord): void {
-    if (!this.turns.isPrompting) return
+    if (!this.turns.isPrompting) return this.turns.receiveLastWords(update)
     if (update.sessionUpdate === 'user_message_chunk') {
       return this.midTurnQueue.confirm(asText(asRecord(update._meta).messageId))
     }

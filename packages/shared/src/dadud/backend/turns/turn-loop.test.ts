@@ -4,6 +4,39 @@ import type { EngineConnection } from '../process/engine-connection'
 import type { EngineSession } from '../session/engine-session'
 import { TurnLoop, type TurnLoopParts } from './turn-loop'
 
+function createLoop(callAcp: unknown): TurnLoop {
+  const loop: TurnLoop = new TurnLoop({
+    connection: { callAcp, ensureProcess: setImmediate } as Partial<EngineConnection> as EngineConnection,
+    session: { ensureOrvanSession: async () => 'session' } as Partial<EngineSession> as EngineSession,
+    isCommand: () => false,
+    buildPrompt: () => [],
+    buildRecoveryContext: () => undefined,
+    getContextWindow: () => undefined,
+    onMessageRecorded: () => {},
+    stop: () => loop.stop(true),
+    debug: () => {},
+  } as Partial<TurnLoopParts> as TurnLoopParts)
+  return loop
+}
+
+test('a stopped answer has also the words that were said before the engine heard of the stop', async () => {
+  let answerPrompt = () => {}
+  const loop = createLoop(() => new Promise<void>((resolve) => (answerPrompt = resolve)))
+  const texts: string[] = []
+  const follow = async () => {
+    for await (const event of loop.run('', [], {})) if (event.type === 'text_complete') texts.push(event.text)
+  }
+  const turn = follow()
+  await vi.waitFor(() => expect(loop.isPrompting).toBe(true))
+  const say = (text: string) => ({ sessionUpdate: 'dadud_message_chunk', content: { type: 'text', text } })
+  loop.receive(say('All is'))
+  loop.stop(true)
+  loop.receiveLastWords(say(' well'))
+  answerPrompt()
+  await turn
+  expect(texts).toEqual(['All is well'])
+})
+
 test('what was stopped early reaches the engine ahead of what was said after it', async () => {
   const prompts: unknown[] = []
   const callAcp = async (_method: string, { _meta }: { _meta: { messageId: string } }) => {
@@ -11,16 +44,7 @@ test('what was stopped early reaches the engine ahead of what was said after it'
     for (let i = 0; i < 10; i++) await setImmediate()
     return { stopReason: 'end_turn' }
   }
-  const loop: TurnLoop = new TurnLoop({
-    connection: { callAcp, ensureProcess: setImmediate } as Partial<EngineConnection> as EngineConnection,
-    session: { ensureOrvanSession: async () => 'session' } as Partial<EngineSession> as EngineSession,
-    isCommand: () => false,
-    buildPrompt: () => [],
-    buildRecoveryContext: () => undefined,
-    onMessageRecorded: () => {},
-    stop: () => loop.stop(true),
-    debug: () => {},
-  } as Partial<TurnLoopParts> as TurnLoopParts)
+  const loop = createLoop(callAcp)
   const begin = (messageId: string) => void loop.run('', [], { messageId }).next()
   for (const messageId of ['first', 'second']) {
     begin(messageId)

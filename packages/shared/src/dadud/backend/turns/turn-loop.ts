@@ -16,6 +16,8 @@ import { completePendingText, createTurnMapping, mapSessionUpdate, type TurnMapp
 const USAGE_WAIT_MS = 50
 /** An engine that answers neither of two requests to stop hangs. */
 const CANCEL_TIMEOUTS_MS = [5000, 10_000]
+/** How long a stopped answer may go on until the engine has taken note. */
+const LAST_WORDS_MS = 150
 /** How long a new turn waits for the end of a stopped one, or of an engine that hangs. */
 const STOPPED_PROMPT_WAIT_MS = 25_000
 
@@ -65,6 +67,8 @@ function createTurn(number: number): Turn {
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
   private current: Turn | undefined
+  /** Stopped in the middle of an answer, whose last words are on the way. */
+  private fading: Turn | undefined
   /** A window may still hold the turns of the session's former agent, which must not have the same ids. */
   private lastNumber = Date.now()
   /** Of the turn that was begun last. */
@@ -225,6 +229,12 @@ export class TurnLoop {
     }
   }
 
+  /** What the engine said before it heard of a stop. */
+  receiveLastWords(update: LooseRecord): void {
+    const isText = ['dadud_message_chunk', 'dadud_thought_chunk'].includes(asText(update.sessionUpdate) ?? '')
+    if (this.fading && isText) this.fading.queue.enqueue(...mapSessionUpdate(this.fading.mapping, update))
+  }
+
   /** An event that comes from beside the prompt. */
   show(event: DadudBackendEvent): void {
     this.current?.queue.enqueue(event)
@@ -238,7 +248,18 @@ export class TurnLoop {
       turn.isStoppedEarly = true
       this.lastPrompt = this.lastSending
     }
-    this.finish(turn)
+    const { answer, thought } = turn.mapping
+    if (isByUser && this.isPromptOpen && answer.text + thought.text !== '') void this.fade(turn)
+    else this.finish(turn)
+  }
+
+  /** The engine records also what it says until it hears of the stop, and the chat will be read again from there. */
+  private async fade(turn: Turn): Promise<void> {
+    this.current = undefined
+    this.fading = turn
+    await waitAtMost(this.lastPrompt, LAST_WORDS_MS)
+    this.fading = undefined
+    this.end(turn)
   }
 
   /** Completes when the engine has taken note, or has been killed because it hangs. */
@@ -262,6 +283,10 @@ export class TurnLoop {
   private finish(turn: Turn, ...lastEvents: DadudBackendEvent[]): void {
     if (this.current !== turn) return
     this.current = undefined
+    this.end(turn, ...lastEvents)
+  }
+
+  private end(turn: Turn, ...lastEvents: DadudBackendEvent[]): void {
     turn.queue.enqueue(...completePendingText(turn.mapping), ...lastEvents)
     turn.queue.complete()
   }
