@@ -104,7 +104,9 @@ test("the user's default goes on with a chat whose model is gone", async () => {
   await save('default')
   await say('Go on')
   const note = 'info: chosen is no longer connected. From here on, default answers.'
-  await vi.waitFor(async () => expect(await read()).toContain(note))
+  await vi.waitFor(async () =>
+    expect(await read()).toEqual(expect.arrayContaining([note, 'assistant: Done.'])),
+  )
   await save('')
 })
 
