@@ -41,13 +41,13 @@ const SAID = [
 ] as (keyof Message)[]
 
 const BLANK = [
-  ...[undefined, 'null', 'false', '""', '[]', '"todo"'],
+  ...[undefined, 'null', 'false', '""', '[]', '"todo"', '"orvan-code"'],
   // These stand for the result of a call that was cut off: the engine words it in its own way.
   ...['"Waiting for the user."', '"Plan submitted for review"'],
   ...['"Error occurred"', '"Interrupted"', '"Tool result was not recorded."'],
 ]
 
-/** No entry and an empty one look the same, and so do no status and the first. A chat's folder has two names. */
+/** No entry and an empty one look the same, and so do no status or connection and the first. A chat's folder has two names. */
 function describe<Record extends object>(record: Record, fields: readonly (keyof Record)[]): string {
   const shown = fields.flatMap((field) => {
     const text = JSON.stringify(record[field]) as string | undefined
