@@ -88,10 +88,12 @@ const listed = (sessionId: string, title: string): EngineSessionInfo => ({
 
 test('what the engine no longer lists goes, unless anything would be lost', async () => {
   const { server, engine, refresh } = openServer()
-  engine.listed = ['gone', 'labelled', 'with-note', 'unlisted'].map((id) => listed(id, `Title of ${id}`))
-  expect(await refresh()).toHaveLength(4)
+  const ids = ['gone', 'labelled', 'with-note', 'unlisted', 'deleted-outside']
+  engine.listed = ids.map((id) => listed(id, `Title of ${id}`))
+  expect(await refresh()).toHaveLength(5)
 
-  await server.setSessionLabels('labelled', ['keep'])
+  for (const id of ['labelled', 'deleted-outside']) await server.setSessionLabels(id, ['keep'])
+  rmSync(getSessionPath(root, 'deleted-outside'), { recursive: true })
   writeFileSync(join(getSessionPath(root, 'with-note'), 'notes.md'), 'mine')
   // As after a move of the workspace: the engine has it, but doesn't list it here.
   const transcript = getTranscriptPath('unlisted')

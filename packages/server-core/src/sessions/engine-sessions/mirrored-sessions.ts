@@ -10,7 +10,7 @@ import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { findMovedFolder } from '@lumet/shared/utils/moved-folder'
 import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
@@ -272,12 +272,14 @@ const MIRROR_FIELDS = [
 export async function isBareMirror(managed: ManagedSession): Promise<boolean> {
   await flushManagedSession(managed)
   const { rootPath } = managed.workspace
+  const folder = getSessionPath(rootPath, managed.id)
+  // Somebody deleted it from outside, such as a program that keeps two machines alike. A drive that is away takes all.
+  if (!existsSync(folder) && existsSync(dirname(folder))) return managed.messageQueue.length === 0
   const stored = tryLoad(managed)
   if (!stored || stored.messages.length > 0 || managed.messageQueue.length > 0) return false
   const isBareField = ([field, value]: [string, unknown]): boolean =>
     MIRROR_FIELDS.includes(field) || !value || (Array.isArray(value) && value.length === 0)
   if (!Object.entries(pickSessionFields(stored)).every(isBareField)) return false
-  const folder = getSessionPath(rootPath, managed.id)
   return readdirSync(folder, { withFileTypes: true }).every((entry) =>
     entry.isDirectory() ? readdirSync(join(folder, entry.name)).length === 0 : entry.name === 'session.jsonl',
   )
