@@ -43,3 +43,15 @@ test.each([
 ])('a sign before a figure stays: %s', (text, html) => {
   expect(draw(text)).toBe(html)
 })
+
+test.each([
+  ['| `a || b` *c* | 5 |', ['<code>a || b</code> *c*', '5']],
+  ['| x|y | 5 |', ['x|y', '5']],
+  ['| x||y | 5 |', ['x||y', '5']],
+  ['| x | y | 5 |', ['x', 'y', '5']],
+  ['|x|y|5|', ['x', 'y', '5']],
+  ['| 5` | 6` |', ['5`', '6`']],
+])('no cell of a table is lost: %s', (row, cells) => {
+  const html = draw(`| a | b |\n|---|---|\n${row}`)
+  expect([...html.matchAll(/<td>(.*?)<\/td>/g)].map(([, cell]) => cell)).toEqual(cells)
+})
