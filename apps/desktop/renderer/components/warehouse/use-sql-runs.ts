@@ -86,7 +86,8 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
   const log = useSetAtom(addAuditLogEntry)
 
   async function start(kind: 'execute' | 'explain', statement: string, text: string): Promise<void> {
-    const prefix = kind === 'explain' ? 'EXPLAIN ' : ''
+    // Who typed the word too wants the same plan.
+    const prefix = kind === 'explain' && !/^explain\b/i.test(statement) ? 'EXPLAIN ' : ''
     const sql = prefix + statement
     setRunning({ kind, since: Date.now() })
     const timestamp = new Date().toLocaleTimeString(getDateLocale())
