@@ -11,3 +11,15 @@ it.each([
   const shown = columns.map(({ key }) => (rows[0]![key] ?? rows.at(-1)![key]) as number)
   expect(shown).toEqual([2024, 1, 2])
 })
+
+it('writes years as years, and numbers as numbers', () => {
+  const columns = ['year', 'orders'].map((key) => ({ key, type: 'number' }))
+  const rows = [
+    { year: 2024, orders: 1999 },
+    { year: '2025', orders: 2100 },
+  ]
+  expect(parseTableSpec(JSON.stringify({ columns, rows })).columns.map(({ type }) => type)).toEqual([
+    'value',
+    'number',
+  ])
+})

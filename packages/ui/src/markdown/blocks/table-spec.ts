@@ -12,6 +12,17 @@ const TYPES = new Set<ColumnType>(['text', 'number', 'currency', 'percent', 'bad
 
 /** Reads the text of a table block or of the file that it names; raises when that is no table. */
 export function parseTableSpec(text: string): TableSpec & { src?: string } {
+  const spec = readSpec(text)
+  return { ...spec, columns: spec.columns.map((column) => nameYears(column, spec.rows)) }
+}
+
+/** As numbers, years would be written 2,024. */
+function nameYears(column: TableColumn, rows: readonly TableRow[]): TableColumn {
+  const areYears = rows.every((row) => /^(19|20)\d\d$/.test(String(row[column.key])))
+  return column.type === 'number' && areYears ? { ...column, type: 'value' } : column
+}
+
+function readSpec(text: string): TableSpec & { src?: string } {
   const spec: unknown = parseExactJson(text)
   const { title, filename, sheetName, src, columns, rows } = isRecord(spec) ? spec : { rows: spec }
   const names = { title: textOf(title), filename: textOf(filename), sheetName: textOf(sheetName) }
