@@ -111,12 +111,9 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     afterArrival(() => document.getElementById(getRowElementId(next))?.focus({ preventScroll: true }))
   }, [ids, focused.id])
 
-  // Keys act on the one that stays marked, not where the last of several was added.
-  const wasMulti = useRef(false)
+  // Keys act on the one that is marked, not where the last of several was added, or the last key before a step back.
   useLayoutEffect(() => {
-    const hasEnded = wasMulti.current && !isMulti
-    wasMulti.current = isMulti
-    if (!hasEnded || !document.activeElement?.id.startsWith(ROW)) return
+    if (isMulti || !document.activeElement?.id.startsWith(ROW)) return
     document.getElementById(getRowElementId(state.selected ?? ''))?.focus({ preventScroll: true })
   }, [isMulti, state.selected])
 

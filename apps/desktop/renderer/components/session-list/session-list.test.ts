@@ -37,7 +37,11 @@ test('the keyboard alone goes through the list, selects and acts', async () => {
   await isAt('Gamma')
   await page.keyboard.press('ArrowDown')
   await isAt('Alpha')
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('option')
+  // The keys act on the chat that is shown again, and one sees it.
+  await page.keyboard.press('Control+[')
+  await row('Gamma').and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Control+]')
+  await row('Alpha').and(page.locator(':focus')).waitFor()
 
   await page.keyboard.press('Shift+ArrowDown')
   await page.getByText('Sessions selected: 2').waitFor()
