@@ -49,6 +49,9 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
   switch (event.type) {
     case 'text_delta':
       return addStreamedText(messages, event)
+    case 'user_message':
+      // Its turn begins, or begins anew after a killed server's.
+      return event.status === 'processing' ? dropStreaming(messages) : messages
     case 'status': {
       const { message, statusType, timestamp = serverNow() } = event
       // The line below the conversation says it, as long as it lasts.
@@ -62,6 +65,7 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
     case 'interrupted':
       return endStreaming(dropStatus(messages))
     case 'complete':
+      return endStreaming(dropStatus(event.wasKilled ? dropStreaming(messages) : messages, isCompacting))
     case 'error':
     case 'typed_error':
       return endStreaming(dropStatus(messages, isCompacting))
@@ -97,6 +101,12 @@ const isCompacting = ({ statusType }: Message) => statusType === 'compacting'
 function dropStatus(messages: Message[], test = (_message: Message) => true): Message[] {
   const isDropped = (message: Message) => message.role === 'status' && test(message)
   return messages.some(isDropped) ? messages.filter((message) => !isDropped(message)) : messages
+}
+
+/** Half a text that died with its server stands nowhere else, and the next one may say it again. */
+function dropStreaming(messages: Message[]): Message[] {
+  const isDead = ({ role, isStreaming }: Message) => role === 'assistant' && isStreaming === true
+  return messages.some(isDead) ? messages.filter((message) => !isDead(message)) : messages
 }
 
 /** No more text comes: what has arrived stays. */

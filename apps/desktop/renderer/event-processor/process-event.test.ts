@@ -74,6 +74,22 @@ test('a text completed after a stop is no second message', () => {
   expect(messages).toMatchObject([{ id: 'm', content: 'Text of m', isStreaming: false }])
 })
 
+test.each<SessionEventBody>([
+  { type: 'complete', wasCutShort: true, wasKilled: true },
+  { type: 'user_message', message: user('asked'), status: 'processing' },
+])('half a text goes with the server that was killed: $type', (event) => {
+  const half = { type: 'text_delta', delta: 'Te', turnId: 'killed' } as const
+  const call = {
+    type: 'tool_start',
+    toolUseId: 'c',
+    toolName: 'Read',
+    messageId: 'tool',
+    timestamp: 8,
+  } as const
+  const { messages } = run([half, event, call, { ...half, turnId: 't' }, text('m')], [user('asked')])
+  expect(messages.map(({ id }) => id)).toEqual(['asked', 'tool', 'm'])
+})
+
 test('a stop keeps what was said, and gives back what waited', () => {
   const attachments: Message['attachments'] = []
   const waiting = user('waiting', { isQueued: true, attachments })
