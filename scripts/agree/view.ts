@@ -17,6 +17,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { orderSessions } from '@/navigation/session-groups'
 import type { View } from './differences'
 import type { Page } from './page'
 
@@ -24,6 +25,7 @@ const LISTED = [
   ...['name', 'isArchived', 'isFlagged', 'labels', 'sessionStatus', 'hasUnread', 'isProcessing', 'hidden'],
   ...['isAsyncOperationOngoing', 'dataSourceId', 'sharedUrl'],
 ] as (keyof SessionMeta)[]
+const LISTED_ELSEWHERE = ['name', 'isArchived', 'isFlagged', 'hasUnread', 'isProcessing'] as const
 const OPENED = [
   ...LISTED,
   ...[
@@ -111,10 +113,11 @@ export async function readView({ root }: Page, opensAll: boolean, usesEngineIds 
   set('error', store.get(sessionLoadErrorAtom))
   set('isLoading', store.get(sessionListLoadingAtom))
   set('asked', list.flatMap(({ id }) => (asked.get(id) ?? []).map(({ requestId }) => requestId)).sort())
+  set('order', orderSessions(list, 'date').map(nameOf))
   set('listed twice', list.length - new Set(list.map(({ id }) => id)).size)
   for (const { id } of store.get(workspacesAtom)) {
     // Only the list of the window's own workspace follows each change.
-    const fields = id === shownId ? LISTED : LISTED.slice(0, 3)
+    const fields = id === shownId ? LISTED : LISTED_ELSEWHERE
     for (const meta of getWorkspaceSessionMetas(states, id))
       view.set(
         `list/${nameOf(meta)}`,
@@ -124,7 +127,8 @@ export async function readView({ root }: Page, opensAll: boolean, usesEngineIds 
   for (const meta of list) {
     const { id } = meta
     const place = `chat/${nameOf(meta)}`
-    set(`${place}/draft`, drafts.getText(id))
+    await drafts.hydrateDraftAttachments(id)
+    set(`${place}/draft`, [drafts.getText(id), ...drafts.getAttachments(id).map((file) => file.name)])
     if (!opensAll && !store.get(loadedSessionsAtom).has(id)) continue
     await store
       .set(ensureSessionMessagesLoadedAtom, id)
