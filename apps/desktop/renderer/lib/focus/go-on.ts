@@ -21,8 +21,8 @@ export function isLeftByMouse(): boolean {
   // Who has just marked a text is going to copy it.
   const marked = readMarkedText()
   if (marked && marked !== markedText) return false
-  // A card in the place of the text answers its own keys.
-  return !activeElement.closest('[data-request]') && !hasOpenOverlay()
+  // What stands in the place of the text answers its own keys.
+  return !activeElement.closest('[data-request], [data-dictation]') && !hasOpenOverlay()
 }
 
 /**

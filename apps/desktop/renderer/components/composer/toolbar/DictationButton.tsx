@@ -84,6 +84,7 @@ export function DictationButton() {
   return (
     <div
       ref={bar}
+      data-dictation
       className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-(--input) pr-1 pl-4 text-sm"
     >
       {state === 'recording' && (
