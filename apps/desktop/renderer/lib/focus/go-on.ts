@@ -21,8 +21,8 @@ export function isLeftByMouse(): boolean {
   // Who has just marked a text is going to copy it.
   const marked = readMarkedText()
   if (marked && marked !== markedText) return false
-  // What stands in the place of the text answers its own keys.
-  return !activeElement.closest('[data-request], [data-dictation]') && !hasOpenOverlay()
+  // What stands in the place of the text answers its own keys. Beside the chats, one may be typing a password into a web page.
+  return !activeElement.closest('[data-request], [data-dictation], aside') && !hasOpenOverlay()
 }
 
 /**
