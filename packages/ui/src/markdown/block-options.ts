@@ -10,6 +10,7 @@ import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
 import { remarkListNumbers } from './remark-list-numbers'
 import { remarkMultiplications } from './remark-multiplications'
+import { remarkPlusSigns } from './remark-plus-signs'
 import { remarkTableCells } from './remark-table-cells'
 
 /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
@@ -24,6 +25,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkMultiplications,
   remarkListNumbers,
   remarkGreaterSigns,
+  remarkPlusSigns,
   remarkTableCells,
   remarkBareAddresses,
   remarkFileLinks,

@@ -28,6 +28,7 @@ test.each([
 test.each([
   ['1249582.', '<p>1249582.</p>'],
   ['42.', '<p>42.</p>'],
+  ['1. a\n2. b\n\n1500.', '<ol><li><p>a</p></li><li><p>b</p></li></ol><p>1500.</p>'],
   ['- 1500.\n- 20250. *order*', '<ul><li>1500.</li><li>20250. <em>order</em></li></ul>'],
   ['2026. március 3.: 120\n2026. március 4.: 80', '<p>2026. március 3.: 120</p><p>2026. március 4.: 80</p>'],
 ])('a figure before a full stop is text: %s', (text, html) => {
@@ -39,6 +40,8 @@ test.each([
     '- > 100: 3\n- >= **50**: 2\n- >€5',
     '<ul><li>&gt; 100: 3</li><li>&gt;= <strong>50</strong>: 2</li><li>&gt;€5</li></ul>',
   ],
+  ['+ 12 % *N*\n- 5 % S', '<p>+ 12 % <em>N</em></p><p>- 5 % S</p>'],
+  ['- 5 rows\n- 6 rows', '<ul><li>5 rows</li><li>6 rows</li></ul>'],
   ['- > Said', '<ul><li><blockquote><p>Said</p></blockquote></li></ul>'],
 ])('a sign before a figure stays: %s', (text, html) => {
   expect(draw(text)).toBe(html)
