@@ -70,8 +70,8 @@ function useFocusWhileOpen(filePath: string) {
   useLayoutEffect(() => {
     const { activeElement } = document
     if (!panel.current!.contains(activeElement)) opener.current = activeElement
-    // With the mouse one opens several from a list, which would close.
-    if (!activeElement?.matches(':focus-visible')) return
+    // With the mouse one opens several from a list, which would close, or writes on in the chat.
+    if (!activeElement?.matches(':focus-visible:not([contenteditable])')) return
     // What scrolls: the arrow keys then read on.
     panel.current!.querySelector<HTMLElement>('[data-slot=preview-content]')?.focus({ preventScroll: true })
   }, [filePath])

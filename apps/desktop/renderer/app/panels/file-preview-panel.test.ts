@@ -43,5 +43,13 @@ test('a file that an answer names is read, and left again, by keyboard alone', a
   rmSync(notes)
   await page.getByRole('alert').getByText('no such file').waitFor()
   writeFileSync(notes, '# Other notes')
-  await page.getByRole('complementary').getByRole('heading', { name: 'Other notes' }).waitFor()
+  const otherHeading = page.getByRole('complementary').getByRole('heading', { name: 'Other notes' })
+  await otherHeading.waitFor()
+
+  // With the mouse one writes on beside it, until one works in the file.
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+  const copy = page.getByRole('complementary').getByRole('button', { name: /^Cop/ }).first()
+  await copy.click()
+  await page.keyboard.press('Escape')
+  await otherHeading.waitFor({ state: 'detached' })
 })

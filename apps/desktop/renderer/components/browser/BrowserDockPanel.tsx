@@ -46,6 +46,7 @@ export function BrowserDockPanel({
   return (
     <aside
       aria-label={instance.title || 'Browser'}
+      data-covers-chats={isExpanded || undefined}
       className={cn(
         'flex h-full flex-col overflow-hidden border-l bg-background shadow-middle',
         isExpanded ? 'absolute inset-y-0 right-0 z-[calc(var(--z-panel)+20)]' : 'relative z-panel shrink-0',

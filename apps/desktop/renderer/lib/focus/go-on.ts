@@ -21,8 +21,9 @@ export function isLeftByMouse(): boolean {
   // Who has just marked a text is going to copy it.
   const marked = readMarkedText()
   if (marked && marked !== markedText) return false
-  // What stands in the place of the text answers its own keys. Beside the chats, one may be typing a password into a web page.
-  return !activeElement.closest('[data-request], [data-dictation], aside') && !hasOpenOverlay()
+  // What stands in the place of the text answers its own keys.
+  if (activeElement.closest('[data-request], [data-dictation]') || isBesideChats(activeElement)) return false
+  return !hasOpenOverlay() && !document.querySelector('[data-covers-chats]')
 }
 
 /**
@@ -36,11 +37,11 @@ export function followHands(): void {
   const writeOn = () => {
     if (isLeftByMouse()) dispatchFocusInputEvent()
   }
-  const press = ({ type, pointerType }: PointerEvent) => {
+  const press = ({ type, pointerType, target }: PointerEvent) => {
     isPressing = type === 'pointerdown'
     if (isPressing) markedText = readMarkedText()
     // On a touch screen, the text would raise the keyboard.
-    isByMouse = pointerType === 'mouse'
+    isByMouse = pointerType === 'mouse' && !isBesideChats(target)
     // What the press opens comes first.
     if (!isPressing) setTimeout(writeOn)
   }
@@ -71,6 +72,10 @@ export function followHands(): void {
 
 const isOnPage = (target: EventTarget | null) =>
   target === document.body || (target instanceof Element && target.closest('[data-focus-zone]') !== null)
+
+/** One may be typing a password into a web page there, or reading a file. A sidebar over the chats is none of it. */
+const isBesideChats = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('aside, [data-focus-zone]')?.localName === 'aside'
 
 const isText = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
