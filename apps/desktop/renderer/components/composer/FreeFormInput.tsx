@@ -14,7 +14,7 @@ import { useChatModel } from '@/hooks/use-chat-model'
 import { useHasSession, useSessionField } from '@/hooks/use-session-field'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { capitaliseFirst } from '@/lib/composer/capitalise-first'
-import { focusConversation } from '@/lib/focus/focus-conversation'
+import { focusConversation, turnConversationPage } from '@/lib/focus/focus-conversation'
 import { shouldHandleScopedInputEvent } from '@/lib/composer/input-event-guards'
 import { hasOpenOverlay } from '@/lib/focus/open-overlays'
 import { getNextPermissionMode } from '@/lib/composer/permission-mode-cycle'
@@ -123,6 +123,7 @@ function Composer() {
   }
 
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (turnConversationPage(event)) return
     const { key, shiftKey, metaKey, ctrlKey, altKey, nativeEvent } = event
     // The key that confirms a word may come right after the composition, marked by its code alone.
     const isComposing = nativeEvent.isComposing || nativeEvent.keyCode === 229

@@ -1,13 +1,17 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
+import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
 
 let page: Page
 let field: Locator
+let model: ModelEndpoint
 
 beforeAll(async () => {
-  const { server, model, end } = await startServerWithEngine()
+  const running = await startServerWithEngine()
+  const { server, end } = running
+  model = running.model
   const workspaceId = await createWorkspace(server, 'Sales', ['Later', 'Orders'])
   ;({ page } = await openAppPage({ server, workspaceId }))
   field = page.locator('[data-panel=focused] [data-tutorial="chat-input"]')
@@ -111,4 +115,19 @@ test('who works by keys goes on from the control', async () => {
     await press('Escape')
     await hasFocus(control)
   }
+})
+
+test('the text field turns the pages of its conversation', async () => {
+  model.fallback = () => ({ text: 'A line.\n\n'.repeat(200) })
+  await field.fill('List them')
+  await field.press('Enter')
+  const last = page.locator('[data-turn]').last().getByText('A line.').last()
+  await expect.poll(() => last.isVisible()).toBe(true)
+  const getTop = async () => (await last.boundingBox())!.y
+  await inAnswer('Copy').last().click()
+  const top = await getTop()
+  await press('PageUp')
+  await expect.poll(getTop).toBeGreaterThan(top + 100)
+  await press('PageDown')
+  await expect.poll(getTop).toBe(top)
 })
