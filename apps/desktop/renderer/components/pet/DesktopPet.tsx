@@ -92,7 +92,7 @@ export function DesktopPet({ view, corner }: { view: Window; corner?: Corner }) 
           style={menu}
           onClick={() => setPetEnabled(false)}
           onContextMenu={(event) => event.preventDefault()}
-          className="fixed rounded-lg border border-border bg-background px-3 py-1.5 text-sm whitespace-nowrap shadow-modal-small hover:bg-foreground/5"
+          className="fixed rounded-lg border border-border bg-background px-3 py-1.5 text-sm whitespace-nowrap shadow-modal-small hover:bg-muted"
         >
           {t('pet.menu.close')}
         </button>
