@@ -117,11 +117,20 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
     document.getElementById(getRowElementId(state.selected ?? ''))?.focus({ preventScroll: true })
   }, [isMulti, state.selected])
 
+  const select = (next: MultiSelectState, by: 'key' | 'press') => {
+    const place = ids.indexOf(next.selected ?? '')
+    const only = isMultiSelectActive(next) ? undefined : items[place]
+    if (only === undefined || (!isMulti && next.selected === state.selected)) return setState(next)
+    // One alone would be marked beside the page of another.
+    setState(singleSelect(getId(only), place))
+    onShow(only, by)
+  }
+
   const moveTo = (index: number, extend: boolean, takesFocus: boolean) => {
     const [id, item] = [ids[index], items[index]]
     if (id === undefined || item === undefined) return
     pendingMove.current = { id, takesFocus }
-    if (extend) return setState((state) => rangeSelect(state, index, ids))
+    if (extend) return select(rangeSelect(state, index, ids), 'key')
     setState(singleSelect(id, index))
     onShow(item, 'key')
   }
@@ -171,18 +180,10 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
       const index = ids.indexOf(id)
       const item = items[index]
       if (item === undefined) return
-      const select = (next: MultiSelectState) => {
-        const place = ids.indexOf(next.selected ?? '')
-        const only = isMultiSelectActive(next) ? undefined : items[place]
-        if (only === undefined || (!isMulti && next.selected === state.selected)) return setState(next)
-        // One alone would be marked beside the page of another.
-        setState(singleSelect(getId(only), place))
-        onShow(only, 'press')
-      }
       const toggle = () => {
         // What a filter hides is none of several.
         const hidden = [...state.selectedIds].filter((each) => !ids.includes(each))
-        select(toggleSelect(removeFromSelection(state, hidden), id, index))
+        select(toggleSelect(removeFromSelection(state, hidden), id, index), 'press')
       }
       if (isMenuPress(event)) {
         // The keys would later go on from here, beside the row that is marked.
@@ -195,7 +196,7 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
         // Otherwise texts would be selected too. The keys go on from here.
         event.preventDefault()
         event.currentTarget.focus({ preventScroll: true })
-        if (event.shiftKey) select(rangeSelect(state, index, ids))
+        if (event.shiftKey) select(rangeSelect(state, index, ids), 'press')
         else toggle()
       } else {
         // First the row's, so that what is shown can take the focus from it.
