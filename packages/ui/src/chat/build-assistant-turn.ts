@@ -66,7 +66,8 @@ export function toActivity(message: Message): ActivityItem {
   const status = STATUS[message.toolStatus ?? 'completed']
   // An engine without a better word repeats the tool's name, or the file's.
   const known = [message.toolName, message.toolInput?.file_path, message.toolInput?.path]
-  const unlessKnown = (text: string | undefined) => (known.includes(text) ? undefined : text)
+  const unlessKnown = (text: string | undefined) =>
+    known.some((name) => name === text || isPathOf(text, name)) ? undefined : text
   return {
     ...shared,
     type: 'tool',
@@ -80,6 +81,13 @@ export function toActivity(message: Message): ActivityItem {
     toolDisplayMeta: message.toolDisplayMeta,
     error: status === 'error' ? result || undefined : undefined,
   }
+}
+
+/** Whether it is the whole path of a file that the agent named from its folder. */
+function isPathOf(text: string | undefined, name: unknown): boolean {
+  if (typeof name !== 'string' || !text || !/^([a-z]:)?[\\/]/i.test(text)) return false
+  const below = name.replace(/^(\.{1,2}[\\/])+/, '')
+  return below !== '' && text.replaceAll('\\', '/').endsWith(`/${below.replaceAll('\\', '/')}`)
 }
 
 function withDepths(activities: ActivityItem[]): ActivityItem[] {

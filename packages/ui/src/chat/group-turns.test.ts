@@ -50,6 +50,8 @@ it('knows a turn by the last thing that was meant, which is never the search for
     (groupMessagesByTurn([question, ...messages])[1] as AssistantTurn).intent
   expect(intentOf(tool('run', { toolIntent: 'Count' }), search, answer)).toBe('Count')
   expect(intentOf(search, tool('count'), answer)).toBeUndefined()
+  const read = tool('read', { toolInput: { path: './docs/guide.md' }, toolIntent: '/home/ann/docs/guide.md' })
+  expect(intentOf(read, tool('count'), answer)).toBeUndefined()
 })
 
 it('begins anew after each message of the user, also a hidden one and under a repeated turn id', () => {
