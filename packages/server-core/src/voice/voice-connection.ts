@@ -1,4 +1,4 @@
-import { errorText } from '@lumet/core/error-text'
+import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
 import type { VoiceControlMessage, VoiceServerMessage } from '@lumet/shared/voice/voice-protocol'
@@ -118,7 +118,7 @@ class VoiceConnection {
     this.#pendingOperations++
     this.#chain = this.#chain
       .then(operation)
-      .catch((error) => this.#fail(errorText(error)))
+      .catch((error) => this.#fail(errorTextWithCause(error)))
       .finally(() => {
         this.#pendingOperations--
         this.#releaseWhenIdle()
