@@ -117,6 +117,25 @@ test('who works by keys goes on from the control', async () => {
   }
 })
 
+test('a marked text stays marked until its menu has copied it', async () => {
+  const readMarked = () => page.evaluate(() => String(getSelection()).trim())
+  const answer = page.locator('[data-turn] p').last()
+  await answer.dblclick({ position: { x: 40, y: 9 } })
+  const marked = await readMarked()
+  expect(marked).not.toBe('')
+  await answer.click({ button: 'right', position: { x: 40, y: 9 } })
+  await item('Copy').click()
+  await item('Copy').waitFor({ state: 'detached' })
+  expect(await readMarked()).toBe(marked)
+
+  await field.fill('one')
+  await press('Control+a')
+  await field.click({ button: 'right', position: { x: 20, y: 20 } })
+  await item('Cut').click()
+  await item('Cut').waitFor({ state: 'detached' })
+  expect(await readMarked()).toBe('one')
+})
+
 test('the text field turns the pages of its conversation', async () => {
   model.fallback = () => ({ text: 'A line.\n\n'.repeat(200) })
   await field.fill('List them')

@@ -6,7 +6,7 @@ const PRESSED = 'body, button, a, summary, [role=button], [role=option]'
 
 let isByMouse = false
 let isPressing = false
-/** Before the last press. */
+/** Before the last press. A marked text whose menu was opened still has to be copied from there. */
 let markedText = ''
 
 /** For keys that lead from a text to a control, other than Tab. */
@@ -37,9 +37,9 @@ export function followHands(): void {
   const writeOn = () => {
     if (isLeftByMouse()) dispatchFocusInputEvent()
   }
-  const press = ({ type, pointerType, target }: PointerEvent) => {
+  const press = ({ type, pointerType, button, target }: PointerEvent) => {
     isPressing = type === 'pointerdown'
-    if (isPressing) markedText = readMarkedText()
+    if (isPressing && !isInMenu(target)) markedText = button === 2 && isMarked(target) ? '' : readMarkedText()
     // On a touch screen, the text would raise the keyboard.
     isByMouse = pointerType === 'mouse' && !isBesideChats(target)
     // What the press opens comes first.
@@ -79,5 +79,11 @@ const isBesideChats = (target: EventTarget | null) =>
 
 const isText = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+
+const isInMenu = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[role=menu]') !== null
+
+const isMarked = (target: EventTarget | null) =>
+  target instanceof Node && getSelection()?.containsNode(target, true) === true
 
 const readMarkedText = () => String(getSelection() ?? '')
