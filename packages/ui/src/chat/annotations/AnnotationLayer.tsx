@@ -65,14 +65,17 @@ export function AnnotationLayer({
   const root = useRef<HTMLDivElement>(null)
   const ranges = useAnnotationRanges(root, annotations)
   const [open, setOpen] = useState<Open>()
-  const anchor = useRef({ getBoundingClientRect: () => new DOMRect() })
+  const anchor = useRef<{ getBoundingClientRect: () => DOMRect; contextElement?: Element }>({
+    getBoundingClientRect: () => new DOMRect(),
+  })
   const viewed = open?.mode === 'view' ? annotations.find(({ id }) => id === open.id) : undefined
   const close = () => setOpen(undefined)
   /** After a saving, during which another one may have been opened. */
   const closeThis = () => setOpen((current) => (current === open ? undefined : current))
 
   const show = (next: Open, place: () => DOMRect) => {
-    anchor.current = { getBoundingClientRect: place }
+    // The element lets the panel go along with its passage when the conversation is scrolled.
+    anchor.current = { getBoundingClientRect: place, contextElement: root.current ?? undefined }
     setOpen(next)
   }
 
