@@ -157,13 +157,17 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       const answer = await window.desktopApi.syncOntologyYaml(database || undefined, direction, dataSourceId)
       if (!answer.success) throw new Error(answer.error)
       const { error: failure, note } = describeSync(answer.result)
-      if (!failure) {
-        setIsSynced(true)
-        setMessage(note)
+      try {
+        const now = await readFolder({ host, database })
+        if (direction === 'pull' && !failure) take(now)
+        else renew(now)
+      } finally {
+        // Not before: until then, nothing can be typed.
+        if (!failure) {
+          setIsSynced(true)
+          setMessage(note)
+        }
       }
-      const now = await readFolder({ host, database })
-      if (direction === 'pull' && !failure) take(now)
-      else renew(now)
       if (failure) throw new Error(failure)
     })
 
