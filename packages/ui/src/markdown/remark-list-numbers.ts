@@ -10,20 +10,19 @@ export function remarkListNumbers() {
 
 function keepNumbers(parent: { children: RootContent[] }, source: string): void {
   parent.children = parent.children.flatMap((node) => {
-    if ('children' in node) keepNumbers(node, source)
     if (node.type !== 'list' || !node.ordered) return [node]
-    const marks = node.children.map(({ position }) => readMark(source, position?.start.offset))
-    const numbers = marks.map((mark) => parseInt(mark, 10))
+    const numbers = node.children.map(({ position }) => readNumber(source, position?.start.offset))
     const end = node.children.findIndex((item, i) => isText(item, numbers[i]!, numbers[i - 1]))
     const items = end < 0 ? node.children : node.children.slice(0, end)
     const texts = node.children.slice(items.length)
     numberItems(items, numbers)
     const list = items.length > 0 ? [{ ...node, children: items }] : []
-    return [...list, ...texts.flatMap((item, i) => itemToText(item, marks[items.length + i]!))]
+    return [...list, ...texts.flatMap((item) => itemToText(item, source))]
   })
+  for (const node of parent.children) if ('children' in node) keepNumbers(node, source)
 }
 
-const readMark = (source: string, start = 0) => /\d+[.)]/.exec(source.slice(start, start + 20))?.[0] ?? ''
+const readNumber = (source: string, start = 0) => parseInt(source.slice(start, start + 20), 10)
 
 /**
  * An answer may be "1500." alone, and a sentence begin with a year. Beside a list there is no room for so many digits:
@@ -32,17 +31,30 @@ const readMark = (source: string, start = 0) => /\d+[.)]/.exec(source.slice(star
 const isText = ({ children }: ListItem, number: number, before = 0) =>
   number !== 1 && number !== before + 1 && (number > 999 || children.length === 0)
 
-/** A list item as the text that it was written as. */
-export function itemToText({ children: [first, ...others] }: ListItem, mark: string): RootContent[] {
+/** A list item as the text that it was written as. A date such as "2026. 03. 05." holds lists in one another. */
+export function itemToText(item: ListItem, source: string): RootContent[] {
+  let { children } = item
+  const below: RootContent[] = []
+  while (children[0]?.type === 'list') {
+    const [list, ...others] = children
+    const [first, ...items] = list.children
+    if (items.length > 0) below.unshift({ ...list, start: list.start && list.start + 1, children: items })
+    below.push(...others)
+    children = first!.children
+  }
+  const [first, ...others] = children
+  const start = item.position?.start.offset
+  const marksEnd = first?.position?.start.offset ?? item.position?.end.offset
+  const marks = source.slice(start, marksEnd)
+  const rest = [...others, ...below]
   const text = (value: string) => ({ type: 'text' as const, value })
-  if (first?.type === 'paragraph')
-    return [{ ...first, children: [text(`${mark} `), ...first.children] }, ...others]
-  return [{ type: 'paragraph', children: [text(mark)] }, ...(first ? [first] : []), ...others]
+  if (first?.type === 'paragraph') return [{ ...first, children: [text(marks), ...first.children] }, ...rest]
+  return [{ type: 'paragraph', children: [text(marks.trim())] }, ...(first ? [first] : []), ...rest]
 }
 
 function numberItems(items: ListItem[], numbers: number[]): void {
-  // Whoever writes 1. before each item leaves the counting to the page.
-  if (items.every((_, i) => numbers[i] === 1)) return
+  // Whoever writes 1. or 0. before each item leaves the counting to the page.
+  if (numbers[0]! <= 1 && items.every((_, i) => numbers[i] === numbers[0])) return
   items.forEach((item, i) => {
     const isCountedOn = i === 0 || numbers[i] === numbers[i - 1]! + 1
     if (!isCountedOn) item.data = { ...item.data, hProperties: { value: String(numbers[i]) } }

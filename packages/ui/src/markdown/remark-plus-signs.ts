@@ -1,7 +1,8 @@
 import type { Root, RootContent } from 'mdast'
 import { itemToText } from './remark-list-numbers'
 
-const CHANGE = /^[+-]\s+\p{Sc}?\d/u
+/** No list's number. */
+const CHANGE = /^[+-]\s+(?!\d+[.)]\s)\p{Sc}?\d/u
 
 /**
  * In "+ 12 % North" and "- 5 % South" below it, the marks are signs: as those of lists, both would be the same. A list
@@ -17,7 +18,7 @@ function keepSigns(parent: { children: RootContent[] }, source: string): void {
     if ('children' in node) keepSigns(node, source)
     const mark = marks[i]
     const isSign = mark && [marks[i - 1], mark, marks[i + 1]].includes('+')
-    return isSign && node.type === 'list' ? node.children.flatMap((item) => itemToText(item, mark)) : [node]
+    return isSign && node.type === 'list' ? node.children.flatMap((item) => itemToText(item, source)) : [node]
   })
 }
 

@@ -31,6 +31,7 @@ test.each([
   ['1. a\n2. b\n\n1500.', '<ol><li><p>a</p></li><li><p>b</p></li></ol><p>1500.</p>'],
   ['- 1500.\n- 20250. *order*', '<ul><li>1500.</li><li>20250. <em>order</em></li></ul>'],
   ['2026. március 3.: 120\n2026. március 4.: 80', '<p>2026. március 3.: 120</p><p>2026. március 4.: 80</p>'],
+  ['- 2026. 03. 05.: 120\n- 2026. 03. 06.', '<ul><li>2026. 03. 05.: 120</li><li>2026. 03. 06.</li></ul>'],
 ])('a figure before a full stop is text: %s', (text, html) => {
   expect(draw(text)).toBe(html)
 })
@@ -42,16 +43,22 @@ test.each([
   ],
   ['+ 12 % *N*\n- 5 % S', '<p>+ 12 % <em>N</em></p><p>- 5 % S</p>'],
   ['- 5 rows\n- 6 rows', '<ul><li>5 rows</li><li>6 rows</li></ul>'],
+  [
+    '- > 2026 began well\n  > in Asia.',
+    '<ul><li><blockquote><p>2026 began wellin Asia.</p></blockquote></li></ul>',
+  ],
   ['- > Said', '<ul><li><blockquote><p>Said</p></blockquote></li></ul>'],
 ])('a sign before a figure stays: %s', (text, html) => {
   expect(draw(text)).toBe(html)
 })
 
 test.each([
-  ['| `a || b` *c* | 5 |', ['<code>a || b</code> *c*', '5']],
+  ['| `a || b` *c* | 5 |', ['<code>a || b</code> <em>c</em>', '5']],
   ['| x|y | 5 |', ['x|y', '5']],
   ['| x||y | 5 |', ['x||y', '5']],
+  ["| a || ' ' || b | 5 |", ['a || &#x27; &#x27; || b', '5']],
   ['| x | y | 5 |', ['x', 'y', '5']],
+  ['|1|2| |', ['1', '2']],
   ['|x|y|5|', ['x', 'y', '5']],
   ['| 5` | 6` |', ['5`', '6`']],
 ])('no cell of a table is lost: %s', (row, cells) => {
