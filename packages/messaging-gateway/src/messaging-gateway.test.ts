@@ -217,6 +217,28 @@ test('a chat that has moved on hears of its former session also after the app ha
   tell({ type: 'complete' })
   await expect.poll(texts).toHaveLength(3)
   expect(texts()[2]).toBe('From "Orders":\n\n3')
+
+  const say = (text: string) => tell({ type: 'text_complete', text, messageId: text, timestamp: 0 })
+  // Stopped by hand, while a question of somebody else waits.
+  begin(await ask('four'))
+  bind('returns')
+  const note = { id: 'stop', role: 'info', content: '', timestamp: 0 } as const
+  tell({ type: 'interrupted', message: note })
+  begin('of-a-window')
+  say('not for the chat')
+  tell({ type: 'complete' })
+  await expect.poll(texts).toHaveLength(4)
+  expect(texts()[3]).toBe(texts()[0])
+  // Answered, while the app ends in the middle of the next turn.
+  begin(await ask('five'))
+  bind('returns')
+  say('5')
+  begin('of-a-window')
+  await gateway.stop()
+  tell({ type: 'complete', wasCutShort: true })
+  await startAgain()
+  await gateway.stop()
+  expect(texts().slice(4)).toEqual(['From "Orders":\n\n5'])
 })
 
 test('what comes in one piece with a command that ends the chat still reaches its session', async () => {

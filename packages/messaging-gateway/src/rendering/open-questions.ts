@@ -70,10 +70,10 @@ export class OpenQuestions {
     )
   }
 
-  /** For the end of the app. Gives what each chat hears whose answer is cut short by it. */
+  /** For the end of the app. Gives what each chat hears that has its answer by then, or has it cut short. */
   interrupt(): Notice[] {
     return this.questions
-      .filter(({ isCurrent, isOld }) => isCurrent && !isOld)
+      .filter(({ isCurrent, answer, isOld }) => (isCurrent || answer) && !isOld)
       .map((question) => this.tellOfEnd(question))
   }
 
@@ -100,6 +100,12 @@ export class OpenQuestions {
       case 'typed_error':
         for (const each of current)
           each.answer = appendFinal(each.answer, `❌ ${extractErrorMessage(event.error)}`)
+        return []
+      case 'interrupted':
+        // What others have asked since may go on at once.
+        if (event.message)
+          for (const each of current)
+            Object.assign(each, { answer: appendFinal(each.answer, INTERRUPTED_LABEL), isCurrent: false })
         return []
       case 'permission_request':
         return current.map(({ binding }) => ({ binding, text: WAITS_FOR_USER }))
@@ -133,9 +139,11 @@ export class OpenQuestions {
   }
 
   private tellOfEnd(question: Question): Notice {
-    const text = question.answer.trim() || INTERRUPTED_LABEL
-    this.change(question, { isCurrent: false })
-    return { binding: question.binding, text }
+    const { binding, answer, isCurrent } = question
+    const text = isCurrent ? appendFinal(answer, INTERRUPTED_LABEL) : answer.trim()
+    // What the session still says of it has been told with this.
+    this.change(question, { answer: '', isCurrent: false, isOld: true })
+    return { binding, text }
   }
 
   private change(question: Question, changes: Partial<Question>): void {
