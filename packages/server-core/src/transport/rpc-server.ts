@@ -418,6 +418,7 @@ export class WsRpcServer implements RpcServer {
 
   private answer(client: ClientConnection, request: MessageEnvelope): void {
     const { id, channel } = request
+    const { ws } = client
     const response: MessageEnvelope = { id, type: 'response', channel: channel || undefined }
     let timer: NodeJS.Timeout | undefined
     let answered = false
@@ -426,10 +427,12 @@ export class WsRpcServer implements RpcServer {
       const frame = encodeFrame({ ...response, ...outcome })
       answered = true
       clearTimeout(timer)
-      if (!request.takesPieces || frame.length <= PIECE_LENGTH) return sendFrame(client.ws, frame)
+      // After a cut, the client asks anew: nobody would fetch the pieces.
+      if (ws.readyState !== WebSocket.OPEN) return
+      if (!request.takesPieces || frame.length <= PIECE_LENGTH) return sendFrame(ws, frame)
       const pieces = cutIntoPieces(frame.toString())
       client.waitingAnswers.set(id, pieces)
-      sendFrame(client.ws, encodeFrame({ ...response, pieceCount: pieces.length }))
+      sendFrame(ws, encodeFrame({ ...response, pieceCount: pieces.length }))
     }
     const fail = (error: unknown): void => send({ error: toWireError(error) })
     try {
