@@ -47,11 +47,14 @@ test('reading a session is noted once, and not while it works', async () => {
 })
 
 test('an answer is no news while anybody looks at its session', () => {
-  const [one, two] = ['one', 'two'].map((id) => context.addSession(id))
+  const [one, two, three] = ['one', 'two', 'three'].map((id) => context.addSession(id))
+  context.getWriter = (clientId) => clientId.replace(/-.*/, '')
+  // A window of hers that stands behind another one by now.
+  setActiveViewingSession(context, 'three', 'ws', 'ana-2')
   setActiveViewingSession(context, 'one', 'ws', 'ana')
   setActiveViewingSession(context, 'two', 'ws', 'ben')
-  noteNews(context, one!)
-  expect(one!.hasUnread).toBeFalsy()
+  for (const session of [one!, three!]) noteNews(context, session)
+  expect([one!.hasUnread, three!.hasUnread]).toEqual([undefined, true])
   // Ana goes to the settings, and Ben reads on.
   setActiveViewingSession(context, null, 'ws', 'ana')
   for (const session of [one!, two!]) noteNews(context, session)

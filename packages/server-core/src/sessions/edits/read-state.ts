@@ -80,6 +80,11 @@ export function setActiveViewingSession(
 ): void {
   endViewing(context, clientId)
   if (!sessionId) return
+  // One person looks at one window. The others tell again when they come to the front.
+  const writer = context.getWriter(clientId)
+  for (const [otherId, view] of context.viewedSessions)
+    if (view.workspaceId === workspaceId && context.getWriter(otherId) === writer)
+      endViewing(context, otherId)
   context.viewedSessions.set(clientId, { workspaceId, sessionId })
   if (context.sessions.get(sessionId)?.hasUnread) void markSessionRead(context, sessionId)
 }
