@@ -13,6 +13,7 @@ import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { focusShownControl } from '@/lib/focus/focus-conversation'
 import { followEnd, type EndFollower } from './follow-end'
 import { HeldLine } from './HeldLine'
 import { ProcessingIndicator } from './ProcessingIndicator'
@@ -149,6 +150,7 @@ export const Transcript = memo(function Transcript({
         data-transcript
         onKeyDown={(event) => {
           const { key, target, currentTarget, shiftKey } = event
+          if (focusShownControl(event)) event.preventDefault()
           // With Shift, they select.
           if ((key !== 'Home' && key !== 'End') || shiftKey || target !== currentTarget) return
           // The browser would glide only as far as the gap, or over turns that are not drawn.

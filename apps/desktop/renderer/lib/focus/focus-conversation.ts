@@ -19,5 +19,24 @@ export function turnConversationPage(event: KeyboardEvent<HTMLElement>): boolean
   return true
 }
 
+/** Tab goes on from what one sees of the conversation, not from its first turn. Gives whether it did. */
+export function focusShownControl({
+  key,
+  shiftKey,
+  target,
+  currentTarget,
+}: KeyboardEvent<HTMLElement>): boolean {
+  if (key !== 'Tab' || shiftKey || target !== currentTarget) return false
+  const { top } = currentTarget.getBoundingClientRect()
+  const controls = currentTarget.querySelectorAll<HTMLElement>(
+    'a[href], button:not(:disabled), [tabindex="0"]',
+  )
+  const shown = [...controls].find(
+    (each) => each.checkVisibility() && each.getBoundingClientRect().top >= top,
+  )
+  shown?.focus()
+  return shown !== undefined
+}
+
 const findConversation = (field: Element) =>
   field.closest('[data-focus-zone]')?.querySelector<HTMLElement>('[data-transcript]')

@@ -127,6 +127,8 @@ test('a marked text stays marked until its menu has copied it', async () => {
   await item('Copy').click()
   await item('Copy').waitFor({ state: 'detached' })
   expect(await readMarked()).toBe(marked)
+  await page.keyboard.type('r x')
+  expect(await field.textContent()).toMatch(/^r x$/i)
 
   await field.fill('one')
   await press('Control+a')
@@ -136,7 +138,7 @@ test('a marked text stays marked until its menu has copied it', async () => {
   expect(await readMarked()).toBe('one')
 })
 
-test('the text field turns the pages of its conversation', async () => {
+test('the text field turns the pages of its conversation, and Tab goes on from the one shown', async () => {
   model.fallback = () => ({ text: 'A line.\n\n'.repeat(200) })
   await field.fill('List them')
   await field.press('Enter')
@@ -149,4 +151,8 @@ test('the text field turns the pages of its conversation', async () => {
   await expect.poll(getTop).toBeGreaterThan(top + 100)
   await press('PageDown')
   await expect.poll(getTop).toBe(top)
+  await press('Escape')
+  await press('Tab')
+  const copy = inAnswer('Copy').last()
+  await copy.and(page.locator(':focus')).waitFor()
 })

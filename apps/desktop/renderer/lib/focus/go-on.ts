@@ -23,7 +23,7 @@ export function isLeftByMouse(): boolean {
   if (marked && marked !== markedText) return false
   // What stands in the place of the text answers its own keys.
   if (activeElement.closest('[data-request], [data-dictation]') || isBesideChats(activeElement)) return false
-  return !hasOpenOverlay() && !document.querySelector('[data-covers-chats]')
+  return !isCovered()
 }
 
 /**
@@ -50,7 +50,9 @@ export function followHands(): void {
   }
   document.addEventListener(
     'keydown',
-    ({ key, target }) => {
+    (event) => {
+      const { key, target } = event
+      if (isWriting(event) && isConversation(target)) dispatchFocusInputEvent()
       // It ends what was opened in either way.
       if (key === 'Escape') setTimeout(writeOn)
       else if (isByMouse && isOnPage(target) && (key === 'Tab' || !isText(target))) isByMouse = false
@@ -79,6 +81,16 @@ const isBesideChats = (target: EventTarget | null) =>
 
 const isText = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+
+const isCovered = () => hasOpenOverlay() || document.querySelector('[data-covers-chats]') !== null
+
+/** Or the page, which has the focus once the menu of a marked text has closed. Only keys that scroll or copy act there. */
+const isConversation = (target: EventTarget | null) =>
+  target === document.body ? !isCovered() : target instanceof Element && target.matches('[data-transcript]')
+
+/** Letters, or a text to paste. */
+const isWriting = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  ctrlKey === altKey && !metaKey ? key.length === 1 && key !== ' ' : key.toLowerCase() === 'v' && !altKey
 
 const isInMenu = (target: EventTarget | null) =>
   target instanceof Element && target.closest('[role=menu]') !== null
