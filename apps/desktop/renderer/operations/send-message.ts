@@ -236,6 +236,8 @@ async function storeAttachments(
         )
         return { attachment, record }
       } catch (error) {
+        // What is cut off comes back whole. The rest alone may be another question.
+        if (isConnectionLoss(error)) throw error
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
         return { attachment, reason: errorText(error) }
       }

@@ -42,10 +42,13 @@ async function write(text: string): Promise<void> {
 const justText = (text: string) => new RegExp(`^${text}\\n?$`)
 
 /** The page waits two minutes for a server that is away. */
-async function giveUpWaiting(notice: string): Promise<void> {
+async function giveUpWaiting(failures: number): Promise<void> {
   const isShown = async () => {
     await page.clock.fastForward(60_000)
-    return page.getByText(notice).isVisible()
+    return page
+      .getByText('Failed to send message')
+      .nth(failures - 1)
+      .isVisible()
   }
   await expect.poll(isShown).toBe(true)
 }
@@ -66,11 +69,11 @@ test('what could not be sent or saved while the server was away is still there',
   await server.end('SIGKILL')
   await write('Look at this')
   await page.keyboard.press('Enter')
-  await giveUpWaiting('Failed to send message')
+  await giveUpWaiting(1)
   await page.getByText('Orders (The server cannot be reached)').waitFor()
   await attachPicture()
   await page.keyboard.press('Enter')
-  await giveUpWaiting('could not be stored')
+  await giveUpWaiting(2)
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await write('Something new')
   await page.keyboard.press('Enter')
