@@ -1,5 +1,6 @@
 import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
+import { countCells, escapeTextBars } from '@lumet/core/table-bars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
 import { htmlToPlainText } from './split-html'
 
@@ -17,13 +18,34 @@ class ChatTokenizer extends Tokenizer {
     return source.startsWith('~~') ? super.del(source, masked, before) : undefined
   }
 
-  /** A single star between two letters or digits multiplies, as in 12*30*1.1. */
+  /** Stars between letters or digits calculate, as in 12*30*1.1 and 2**10 + 2**5. */
   override emStrong(source: string, masked: string, before = '') {
     const token = super.emStrong(source, masked, before)
-    if (token?.type !== 'em' || !source.startsWith('*')) return token
+    if (!token || !source.startsWith('*')) return token
     const { length } = token.raw
-    const multiplies = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
-    return multiplies(before, source[1]) || multiplies(source[length - 2], source[length]) ? undefined : token
+    const calculates = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
+    // Those of a power, one by one.
+    if (before === '*' && source[length] === '*') return undefined
+    if (token.type === 'em')
+      return calculates(before, source[1]) || calculates(source[length - 2], source[length])
+        ? undefined
+        : token
+    const isPower = calculates(before, source[2]) && calculates(source[length - 3], source[length])
+    return isPower && /[^A-Za-z0-9]/.test(token.text) ? undefined : token
+  }
+
+  /** Rows keep all of their cells, also those in whose text a bar stands. */
+  override table(source: string) {
+    const table = super.table(source)
+    if (!table) return undefined
+    const columns = table.header.length
+    const [head = '', delimiters = '', ...rows] = table.raw.trimEnd().split('\n')
+    const written = rows.map((row) => escapeTextBars(row, columns))
+    const more = Math.max(0, ...written.map((row) => countCells(row) - columns))
+    if (more === 0 && written.every((row, i) => row === rows[i])) return table
+    const widen = (row: string, cell: string) => row.trim().replace(/\|?$/, `|${cell.repeat(more)}`)
+    const whole = super.table([widen(head, ' |'), widen(delimiters, '-|'), ...written].join('\n'))
+    return whole && { ...whole, raw: table.raw }
   }
 }
 
@@ -56,8 +78,10 @@ function partMarks(markdown: string): string {
 const INLINE_TAGS: Record<string, string> = { strong: 'b', em: 'i', del: 's' }
 
 function blocks(tokens: Token[]): string {
+  // With a plus among the marks before figures, all of them are signs: "+ 12 % North", "- 5 % South".
+  const areSigns = tokens.some(({ type, raw }) => type === 'list' && /^\s*\+/.test(raw) && CHANGE.test(raw))
   return tokens
-    .map(block)
+    .map((token) => (token.type === 'list' ? list(token as Tokens.List, areSigns) : block(token)))
     .filter((text) => text !== '')
     .join('\n\n')
 }
@@ -88,20 +112,31 @@ function block(token: Token): string {
   }
 }
 
-function list({ items, ordered, start }: Tokens.List): string {
+function list({ items, ordered, start }: Tokens.List, areSigns = false): string {
+  const numbers = items.map(({ raw }) => /^\s*(\d+)/.exec(raw)?.[1] ?? '')
+  // Whoever writes 1. before each item leaves the counting to the reader. Others may have written ranks or days.
+  const isCounted = Number(start) <= 1 && numbers.every((number) => number === numbers[0])
   return items
     .map((item, index) => {
-      const mark = ordered ? `${Number(start || 1) + index}.` : '•'
+      const sign = areSigns && CHANGE.test(item.raw) ? item.raw.trim()[0]! : '•'
+      const mark = ordered ? `${isCounted ? Number(start) + index : numbers[index]}.` : sign
       const box = item.task ? (item.checked ? '☑ ' : '☐ ') : ''
       const text = item.tokens
         .filter(({ type }) => type !== 'checkbox')
-        .map(block)
+        .map((token, place) => (place === 0 && ABOVE.test(token.raw) ? aboveFigure(token) : block(token)))
         .filter((part) => part !== '')
         .join('\n')
       return `${mark} ${box}${text.replaceAll('\n', '\n  ')}`
     })
     .join('\n')
 }
+
+const CHANGE = /^\s*[+-]\s+(?!\d+[.)]\s)(\*\*)?\p{Sc}?\d/u
+/** In one line: each line of a quotation has the sign. */
+const ABOVE = /^>\s*=?\s*\**\p{Sc}?\d(?![^]*\n\s*>)/u
+
+/** An entry such as "- > 100: 3 orders" quotes nobody. */
+const aboveFigure = (token: Token) => escapeHtml(/^>\s*/.exec(token.raw)![0]) + blocks(childrenOf(token))
 
 /** In letters of one width, for there are no tables. */
 function drawTable({ header, rows }: Tokens.Table): string {

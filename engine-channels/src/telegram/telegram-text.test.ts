@@ -19,6 +19,18 @@ test.each([
   ['<script>x</script>', '&lt;script&gt;x&lt;/script&gt;'],
   ['> a\n>> b', '<blockquote>a\n\nb</blockquote>'],
   ['|名称|n|\n|-|-|\n|**a**|1|', '<pre>名称 | n\n-----|--\na    | 1</pre>'],
+  [
+    '|a|b|\n|-|-|\n|`x || y`|5|\n|1|2|3|',
+    '<pre>a      | b |\n-------|---|--\nx || y | 5 |\n1      | 2 | 3</pre>',
+  ],
+  ['|a|\n|-|\n| 1 | 2 |', '<pre>a |\n--|--\n1 | 2</pre>'],
+  ['1. Ann\n1. Bob\n3. Cid', '1. Ann\n1. Bob\n3. Cid'],
+  ['1. a\n1. b', '1. a\n2. b'],
+  [
+    '- 2026. 03. 05.: 7\n- > 100: 3\n- > Said',
+    '• 2026. 03. 05.: 7\n• &gt; 100: 3\n• <blockquote>Said</blockquote>',
+  ],
+  ['+ **12** %\n- 5 %\n\n2**10 + 2**5', '+ <b>12</b> %\n\n- 5 %\n\n2**10 + 2**5'],
   ['|n|sum|\n|-|-|\n|a<br>b|10|', '<pre>n   | sum\n----|----\na b | 10</pre>'],
 ])('%j', (markdown, html) => {
   expect(markdownToTelegramHtml(markdown)).toBe(html)

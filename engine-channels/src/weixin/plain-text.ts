@@ -18,8 +18,8 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/`([^`]+)`/g, keepCode)
       // Such a star multiplies: 12*30*1.1.
       .replace(/(?<=[A-Za-z0-9])(\*)(?=[A-Za-z0-9])/g, keepCode)
-      // And such two raise to a power: 2**10 + 2**5.
-      .replace(/(?<=\d)(\*\*)(?=\d)/g, keepCode)
+      // And such two raise to a power: 2**10 + 2**5. In "Q1**12%**", they are the marks of a figure.
+      .replace(/(?<=\d)(\*\*)(?=\d)(?![^\s*]+\*\*(?!\d))/g, keepCode)
       .replace(/^[-*_]{3,}$/gm, '---')
       .replace(starred(3), '$1')
       .replace(starred(2), '$1')
@@ -33,8 +33,8 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/\[([^\]]+)\]\(([^)]+)\)/g, '$1 ($2)')
       .replace(/^>\s+/gm, '')
       // A plus before a figure is its sign.
-      .replace(/^\s*([-*]|\+(?!\s+\p{Sc}?\d))\s+/gmu, '- ')
-      .replace(/^\s*(\d+)\.\s+/gm, '$1. ')
+      .replace(/^\s*([-*]|\+(?!\s+\p{Sc}?\d))[^\S\n]+/gmu, '- ')
+      .replace(/^\s*(\d+)\.[^\S\n]+/gm, '$1. ')
       .replace(/\n{3,}/g, '\n\n')
       .trim()
       .replace(/\0(\d+)\0/g, (_match, index: string) => codes[Number(index)]!)

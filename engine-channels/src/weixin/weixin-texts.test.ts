@@ -13,7 +13,8 @@ test('Markdown becomes plain text, and names and code stay as they are', () => {
     ['[docs](http://a.b) ![alt](c.png)', 'docs (http://a.b) [alt]'],
     ['> quote\n* one\n  1.  two\n***', 'quote\n- one\n1. two\n---'],
     ['+ 12 %\n- 5 %\n+ more', '+ 12 %\n- 5 %\n- more'],
-    ['2**10 + 2**5, **7**', '2**10 + 2**5, 7'],
+    ['2**10 + 2**5, **7**, Q1**12%**, **8**', '2**10 + 2**5, 7, Q112%, 8'],
+    ['1500.\n\nThat is *more*.', '1500.\n\nThat is more.'],
   ]
   expect(shown.map(([markdown]) => markdownToPlainText(markdown))).toEqual(shown.map(([, text]) => text))
 })

@@ -1,7 +1,7 @@
 import type { Image, Link, PhrasingContent, Root, RootContent } from 'mdast'
 
 /** A file's name with blanks, which Markdown takes for no address; also with a part in brackets, as in "a (1).md". */
-const FILE_LINK = /(!?)\[([^[\]\n]+)\]\(((?:[^()\n]|\([^()\n]*\))+\.[a-z]\w{0,7}(?:[#:][\w-]+)?)\)/gi
+const FILE_LINK = /(!|(?<!\w))\[([^[\]\n]+)\]\(((?:[^()\n]|\([^()\n]*\))+\.[a-z]\w{0,7}(?:[#:][\w-]+)?)\)/gi
 
 /** Agents write paths as they come to mind, and people call their files as they like. */
 export function remarkFileLinks() {

@@ -1,17 +1,11 @@
+import { countCells, escapeTextBars } from '@lumet/core/table-bars'
 import type { Nodes, Root, Table, TableCell, TableRow } from 'mdast'
 import type { Plugin } from 'unified'
 import { remarkMultiplications } from './remark-multiplications'
 
 type Parse = (text: string) => Root
 
-const CODE = /(?<!`)(`+)(?!`)[^]*?[^`]\1(?!`)/g
-/** What stands around a bar that may belong to a text: the double one of SQL, then also one without blanks beside it. */
-const BARS_IN_TEXT = [/\|\|/, /\|\||^\S\|\S$/]
-
-/**
- * Rows keep all of their cells. One in whose text a bar stands has more than the head, as with `a || b` in SQL, and would
- * lose its last ones: mostly the figures.
- */
+/** Rows keep all of their cells, also those in whose text a bar stands. */
 export const remarkTableCells: Plugin<[], Root> = function () {
   const parse = (text: string) => this.parse(text) as Root
   return (tree, file) => keepCells(tree, String(file), parse)
@@ -24,53 +18,27 @@ function keepCells(parent: Nodes, source: string, parse: Parse): void {
 
 function widen(table: Table, source: string, parse: Parse): void {
   const align = (table.align ??= [])
-  const width = align.length
+  const columns = align.length
   for (const row of table.children) {
-    while (row.children.length > width && row.children.at(-1)!.children.length === 0) row.children.pop()
-    if (row.children.length > width) {
-      row.children = groupCells(row, width, source).map((group) =>
-        group.length === 1 ? group[0]! : readCell(source, group, parse),
-      )
-    }
+    if (row.children.length > columns) row.children = readCells(row, columns, source, parse)
     while (align.length < row.children.length) align.push(null)
   }
 }
 
-/** Puts together again what a bar in code or in a text has cut. */
-function groupCells({ children: cells, position }: TableRow, width: number, source: string): TableCell[][] {
-  const start = position?.start.offset ?? 0
-  const codes = [...source.slice(start, position?.end.offset).matchAll(CODE)].map(({ 0: code, index }) => ({
-    from: start + index,
-    to: start + index + code.length,
-  }))
-  const barOf = (cell: TableCell) => cell.position?.start.offset ?? 0
-  const apart = cells.filter((cell) => !codes.some(({ from, to }) => from < barOf(cell) && barOf(cell) < to))
-  const inText = BARS_IN_TEXT.map((bar) =>
-    apart.slice(1).filter((cell) => bar.test(source.slice(barOf(cell) - 1, barOf(cell) + 2))),
-  ).find((joined) => apart.length - joined.length === width)
-  const groups: TableCell[][] = []
-  for (const cell of cells) {
-    if (apart.includes(cell) && !inText?.includes(cell)) groups.push([cell])
-    else groups.at(-1)!.push(cell)
-  }
-  return groups
-}
-
-/** Read as the only cell of a table, in which its bars are escaped. */
-function readCell(source: string, group: TableCell[], parse: Parse): TableCell {
-  const text = source
-    .slice(group[0]!.position?.start.offset, group.at(-1)!.position?.end.offset)
-    .replace(/^\||\|$/g, '')
-    .replace(/\\?\|/g, '\\|')
-  const written = `|${text}|\n|-|`
+function readCells(
+  { position, children }: TableRow,
+  columns: number,
+  source: string,
+  parse: Parse,
+): TableCell[] {
+  const row = escapeTextBars(source.slice(position?.start.offset, position?.end.offset), columns)
+  // As the head of a table of its own, it is read with all of its cells.
+  const written = `${row}\n|${'-|'.repeat(countCells(row))}`
   const tree = parse(written)
   remarkMultiplications()(tree, written)
   forgetPlaces(tree)
   const [table] = tree.children
-  const cell = table?.type === 'table' ? table.children[0]?.children[0] : undefined
-  return (
-    cell ?? { type: 'tableCell', children: [{ type: 'text', value: text.replaceAll('\\|', '|').trim() }] }
-  )
+  return table?.type === 'table' ? table.children[0]!.children : children
 }
 
 /** They are those of another text. */
