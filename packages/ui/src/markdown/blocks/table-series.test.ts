@@ -13,9 +13,35 @@ it.each([
 ])('draws each series of %s along the same time', (_, dataset) => {
   const data = (column: number) => moments.map((row) => [row[0], row[column]])
   const bySeries = (...series: object[]) => drawTable({ xAxis: { type: 'time' }, dataset, series }).series
-  expect(bySeries({}, { name: 'Back' })).toEqual([
+  expect(bySeries({}, { name: 'Back' })).toMatchObject([
     { name: 'sold', data: data(1) },
     { name: 'Back', data: data(2) },
   ])
-  expect(bySeries({ encode: { x: 'day', y: 'returned' } })).toEqual([{ name: 'returned', data: data(2) }])
+  const returned = { name: 'returned', dimensions: ['day', 'returned'], data: data(2) }
+  expect(bySeries({ encode: { x: 'day', y: 'returned' } })).toEqual([returned])
+})
+
+it('turns a table with a row for each series, and leaves a pie its own columns', () => {
+  const source = [
+    ['', '2026-12-31', '2027-01-01'],
+    ['sold', 5, 7],
+  ]
+  const pie = { type: 'pie', encode: { itemName: 0, value: 1 } }
+  const row = { type: 'line', seriesLayoutBy: 'row' }
+  const drawn = drawTable({ xAxis: { type: 'time' }, dataset: { source }, series: [row, pie] })
+  const data = moments.map((cells) => cells.slice(0, 2))
+  expect(drawn).toMatchObject({ dataset: { source }, series: [{ name: 'sold', data }, pie] })
+})
+
+it('gives each series the next column that none before it took by itself', () => {
+  const source = [
+    ['day', 'open', 'close', 'low', 'high', 'volume'],
+    ['2026-12-31', 1, 2, 3, 4, 5],
+  ]
+  const series = [{ encode: { y: 'close' } }, { type: 'candlestick' }, { type: 'bar' }]
+  expect(drawTable({ xAxis: { type: 'time' }, dataset: { source }, series }).series).toMatchObject([
+    { data: [['2026-12-31', 2]] },
+    { data: [['2026-12-31', 1, 2, 3, 4]] },
+    { name: 'volume', data: [['2026-12-31', 5]] },
+  ])
 })

@@ -4,7 +4,16 @@ type Part = Record<string, unknown>
 type Row = unknown[] | Part
 
 /** Of these, each point has several figures. */
-const FIGURE_COLUMNS: Record<string, number[]> = { candlestick: [1, 2, 3, 4], boxplot: [1, 2, 3, 4, 5] }
+const FIGURES: Record<string, number> = { candlestick: 4, boxplot: 5 }
+
+/** The series say whether their table has a row for each moment, or a column. */
+function readRows(source: unknown[], series: unknown[]): Row[] {
+  const rows = source.filter((row) => row instanceof Object) as Row[]
+  const isTurned = series.some((each) => isRecord(each) && each.seriesLayoutBy === 'row')
+  const [first] = rows
+  if (!isTurned || !Array.isArray(first)) return rows
+  return first.map((_, i) => rows.map((row) => (row as unknown[])[i]))
+}
 
 /**
  * Along time, the chart would take two columns of its table for each series, and so figures for the times of the second.
@@ -15,7 +24,8 @@ export function drawTable(option: Part): Part {
   const [table, ...others] = [dataset].flat()
   if (!isRecord(xAxis) || xAxis.type !== 'time' || !isRecord(table) || others.length > 0) return option
   if (!Array.isArray(table.source)) return option
-  const rows = table.source.filter((row) => row instanceof Object) as Row[]
+  const all = [series].flat()
+  const rows = readRows(table.source, all)
   const [first = []] = rows
   const hasHeader = Array.isArray(first) && first.every((cell) => typeof cell === 'string')
   const own = Array.isArray(first) ? (hasHeader ? first : []) : Object.keys(first)
@@ -23,13 +33,20 @@ export function drawTable(option: Part): Part {
   const names = columns.map((column: unknown) => (isRecord(column) ? column.name : column))
   const placeOf = (column: unknown) => (typeof column === 'number' ? column : names.indexOf(column))
   const cellIn = (row: Row, place: number) => (Array.isArray(row) ? row[place] : row[String(names[place])])
-  const draw = (each: unknown, i: number) => {
-    if (!isRecord(each) || each.data) return each
-    const { encode, ...look } = each
-    const { x = 0, y = FIGURE_COLUMNS[String(each.type)] ?? i + 1 } = isRecord(encode) ? encode : {}
+  let taken = 0
+  const takeColumns = (type: unknown) => Array.from({ length: FIGURES[String(type)] ?? 1 }, () => ++taken)
+  const draw = (each: unknown) => {
+    // A pie beside the axes takes its names and figures from the table itself.
+    if (!isRecord(each) || each.data || each.type === 'pie') return each
+    const { encode, seriesLayoutBy: _, ...look } = each
+    const { x = 0, y = takeColumns(each.type) } = isRecord(encode) ? encode : {}
     const places = [x, y].flat().map(placeOf)
     const data = rows.slice(hasHeader ? 1 : 0).map((row) => places.map((place) => cellIn(row, place)))
-    return { name: names[places[1]!], ...look, data }
+    // Labels may tell a figure by the name of its column. Several figures of a point have names of the chart's own.
+    const dimensions = places.map((place) => names[place])
+    return { ...(places.length === 2 && { name: dimensions[1], dimensions }), ...look, data }
   }
-  return { ...option, series: [series].flat().map(draw), dataset: undefined }
+  const drawn = all.map(draw)
+  const isRead = drawn.every((each) => isRecord(each) && each.data)
+  return { ...option, series: drawn, dataset: isRead ? undefined : dataset }
 }
