@@ -43,16 +43,17 @@ test('what a stacked line has no value for is told as none', () => {
     return { type: 'line', stack: 'all', data: places.map((place) => [place, 1.5]) }
   })
   const [, upper] = alignStacks({ xAxis: { type: 'time' }, yAxis: {}, series }, 'de') as Told[]
-  expect(upper!.data.map(([, value], i) => upper!.tooltip.valueFormatter(value, i))).toEqual(['1,5', '-'])
+  expect(upper!.data).toEqual([[january, 1.5], { value: [february, 0], symbol: 'none' }])
+  expect([1.5, 0].map(upper!.tooltip.valueFormatter)).toEqual(['1,5', '-'])
 })
 interface Told {
-  data: unknown[][]
+  data: unknown[]
   tooltip: { valueFormatter: (value: unknown, i: number) => string }
 }
 
 test('an area goes on through a missing value, which is told as such', () => {
   const data = [3, null, ['Feb', null], { value: '-' }]
   const drawn = fillAreas({ type: 'line', stack: 'all', areaStyle: {}, data }, 'en') as Told
-  expect(drawn.data).toEqual([3, 0, ['Feb', 0], { value: 0 }])
+  expect(drawn.data).toEqual([3, ...[0, ['Feb', 0], 0].map((value) => ({ value, symbol: 'none' }))])
   expect([3, 0].map(drawn.tooltip.valueFormatter)).toEqual(['3', '-'])
 })

@@ -35,6 +35,9 @@ function placePoints(points: Point[], read: (point: Point) => number): Map<strin
   return placed
 }
 
+/** A point that only holds up the others shows neither itself nor its 0, which nobody measured. */
+const UNSEEN = { symbol: 'none' }
+
 /**
  * Charts lay the second value of one series on the second of the next, wherever they stand: where one has no value for
  * February, its March would be added to the February of the others. So it gets a point there that adds nothing.
@@ -58,8 +61,10 @@ export function alignStacks(option: Part, language: string): unknown {
       const series = all[index] as Part
       // The area of a line needs a height everywhere.
       const nothing = series.type === 'line' ? 0 : null
-      const emptyAt = (place: string) =>
-        cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : nothing))
+      const emptyAt = (place: string) => ({
+        ...UNSEEN,
+        value: cellsOf(places.get(place)!).map((value, i) => (i === cell ? value : nothing)),
+      })
       const valueFormatter = (value: unknown, i: number) =>
         points.has(order[i]!) ? writeNumber(value, language) : '-'
       const data = order.map((place) => points.get(place) ?? emptyAt(place))
@@ -82,7 +87,7 @@ export function fillAreas(series: unknown, language: string): unknown {
   const data = points.map((point, i) => {
     if (!missing[i]) return point
     const value = isPoint(point) ? cellsOf(point).with(1, 0) : 0
-    return isRecord(point) ? { ...point, value } : value
+    return { ...(isRecord(point) && point), ...UNSEEN, value }
   })
   const tooltip = isRecord(series.tooltip) ? series.tooltip : {}
   const write = tooltip.valueFormatter as ((value: unknown, i: number) => string) | undefined
