@@ -92,7 +92,8 @@ const momentsIn = (series: unknown): Date[] =>
 
 /** Between bars of months, the chart would name days, and leave out the months for them. */
 function findLeastStep(moments: Date[]): number {
-  if (moments.length === 0 || moments.some((moment) => moment.getHours() + moment.getMinutes() > 0)) return 0
+  const isWithinDay = (moment: Date) => moment.getHours() + moment.getMinutes() + moment.getSeconds() > 0
+  if (moments.length === 0 || moments.some(isWithinDay)) return 0
   if (moments.some((moment) => moment.getDate() > 1)) return DAY_MS
   return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
 }
