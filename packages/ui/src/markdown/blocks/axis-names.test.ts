@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { nameAxes } from './axis-names'
+import { countRows, nameAxes } from './axis-names'
 
 it('puts each named point beside its own name, whatever the order of its series', () => {
   const [a, b, c] = ['A', 'B', 'C'].map((name, value) => ({ name, value }))
@@ -24,4 +24,18 @@ it.each([
 ])('puts what %j lacks of %j in its place', (first, second, data) => {
   const series = [first, second].map((names) => ({ data: names.map((name) => [name, 5]) }))
   expect(nameAxes({ xAxis: { type: 'category' }, series }).xAxis).toEqual({ type: 'category', data })
+})
+
+it('counts the names at the side, not the cells of a heat map', () => {
+  const table = {
+    dataset: {
+      source: [
+        ['Mon', '8h', 3],
+        ['Mon', '9h', 4],
+      ],
+    },
+    yAxis: { type: 'category' },
+  }
+  expect(countRows({ ...table, xAxis: { type: 'value' } })).toBe(2)
+  expect(countRows({ ...table, xAxis: [{ type: 'category' }] })).toBe(0)
 })

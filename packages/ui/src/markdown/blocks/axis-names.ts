@@ -19,8 +19,10 @@ export function namesAlong({ type, data }: Part, { dataset }: Part): unknown[] {
 
 /** A chart shows the names at its side only where each has a line, as those of lying bars need. */
 export function countRows(option: Part): number {
-  const axis = [nameAxes(option).yAxis].flat()[0]
-  return isRecord(axis) ? namesAlong(axis, option).length : 0
+  const [below, axis] = [option.xAxis, nameAxes(option).yAxis].map((each) => [each].flat()[0])
+  // The table of a heat map has a row for each of its cells.
+  const isHeatTable = option.dataset && isRecord(below) && below.type === 'category'
+  return isRecord(axis) && !isHeatTable ? namesAlong(axis, option).length : 0
 }
 
 /** Names the axes whose names only the points tell: they would have numbers, or the names in any order. */
