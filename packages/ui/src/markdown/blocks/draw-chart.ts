@@ -213,9 +213,20 @@ function longestWord(names: readonly unknown[]): number {
 /** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
 const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
 
-/** Else all that a graph shows lies in one heap, and names lie over what they name. */
-const GRAPH_ROOM = { force: { repulsion: 400, edgeLength: 100 }, label: { position: 'right' } }
+/** Else names lie over what they name, unless that is large, or the option says where they stand. */
+function areNamesBeside({ layout, label, symbolSize }: Part): boolean {
+  const isLarge = [symbolSize].flat().some((size) => Number(size) >= 50)
+  return !isLarge && layout !== 'none' && layout !== 'radial' && !(isRecord(label) && label.position)
+}
+
 const TREE_NAMES = { label: { position: 'top' }, leaves: { label: { position: 'right' } } }
+
+/** Else few things lie in one heap, and many beyond the edge. */
+function spreadGraph(series: Part): Part {
+  const count = Math.max(5, [series.data ?? series.nodes].flat().length)
+  const force = { repulsion: 2000 / count, edgeLength: 100 * Math.sqrt(5 / count) }
+  return under(series, { force, ...(areNamesBeside(series) && { label: { position: 'right' } }) })
+}
 
 /** Else the number of a gauge lies over those of its scale. */
 const GAUGE_NAMES = {
@@ -248,8 +259,9 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   if (!isRecord(series)) return series
   if (series.type === 'pie')
     return { ...under(series, { ...PIE_NAMES, ...beside }), ...shrinkPie(series.radius, width) }
-  if (series.type === 'graph') return under(series, GRAPH_ROOM)
-  if (series.type === 'tree') return under(series, TREE_NAMES)
+  if (series.type === 'graph') return spreadGraph(series)
+  if (series.type === 'tree')
+    return under(series, areNamesBeside(series) ? TREE_NAMES : { labelLayout: { hideOverlap: true } })
   if (series.type === 'gauge') return under(series, GAUGE_NAMES)
   if (series.type === 'funnel') return under(series, { left: 12, right: width * 0.3, ...beside })
   // Beside its line, the number of an average would be cut off, and read as another.
