@@ -9,6 +9,7 @@ import type { SessionContext } from '../session-context'
 import { persistNow } from '../session-persistence'
 import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-messages'
 import { takeUp } from './message-queue'
+import { returnToPlanMode } from './plan-approval'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
 
@@ -20,10 +21,11 @@ const CANCEL_WATCHDOG_MS = 5000
 type ReturnedMessage = SentMessage & Partial<QueuedMessageEntry>
 
 /** Drops an accepted plan that waits for the compaction which ends here, and gives what was typed beside it. */
-function withdrawPlan(managed: ManagedSession): SentMessage[] {
+function withdrawPlan(context: SessionContext, managed: ManagedSession): SentMessage[] {
   const { awaitingCompaction, draftInputSnapshot, writer } = managed.pendingPlanExecution ?? {}
   if (!awaitingCompaction) return []
   managed.pendingPlanExecution = undefined
+  returnToPlanMode(context, managed, managed.acceptedPlanId)
   return draftInputSnapshot ? [{ message: draftInputSnapshot, writer }] : []
 }
 
@@ -101,7 +103,9 @@ export async function cancelProcessing(
   for (const entry of managed.messageQueue.filter(isSaid)) takeUp(context, managed, entry, 'accepted')
   // An approval has the same id each time, and its plan waits for an answer again.
   for (const { options, messageId = '' } of queue) {
-    if (options?.planId) managed.takenMessageIds.delete(messageId)
+    if (!options?.planId) continue
+    managed.takenMessageIds.delete(messageId)
+    returnToPlanMode(context, managed, options.planId)
   }
   const turn = managed.processingGeneration
   managed.messageQueue = []
@@ -114,7 +118,7 @@ export async function cancelProcessing(
     const tell = async () => {
       clearTimeout(timer)
       managed.tellOfStop = undefined
-      queue.unshift(...withdrawPlan(managed))
+      queue.unshift(...withdrawPlan(context, managed))
       const { messages } = managed
       const interrupted = describeInterruption(messages, queue)
       if (!silent && !isRepeated) interrupted.message = buildInterruptionNote(monotonic())

@@ -567,15 +567,25 @@ test('a stop drops the plan that waits for the compaction, and gives back what w
   const managed = await open()
   await manager.sendMessage(managed.id, 'Plan')
   await isOver()
+  managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
+  await manager.setGlobalPermissionMode('safe')
   await manager.setPendingPlanExecution(managed.id, '/plan.md', 'but slowly')
-  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  expect(managed.permissionMode).toBe('allow-all')
+  server.model.answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
   void manager.sendMessage(managed.id, '/compact')
-  await vi.waitFor(() => expect(server.model.requests.at(-1)!.messages.length).toBeGreaterThan(1))
+  await vi.waitFor(() => expect(server.model.answers).toEqual([]))
   await manager.cancelProcessing(managed.id)
   await isOver()
   // No window is open that could take it back.
   expect(getSessionDraft(managed.id)).toMatchObject({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
+  // Nothing of it was carried out, and what the user says next may be something else.
+  expect(managed.permissionMode).toBe('safe')
+  await manager.acceptPlan(managed.id)
+  expect(managed.permissionMode).toBe('allow-all')
+  await manager.setGlobalPermissionMode('ask')
+  expect(managed.permissionMode).toBe('ask')
+  await isOver()
 })
 
 test('an approval that a stop gives back can be given again', async () => {
