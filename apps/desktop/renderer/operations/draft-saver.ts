@@ -124,6 +124,11 @@ export class DraftSaver {
   forget(sessionId: string): void {
     this.stopSaving(sessionId)
     this.saveInWindow(sessionId, undefined)
+    // A large one may still be on its way, and a new session may take the id.
+    this.saving
+      .get(sessionId)
+      ?.then(() => this.save(sessionId))
+      .catch(() => {})
   }
 
   private stopSaving(sessionId: string): void {

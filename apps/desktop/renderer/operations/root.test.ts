@@ -450,6 +450,17 @@ test('a message that waits for a line is not sent to another server, to which it
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
 })
 
+test('a draft that reaches the server only after its chat was deleted goes, too', async () => {
+  let arrive = () => {}
+  api.setDraft.mockReturnValueOnce(new Promise((resolve) => (arrive = () => resolve(undefined))))
+  root.drafts.setText('s', 'Large')
+  void root.drafts.flush()
+  root.drafts.forget('s')
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Large' })
+  arrive()
+  await vi.waitFor(() => expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' }))
+})
+
 test('what was typed into a question of a chat that somebody deletes stands in a new one', () => {
   root.store.set(addSessionAtom, session('s'))
   // In a diagnosis, which selects no chat.
