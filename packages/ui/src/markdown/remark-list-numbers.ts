@@ -1,4 +1,4 @@
-import type { ListItem, Root, RootContent } from 'mdast'
+import type { List, ListItem, Root, RootContent } from 'mdast'
 
 /**
  * Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others, and so
@@ -11,25 +11,37 @@ export function remarkListNumbers() {
 function keepNumbers(parent: { children: RootContent[] }, source: string): void {
   parent.children = parent.children.flatMap((node) => {
     if (node.type !== 'list' || !node.ordered) return [node]
-    const numbers = node.children.map(({ position }) => readNumber(source, position?.start.offset))
-    const end = node.children.findIndex((item, i) => isText(item, numbers[i]!, numbers[i - 1]))
-    const items = end < 0 ? node.children : node.children.slice(0, end)
-    const texts = node.children.slice(items.length)
-    numberItems(items, numbers)
-    const list = items.length > 0 ? [{ ...node, children: items }] : []
-    return [...list, ...texts.flatMap((item) => itemToText(item, source))]
+    const numbers = readNumbers(node.children, source)
+    const parts: RootContent[] = []
+    let list: List | undefined
+    let isAfterText = false
+    node.children.forEach((item, i) => {
+      const goesOn = numbers[i] === numbers[i - 1]! + 1
+      isAfterText = goesOn ? isAfterText : isText(item, numbers[i]!)
+      if (isAfterText) {
+        parts.push(...itemToText(item, source))
+        list = undefined
+      } else if (list) list.children.push(item)
+      else parts.push((list = { ...node, start: numbers[i], children: [item] }))
+    })
+    for (const part of parts) if (part.type === 'list' && part.ordered) numberItems(part.children, source)
+    return parts
   })
   for (const node of parent.children) if ('children' in node) keepNumbers(node, source)
 }
 
-const readNumber = (source: string, start = 0) => parseInt(source.slice(start, start + 20), 10)
+const readNumbers = (items: ListItem[], source: string) =>
+  items.map(({ position }) => {
+    const start = position?.start.offset ?? 0
+    return parseInt(source.slice(start, start + 20), 10)
+  })
 
 /**
  * An answer may be "1500." alone, and a sentence begin with a year. Beside a list there is no room for so many digits:
  * the first would lie under another mark, and nobody could copy them.
  */
-const isText = ({ children }: ListItem, number: number, before = 0) =>
-  number !== 1 && number !== before + 1 && (number > 999 || children.length === 0)
+const isText = ({ children }: ListItem, number: number) =>
+  number !== 1 && (number > 999 || children.length === 0)
 
 /** A list item as the text that it was written as. A date such as "2026. 03. 05." holds lists in one another. */
 export function itemToText(item: ListItem, source: string): RootContent[] {
@@ -52,7 +64,8 @@ export function itemToText(item: ListItem, source: string): RootContent[] {
   return [{ type: 'paragraph', children: [text(marks.trim())] }, ...(first ? [first] : []), ...rest]
 }
 
-function numberItems(items: ListItem[], numbers: number[]): void {
+function numberItems(items: ListItem[], source: string): void {
+  const numbers = readNumbers(items, source)
   // Whoever writes 1. or 0. before each item leaves the counting to the page.
   if (numbers[0]! <= 1 && items.every((_, i) => numbers[i] === numbers[0])) return
   items.forEach((item, i) => {

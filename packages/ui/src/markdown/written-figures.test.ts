@@ -31,6 +31,7 @@ test.each([
   ['1. a\n2. b\n\n1500.', '<ol><li><p>a</p></li><li><p>b</p></li></ol><p>1500.</p>'],
   ['- 1500.\n- 20250. *order*', '<ul><li>1500.</li><li>20250. <em>order</em></li></ul>'],
   ['2026. március 3.: 120\n2026. március 4.: 80', '<p>2026. március 3.: 120</p><p>2026. március 4.: 80</p>'],
+  ['2026. 03. 05.\n\n1. a\n1. b', '<p>2026. 03. 05.</p><ol><li><p>a</p></li><li><p>b</p></li></ol>'],
   ['- 2026. 03. 05.: 120\n- 2026. 03. 06.', '<ul><li>2026. 03. 05.: 120</li><li>2026. 03. 06.</li></ul>'],
 ])('a figure before a full stop is text: %s', (text, html) => {
   expect(draw(text)).toBe(html)
