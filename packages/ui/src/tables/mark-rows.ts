@@ -44,7 +44,9 @@ function findAnchorBelow(box: HTMLElement, y: number): Anchor | undefined {
   return row && [row, row.childNodes.length]
 }
 
-function onPointerDown({ currentTarget: box, target, clientY }: PointerEvent<HTMLElement>): void {
+function onPointerDown({ currentTarget: box, target, button, clientY }: PointerEvent<HTMLElement>): void {
+  // The menu of another one keeps its release, and the next press would end the marking.
+  if (button !== 0) return
   const below = target === box ? findAnchorBelow(box, clientY) : undefined
   if (target === box && !below) return
   const listening = new AbortController()

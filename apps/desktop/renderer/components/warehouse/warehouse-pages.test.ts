@@ -116,6 +116,9 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Escape')
   await page.keyboard.press('Control+c')
   await expect.poll(() => page.title()).toBe('10001 rows')
+  // The press after that menu marks nothing, and may write elsewhere.
+  await page.locator('.cm-content').click()
+  await page.locator('.cm-content:focus').waitFor()
   // Pulled beyond the table's edge, and on by keys.
   await page.getByRole('cell', { name: '3', exact: true }).click()
   await page.mouse.down()
