@@ -5,11 +5,11 @@ import { toText } from './table-values'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
-/** With whole rows at both ends: figures of half a row would get under other columns. */
-function getWholeRows(selected: Range): Range {
+/** With whole rows and formulas at both ends: figures of half a row would get under other columns. */
+function getWholeParts(selected: Range): Range {
   const range = selected.cloneRange()
-  const [first, last] = [range.startContainer, range.endContainer].map((node) =>
-    elementOf(node)?.closest('.markdown-table tr'),
+  const [first, last] = [range.startContainer, range.endContainer].map(
+    (node) => elementOf(node)?.closest('.markdown-table tr') ?? elementOf(node)?.closest('.katex'),
   )
   if (first) range.setStartBefore(first)
   if (last) range.setEndAfter(last)
@@ -57,9 +57,7 @@ function readWithFormulas(around: Element, marked: Range, read: () => string): s
     .filter((formula) => marked.intersectsNode(formula))
     .map((formula) => {
       const written = new Text(formula.querySelector('annotation')?.textContent ?? '')
-      // The marked text may begin or end within one.
-      if (formula.contains(marked.startContainer)) formula.after(written)
-      else formula.before(written)
+      formula.before(written)
       formula.style.display = 'none'
       return () => {
         written.remove()
@@ -78,19 +76,20 @@ function readWithFormulas(around: Element, marked: Range, read: () => string): s
 export function copyWithTables(event: ClipboardEvent): void {
   const selection = getSelection()
   if (event.defaultPrevented || !event.clipboardData || !selection?.rangeCount) return
-  const marked = selection.getRangeAt(0)
+  const selected = selection.getRangeAt(0)
+  // Also a single sign of a formula is copied as it is.
+  if (selected.commonAncestorContainer instanceof Text) return
+  const marked = getWholeParts(selected)
   const around = elementOf(marked.commonAncestorContainer)
-  if (!around || around.closest('.markdown-table, .data-table, .katex')) return
+  if (!around || around.closest('.markdown-table, .data-table')) return
   const longTables = [...around.querySelectorAll('.data-table')].filter((table) =>
     marked.intersectsNode(table),
   )
   const copy = document.createElement('div')
-  copy.append(getWholeRows(marked).cloneContents())
+  copy.append(marked.cloneContents())
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
   if (tables.length + longTables.length === 0 && !copy.querySelector('.katex')) return
-  const text = readWithFormulas(around, marked, () =>
-    longTables.length > 0 ? readText(selection, marked, longTables) : selection.toString(),
-  )
+  const text = readWithFormulas(around, marked, () => readText(selection, marked, longTables))
   event.preventDefault()
   event.clipboardData.setData('text/plain', text)
   const contents = longTables.map((table) => readMarkedRows(table, marked))

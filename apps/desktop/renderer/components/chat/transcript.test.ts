@@ -537,4 +537,15 @@ test('tables and formulas keep what they say when they are copied with the text 
   expect(await copy('text/plain')).toContain('Sold today by a^2:\n')
   expect(html).not.toContain('>sql<')
   expect(html).toMatch(/<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*No more/)
+
+  // From within the formula to within the row.
+  await page.evaluate(() => {
+    const sign = [...document.querySelectorAll('p .katex-html .mord')].at(-1)!
+    const cell = [...document.querySelectorAll('.markdown-table td')].findLast(
+      (each) => each.textContent === '007',
+    )!
+    getSelection()?.setBaseAndExtent(sign, 0, cell.firstChild!, 2)
+  })
+  expect(await copy('text/plain')).toBe('a^2:\n\ncode\tsum\n007\t=1+1')
+  expect(await copy('text/html')).toContain('a^2:')
 })
