@@ -213,19 +213,36 @@ function longestWord(names: readonly unknown[]): number {
 /** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
 const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
 
-/** Else names lie over what they name, unless that is large, or the option says where they stand. */
-function areNamesBeside({ layout, label, symbolSize }: Part): boolean {
-  const isLarge = [symbolSize].flat().some((size) => Number(size) >= 50)
-  return !isLarge && layout !== 'none' && layout !== 'radial' && !(isRecord(label) && label.position)
-}
+/** Else names lie over what they name, unless the option says where or in which colour they stand on it. */
+const areNamesBeside = ({ layout, label }: Part) =>
+  layout !== 'none' && layout !== 'radial' && !(isRecord(label) && (label.position || label.color))
 
-const TREE_NAMES = { label: { position: 'top' }, leaves: { label: { position: 'right' } } }
+const READABLE = { labelLayout: { hideOverlap: true } }
 
 /** Else few things lie in one heap, and many beyond the edge. */
 function spreadGraph(series: Part): Part {
   const count = Math.max(5, [series.data ?? series.nodes].flat().length)
   const force = { repulsion: 2000 / count, edgeLength: 100 * Math.sqrt(5 / count) }
-  return under(series, { force, ...(areNamesBeside(series) && { label: { position: 'right' } }) })
+  return under(series, {
+    ...READABLE,
+    force,
+    ...(areNamesBeside(series) && { label: { position: 'right' } }),
+  })
+}
+
+/** Where a tree grows to; at the sides, its names need room beyond it. */
+const TREE_ENDS: Record<string, string> = { RL: 'left', TB: 'bottom', vertical: 'bottom', BT: 'top' }
+
+function nameTree(series: Part, width: number): Part {
+  if (!areNamesBeside(series)) return under(series, READABLE)
+  const end = TREE_ENDS[String(series.orient)] ?? 'right'
+  const room = ['left', 'right'].includes(end) && { [end]: Math.max(120, width / 4) }
+  return under(series, {
+    ...READABLE,
+    ...room,
+    label: { position: 'top' },
+    leaves: { label: { position: end } },
+  })
 }
 
 /** Else the number of a gauge lies over those of its scale. */
@@ -260,8 +277,7 @@ function makeRoomForNames(series: unknown, beside: Beside, width: number): unkno
   if (series.type === 'pie')
     return { ...under(series, { ...PIE_NAMES, ...beside }), ...shrinkPie(series.radius, width) }
   if (series.type === 'graph') return spreadGraph(series)
-  if (series.type === 'tree')
-    return under(series, areNamesBeside(series) ? TREE_NAMES : { labelLayout: { hideOverlap: true } })
+  if (series.type === 'tree') return nameTree(series, width)
   if (series.type === 'gauge') return under(series, GAUGE_NAMES)
   if (series.type === 'funnel') return under(series, { left: 12, right: width * 0.3, ...beside })
   // Beside its line, the number of an average would be cut off, and read as another.
