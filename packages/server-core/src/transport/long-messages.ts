@@ -12,8 +12,10 @@ export const REQUEST_PIECE_CHANNEL = 'transport:requestPiece'
 /** Gives one piece of an answer. */
 export const ANSWER_PIECE_CHANNEL = 'transport:answerPiece'
 export const PIECE_LENGTH = 256 * 1024
-/** Enough to keep a quick line busy until the first answer is back, and soon gone on a slow one. */
+/** Enough to keep a quick line busy until the first answer is back. */
 const PIECES_AT_ONCE = 4
+/** Where a piece takes longer, the line itself is slow: several at once would only hold up what others say. */
+const SLOW_MS = 500
 
 export function cutIntoPieces(message: string): string[] {
   const pieces: string[] = []
@@ -31,11 +33,16 @@ export async function callForPieces<Piece, Result>(
   call: (piece: Piece) => Promise<Result>,
 ): Promise<Result[]> {
   const calls: Promise<Result>[] = []
+  let atOnce = 1
   for (const piece of pieces) {
-    if (calls.length >= PIECES_AT_ONCE) await calls.at(-PIECES_AT_ONCE)
+    await calls.at(-atOnce)
+    const start = Date.now()
     const made = call(piece)
-    // The first failure is told; those behind it say the same.
-    made.catch(() => {})
+    made.then(
+      () => (atOnce = Date.now() - start > SLOW_MS ? 1 : PIECES_AT_ONCE),
+      // The first failure is told; those behind it say the same.
+      () => {},
+    )
     calls.push(made)
   }
   return Promise.all(calls)
