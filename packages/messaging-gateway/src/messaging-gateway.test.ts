@@ -553,10 +553,10 @@ test('an answer stands below what was written while it came', async () => {
 test('a chat hears where to see the files of an answer, whose paths it could not open', async () => {
   bind()
   const table = '```datatable\n{"rows":[{"a":1}]}\n```'
-  const text = `Here:\n\n\`\`\`datatable\n{"title":"Sales","src":"/data/s.json"}\n\`\`\`\n${table}`
+  const text = `- Here:\n\n  \`\`\`datatable\n  {"title":"Sales","src":"/data/s.json"}\n  \`\`\`\n${table}`
   tell({ type: 'text_complete', text, messageId: 'm', timestamp: 0 })
   tell({ type: 'complete' })
-  const shown = `Here:\n\n📎 Sales: open the desktop app to see it.\n${table}`
+  const shown = `- Here:\n\n  📎 Sales: open the desktop app to see it.\n${table}`
   await expect.poll(() => [...telegram.shown.values()]).toEqual([shown])
 })
 

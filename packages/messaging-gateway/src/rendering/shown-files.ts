@@ -1,9 +1,9 @@
 import { isRecord } from '@lumet/core/is-record'
 import { basename } from 'node:path'
 
-/** Blocks that the app may fill from a file. */
+/** Blocks that the app may fill from a file, also in lists. */
 const BLOCK =
-  /^```(?:datatable|spreadsheet|html-preview|image-preview|pdf-preview)[ \t]*\n([\s\S]*?)^```[ \t]*$/gm
+  /(?<=^[ \t]*)```(?:datatable|spreadsheet|html-preview|image-preview|pdf-preview)[ \t]*\n([\s\S]*?)^[ \t]*```[ \t]*$/gm
 
 /** Says in an answer where its files are to be seen: of each, a chat would get no more than the path. */
 export function pointToApp(answer: string): string {
