@@ -71,8 +71,6 @@ export interface ManagedSession extends SessionFields {
   previousPermissionMode?: PermissionMode
   /** A plan that waits for a compaction. The session has left Plan mode for it already, if it was in it. */
   acceptedPlanId?: string
-  /** The accepted plan for which it last left Plan mode. */
-  leftPlanModeFor?: string
   systemPromptPreset?: string
   extraSystemPrompt?: string
   /** Switched off by the user, so that the agent may not have them back. */

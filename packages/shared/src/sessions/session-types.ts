@@ -87,6 +87,8 @@ export interface PersistedSessionFields {
   ownPermissionMode?: PermissionMode
   /** An accepted plan gave it its own mode, which ends when the user picks one for the app. */
   isFreedByPlan?: boolean
+  /** The plan for which it has left Plan mode, unless another was accepted since. */
+  leftPlanModeFor?: string
   /** With which it begins. Once something was said, the engine knows the session's model. */
   firstModel?: string
   /** Chosen since, while the engine may not know of it. */

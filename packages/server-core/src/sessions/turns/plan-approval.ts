@@ -97,7 +97,7 @@ export async function replacePendingPlan(
 ): Promise<void> {
   const plan = await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
   const { awaitingCompaction, draftInputSnapshot: text, approvalId, writer } = plan ?? {}
-  if (awaitingCompaction) returnToPlanMode(context, managed, managed.acceptedPlanId)
+  if (awaitingCompaction) returnToPlanMode(context, managed)
   if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
   const window = findWindowOf(context, managed, { writer }, clientId)
   if (window) pushToClient(context, managed, window, { type: 'draft_returned', text })
@@ -121,24 +121,21 @@ export function leavePlanMode(
   if (!planId) return
   const isAcceptedBefore = managed.acceptedPlanId === planId
   managed.acceptedPlanId = undefined
+  if (managed.leftPlanModeFor !== planId) managed.leftPlanModeFor = undefined
   if (isAcceptedBefore || managed.permissionMode !== 'safe') return
   managed.isFreedByPlan ||= !managed.ownPermissionMode
   // The agents of other chats, which may be at work, got no leave to change anything.
-  setOwnPermissionMode(context, managed, 'allow-all')
   managed.leftPlanModeFor = planId
+  setOwnPermissionMode(context, managed, 'allow-all')
 }
 
 /** For an accepted plan that is not carried out after all: what the user says next was not allowed by it. */
-export function returnToPlanMode(
-  context: SessionContext,
-  managed: ManagedSession,
-  planId: string | undefined,
-): void {
+export function returnToPlanMode(context: SessionContext, managed: ManagedSession): void {
+  const { leftPlanModeFor, ownPermissionMode } = managed
   managed.acceptedPlanId = undefined
-  if (!planId || managed.leftPlanModeFor !== planId) return
   managed.leftPlanModeFor = undefined
   // The user may have picked a mode since.
-  if (managed.ownPermissionMode === 'allow-all') setOwnPermissionMode(context, managed, 'safe')
+  if (leftPlanModeFor && ownPermissionMode === 'allow-all') setOwnPermissionMode(context, managed, 'safe')
 }
 
 export async function isPlanOpen(

@@ -25,7 +25,7 @@ function withdrawPlan(context: SessionContext, managed: ManagedSession): SentMes
   const { awaitingCompaction, draftInputSnapshot, writer } = managed.pendingPlanExecution ?? {}
   if (!awaitingCompaction) return []
   managed.pendingPlanExecution = undefined
-  returnToPlanMode(context, managed, managed.acceptedPlanId)
+  returnToPlanMode(context, managed)
   return draftInputSnapshot ? [{ message: draftInputSnapshot, writer }] : []
 }
 
@@ -105,7 +105,7 @@ export async function cancelProcessing(
   for (const { options, messageId = '' } of queue) {
     if (!options?.planId) continue
     managed.takenMessageIds.delete(messageId)
-    returnToPlanMode(context, managed, options.planId)
+    returnToPlanMode(context, managed)
   }
   const turn = managed.processingGeneration
   managed.messageQueue = []

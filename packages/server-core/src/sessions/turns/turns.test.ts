@@ -662,6 +662,8 @@ test('another message takes the place of a plan whose compaction failed, and giv
   const managed = await open()
   await manager.sendMessage(managed.id, 'Plan')
   await isOver()
+  managed.messages.push({ id: 'plan', role: 'plan', content: '', timestamp: Date.now() })
+  await manager.setGlobalPermissionMode('safe')
   await manager.setPendingPlanExecution(managed.id, '/plan.md', 'but slowly')
   model.answers.push({ status: 500 })
   await manager.sendMessage(managed.id, '/compact')
@@ -670,6 +672,8 @@ test('another message takes the place of a plan whose compaction failed, and giv
   await isOver()
   expect(getSessionDraft(managed.id)).toMatchObject({ text: 'but slowly' })
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
+  expect(managed.permissionMode).toBe('safe')
+  await manager.setGlobalPermissionMode('ask')
 })
 
 test.each([
