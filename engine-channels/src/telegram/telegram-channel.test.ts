@@ -175,6 +175,15 @@ test('an album, and a long text that Telegram cuts, are one message each', async
   expect((await prompted(2))[1]!.text).toBe(`${long}\nend`)
   await allAnswered(channel)
   expect(bridge.prompts).toHaveLength(2)
+  // After a cut of the line, all comes at once.
+  for (const album of ['2', '3'])
+    for (const part of ['a', 'b']) telegram.write({ media_group_id: album, photo: [{ file_id: part }] })
+  telegram.write({ text: 'compare them' })
+  expect((await prompted(5)).slice(2)).toMatchObject([
+    { images: [{}, {}] },
+    { images: [{}, {}] },
+    { text: expect.stringContaining('compare them') },
+  ])
 })
 
 test('nobody waits for a file of somebody else', async () => {

@@ -22,12 +22,21 @@ interface TelegramMessage {
 interface Question<Message> {
   messages: Message[]
   handled: Promise<void>
+  /** Ends when all its parts are there, and all that came before. */
+  gathered?: Promise<unknown>
 }
 
 /** The same for all parts. Commands never wait. */
 function idOf(message: TelegramMessage): string {
   const { media_group_id, text } = message
   return media_group_id ?? (text && !text.startsWith('/') ? idOfText(message) : '')
+}
+
+async function waitForRest({ messages }: Question<unknown>): Promise<void> {
+  for (let count = 0; count < messages.length;) {
+    count = messages.length
+    await wait(QUIET_MS)
+  }
 }
 
 const idOfText = ({ chat, from, sender_chat }: TelegramMessage) =>
@@ -63,14 +72,18 @@ export class MessageParts<Message extends TelegramMessage> {
     return question.handled
   }
 
-  /** All that belongs to the message, itself first. */
+  /** All that belongs to the message, itself first. What its sender wrote before has been given by then. */
   async gather(message: Message): Promise<Message[]> {
     const question = this.questions.get(message)
-    if (!question) return [message]
-    for (let count = 0; count < question.messages.length;) {
-      count = question.messages.length
-      await wait(QUIET_MS)
+    const isCommand = message.text?.startsWith('/')
+    const before = [...this.open.values()].flatMap(({ messages: [first], gathered }) =>
+      gathered && !isCommand && idOfText(first!) === idOfText(message) ? gathered : [],
+    )
+    if (!question) {
+      await Promise.all(before)
+      return [message]
     }
+    await (question.gathered = Promise.all([waitForRest(question), ...before]))
     // One that comes later stands for itself.
     this.close(idOf(message), question)
     return question.messages
