@@ -27,3 +27,19 @@ it('finds a cell again where the table is scrolled or ordered, and no other in i
   const below = describePassage('ID City … 4 Rome 8 All sold.', { start: 19, end: 28 })
   expect(findPassage('ID City 1 Rome 5 … All sold.', below)).toEqual({ start: 19, end: 28 })
 })
+
+it('finds the figure of a row in no other row', () => {
+  const read = (...lines: string[]) => {
+    const text = lines.join(' ')
+    const starts = lines.map((_, i) => lines.slice(0, i).join(' ').length + Math.min(i, 1))
+    return { text, rows: lines.map((line, i) => ({ start: starts[i]!, end: starts[i]! + line.length })) }
+  }
+  const made = read('sum id', 'paid 10 6', 'paid 20 7', 'open 10 8').text
+  const selectors = describePassage(made, { start: 22, end: 24 })
+  const find = (...lines: string[]) => {
+    const { text, rows } = read(...lines)
+    return findPassage(text, selectors, rows)?.start
+  }
+  expect(find('sum id', 'open 10 8', 'paid 20 7', 'open 20 3')).toBe(22)
+  expect(find('sum id', 'paid 20 121', 'paid 20 9')).toBeUndefined()
+})

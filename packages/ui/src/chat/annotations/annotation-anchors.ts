@@ -25,14 +25,19 @@ export function describePassage(text: string, { start, end }: Passage): Annotati
 
 const withoutBlanks = (text = '') => text.replace(/\s/g, '')
 
-export function findPassage(text: string, selectors: readonly AnnotationSelector[]): Passage | undefined {
+/** The rows are those that may be ordered otherwise now, or left out. */
+export function findPassage(
+  text: string,
+  selectors: readonly AnnotationSelector[],
+  rows: readonly Passage[] = [],
+): Passage | undefined {
   const position = selectors.find((selector) => selector.type === 'text-position')
   const quote = selectors.find((selector) => selector.type === 'text-quote')
   if (!quote?.exact) return position && position.end <= text.length ? position : undefined
   const { exact, prefix = '', suffix = '' } = quote
   const wanted = position?.start ?? 0
-  const found = findQuote(text, { exact, prefix, suffix }, wanted)
-  if (found) return found
+  const found = findQuote(text, { exact, prefix, suffix }, wanted, rows)
+  if (found || (rows.length > 0 && text.includes(exact))) return found
   // Older ones have no blanks between the cells of a table.
   const places = Array.from(text.matchAll(/\S/g), ({ index }) => index)
   const solid = {
@@ -66,18 +71,31 @@ function findQuote(
   text: string,
   { exact, prefix, suffix }: { exact: string; prefix: string; suffix: string },
   wanted: number,
+  rows: readonly Passage[] = [],
 ): Passage | undefined {
   const [before, after] = [outwards.before(prefix), outwards.after(suffix)]
   const places: { passage: Passage; likeness: number }[] = []
   for (let start = text.indexOf(exact); start >= 0; start = text.indexOf(exact, start + 1)) {
     const end = start + exact.length
-    const likeness =
-      compareBeside(before, outwards.before(text.slice(Math.max(0, start - WIDE_CONTEXT), start))) +
-      compareBeside(after, outwards.after(text.slice(end, end + WIDE_CONTEXT)))
-    places.push({ passage: { start, end }, likeness })
+    // Beside a row may stand any other.
+    const first = rows.find((row) => row.start <= start && start < row.end)
+    const last = rows.find((row) => row.start < end && end <= row.end)
+    const sides = [
+      compareBeside(
+        before,
+        outwards.before(text.slice(Math.max(first?.start ?? 0, start - WIDE_CONTEXT), start)),
+      ),
+      compareBeside(
+        after,
+        outwards.after(text.slice(end, Math.min(last?.end ?? text.length, end + WIDE_CONTEXT))),
+      ),
+    ]
+    const isOtherRow = (first ?? last) && sides.some((side) => side < WHOLE / 2)
+    if (!isOtherRow) places.push({ passage: { start, end }, likeness: sides[0]! + sides[1]! })
   }
   const distance = ({ passage }: { passage: Passage }) => Math.abs(passage.start - wanted)
   const [best] = places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))
   // It may stand in one of the rows that aren't drawn.
-  return best && (best.likeness >= WHOLE || !text.includes(UNDRAWN)) ? best.passage : undefined
+  const isThere = rows.length === 0 && !text.includes(UNDRAWN)
+  return best && (best.likeness >= WHOLE || isThere) ? best.passage : undefined
 }

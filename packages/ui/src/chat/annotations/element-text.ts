@@ -2,11 +2,14 @@
 export interface ElementText {
   text: string
   nodes: { node: Text; start: number }[]
+  /** Those of tables that can be ordered and searched. */
+  rows: { start: number; end: number }[]
 }
 
 const LEFT_OUT = '[data-search-exclude], style, script, svg'
 /** What stands before and after their beginning is not one word, nor one figure. */
 const APART = 'br, p, div, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6'
+const ROWS = '.data-table tr'
 const UNDRAWN_ROWS = '.data-table tbody tr:not([data-row])'
 /** Stands in their place. */
 export const UNDRAWN = '…'
@@ -16,16 +19,22 @@ export function readElementText(root: Element): ElementText {
     node instanceof Element && node.matches(LEFT_OUT) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
   )
   const nodes: ElementText['nodes'] = []
+  const rows: (ElementText['rows'][number] & { element: Node })[] = []
   let text = ''
   while (walker.nextNode()) {
     const node = walker.currentNode
     if (node instanceof Text) {
       nodes.push({ node, start: text.length })
       text += node.data
+      const row = rows.at(-1)
+      if (row?.element.contains(node)) row.end = text.length
     } else if ((node as Element).matches(UNDRAWN_ROWS)) text += ` ${UNDRAWN} `
-    else if ((node as Element).matches(APART) && /\S$/.test(text)) text += ' '
+    else if ((node as Element).matches(ROWS)) {
+      if (/\S$/.test(text)) text += ' '
+      rows.push({ element: node, start: text.length, end: text.length })
+    } else if ((node as Element).matches(APART) && /\S$/.test(text)) text += ' '
   }
-  return { text, nodes }
+  return { text, nodes, rows }
 }
 
 export function rangeOf({ nodes }: ElementText, start: number, end: number): Range | undefined {

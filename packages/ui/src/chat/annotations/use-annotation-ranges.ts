@@ -19,7 +19,7 @@ export function useAnnotationRanges(
       stopPainting()
       const content = readElementText(element)
       const found = annotations.flatMap((annotation) => {
-        const passage = findPassage(content.text, annotation.target.selectors)
+        const passage = findPassage(content.text, annotation.target.selectors, content.rows)
         const range = passage && rangeOf(content, passage.start, passage.end)
         return range ? [{ annotation, range }] : []
       })
