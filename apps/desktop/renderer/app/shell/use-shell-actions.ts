@@ -2,6 +2,7 @@ import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
 import { flushSync } from 'react-dom'
+import { sessionSelection } from '@/atoms/entity-selection'
 import { workspaceSettingsAtom } from '@/atoms/page-cells'
 import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
@@ -18,6 +19,7 @@ import { focusConversation } from '@/lib/focus/focus-conversation'
 import { isFocusLost } from '@/lib/focus/lost-focus'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { hasOpenOverlay } from '@/lib/focus/open-overlays'
+import { isMultiSelectActive } from '@/lib/multi-select'
 import { getNextPermissionMode } from '@/lib/composer/permission-mode-cycle'
 import { navigate, routes } from '@/navigation/navigate'
 import { useNavigationOperations } from '@/navigation/navigation-context'
@@ -99,8 +101,13 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   }
   useAction('panel.focusNext', () => focusPanelBeside(focusNextPanelAtom))
   useAction('panel.focusPrev', () => focusPanelBeside(focusPrevPanelAtom))
-  useAction('view.toggleSidebar', shell.toggleSidebar)
-  useAction('view.toggleFocusMode', shell.toggleFocusMode)
+  const toggle = (toggleAreas: () => void) => {
+    flushSync(toggleAreas)
+    // It was in what is hidden now.
+    if (document.activeElement?.matches('body, [inert] *')) focusZone('chat', { intent: 'keyboard' })
+  }
+  useAction('view.toggleSidebar', () => toggle(shell.toggleSidebar))
+  useAction('view.toggleFocusMode', () => toggle(shell.toggleFocusMode))
 
   useStopProcessing()
   const cycleMode = () => {
@@ -117,7 +124,11 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   }
   // From a control, and on other pages, the key moves the focus back, as anywhere.
   useAction('chat.cyclePermissionMode', cycleMode, {
-    enabled: () => store.get(focusedSessionIdAtom) !== null && !hasFocusedControl(),
+    // Nobody would see it change while several chats are selected.
+    enabled: () =>
+      store.get(focusedSessionIdAtom) !== null &&
+      !hasFocusedControl() &&
+      !isMultiSelectActive(store.get(sessionSelection.stateAtom)),
   })
   const { chatDisplayRef } = context
   useAction('chat.nextSearchMatch', () => chatDisplayRef?.current?.goToNextMatch())
@@ -145,9 +156,9 @@ function isAtListStop(): boolean {
 
 /** What follows in the page is the first panel, which may not be the one that the list belongs to. */
 function isAtListEnd(): boolean {
-  const controls = document.querySelectorAll<HTMLElement>(
-    '[data-focus-zone="navigator"] :is(a, button, input, [tabindex]):not(:disabled)',
-  )
+  const list = document.querySelector('[data-focus-zone="navigator"]')
+  const controls =
+    list?.querySelectorAll<HTMLElement>(':is(a, button, input, [tabindex]):not(:disabled)') ?? []
   const stops = [...controls].filter((each) => each.tabIndex >= 0 && each.checkVisibility())
   return stops.length > 0 && stops.at(-1) === document.activeElement
 }

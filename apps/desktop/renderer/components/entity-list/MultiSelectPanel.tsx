@@ -18,27 +18,30 @@ export function MultiSelectPanel({ kind, count, children }: MultiSelectPanelProp
   return (
     <>
       <PanelHeader />
-      <div className="m-auto flex max-w-md flex-col items-center gap-3 p-6 text-center text-sm text-balance text-muted-foreground">
-        <div className="grid size-16 place-items-center rounded-full bg-foreground/5 text-2xl font-semibold text-foreground tabular-nums">
-          {count}
+      {/* It is the list's: Escape clears the selection from here, too. */}
+      <div data-focus-zone="navigator" tabIndex={-1} className="flex min-h-0 flex-1 outline-none">
+        <div className="m-auto flex max-w-md flex-col items-center gap-3 p-6 text-center text-sm text-balance text-muted-foreground">
+          <div className="grid size-16 place-items-center rounded-full bg-foreground/5 text-2xl font-semibold text-foreground tabular-nums">
+            {count}
+          </div>
+          <h1 className="text-base font-medium text-foreground">
+            {t(`multiSelect.selected.${kind}`, { count })}
+          </h1>
+          <p className="leading-6">
+            <Trans
+              t={t}
+              i18nKey="multiSelect.selectionHint"
+              components={{
+                cmdClick: <KeyWith name={isMac ? '⌘' : 'Ctrl'} />,
+                shiftClick: <KeyWith name={isMac ? '⇧' : 'Shift'} />,
+              }}
+            />
+          </p>
+          <p className="leading-6">
+            <Trans t={t} i18nKey="multiSelect.clearSelection" components={{ kbd: <Kbd /> }} />
+          </p>
+          {children && <div className="mt-2 flex flex-wrap justify-center gap-2">{children}</div>}
         </div>
-        <h1 className="text-base font-medium text-foreground">
-          {t(`multiSelect.selected.${kind}`, { count })}
-        </h1>
-        <p className="leading-6">
-          <Trans
-            t={t}
-            i18nKey="multiSelect.selectionHint"
-            components={{
-              cmdClick: <KeyWith name={isMac ? '⌘' : 'Ctrl'} />,
-              shiftClick: <KeyWith name={isMac ? '⇧' : 'Shift'} />,
-            }}
-          />
-        </p>
-        <p className="leading-6">
-          <Trans t={t} i18nKey="multiSelect.clearSelection" components={{ kbd: <Kbd /> }} />
-        </p>
-        {children && <div className="mt-2 flex flex-wrap justify-center gap-2">{children}</div>}
       </div>
     </>
   )

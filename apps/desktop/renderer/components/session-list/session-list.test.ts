@@ -45,6 +45,9 @@ test('the keyboard alone goes through the list, selects and acts', async () => {
 
   await page.keyboard.press('Shift+ArrowDown')
   await page.getByText('Sessions selected: 2').waitFor()
+  // On the page of a chat, it would change the permission mode.
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Shift+Tab')
   await page.keyboard.press('Control+a')
   await page.getByText('Sessions selected: 3').waitFor()
   await page.keyboard.press('Escape')

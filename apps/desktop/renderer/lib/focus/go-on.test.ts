@@ -78,7 +78,7 @@ test('who works with the mouse writes on in the chat, whatever was pressed or cl
     },
     async 'several rows'() {
       await row('Later').click({ modifiers: ['Control'] })
-      await page.getByText('Sessions selected: 2').waitFor()
+      await page.getByText('Sessions selected: 2').click()
       await press('Escape')
     },
   }
