@@ -53,6 +53,18 @@ test.each([
   expect(option.dataset).toEqual({ source: read })
 })
 
+test('a first row of figures written as texts is no header where the columns are named apart', () => {
+  const read = (dimensions: unknown[], source: unknown[]) => readFigures({ dataset: { dimensions, source } })
+  const rows = [
+    ['North', '5.50'],
+    ['South', '6.00'],
+  ]
+  const header = ['region', 'sold']
+  const named = { option: { dataset: { source: [header, ...rows] } } }
+  expect(read(['region', { name: 'sold' }], rows)).toMatchObject(named)
+  expect(read(header, [header, ...rows])).toMatchObject(named)
+})
+
 test('a loss is no part of a pie, and the heat of a map is a figure', () => {
   const data = [{ name: 'Oslo', value: '-1,500' }, { value: 5 }]
   expect(readFigures({ series: { type: 'pie', data } })).toMatchObject({ negative: 1, unread: 0 })

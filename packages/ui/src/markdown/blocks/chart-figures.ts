@@ -26,11 +26,21 @@ function createReader(values: unknown[]): (text: string) => number | undefined {
   return (text) => (hasDecimalCommas && text.includes(',') ? undefined : readWrittenFigure(text))
 }
 
+/** Charts take a first row of texts for the names of the columns, even where these stand apart. */
+function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
+  const [first] = rows
+  if (!Array.isArray(dimensions) || !Array.isArray(first)) return rows
+  const names = dimensions.map((column: unknown) => String(isRecord(column) ? column.name : column))
+  const isFigure = (cell: unknown) => typeof cell === 'string' && readWrittenFigure(cell) !== undefined
+  const areTexts = first.every((cell) => typeof cell === 'string')
+  return areTexts && first.slice(1).some(isFigure) && !names.includes(first[0]!) ? [names, ...rows] : rows
+}
+
 /** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
 function readTable(dataset: unknown): unknown {
   if (Array.isArray(dataset)) return dataset.map(readTable)
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
-  const rows: unknown[] = dataset.source
+  const rows = withHeader(dataset.source, dataset.dimensions)
   const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
   const reader = createReader(rows.flatMap((row) => Object.values(row ?? {}) as unknown[]))
   const read = (cell: unknown, i: number) => (i > 0 && isWritten(cell) ? (reader(cell) ?? cell) : cell)
