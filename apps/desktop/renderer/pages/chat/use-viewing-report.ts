@@ -25,17 +25,25 @@ function useWindowFocus(): boolean {
   const [isFocused, setIsFocused] = useState(true)
   useEffect(() => {
     let hasHeard = false
+    const end = new AbortController()
+    const readOwnFocus = () => setIsFocused(document.hasFocus())
     window.desktopApi.getWindowFocusState().then(
       (state) => {
         if (!hasHeard) setIsFocused(state)
       },
-      // Of a server without windows nobody knows.
-      () => {},
+      // A server without windows doesn't know, but the page itself does.
+      () => {
+        for (const event of ['focus', 'blur']) window.addEventListener(event, readOwnFocus, end)
+      },
     )
-    return window.desktopApi.onWindowFocusChange((state) => {
+    const stopListening = window.desktopApi.onWindowFocusChange((state) => {
       hasHeard = true
       setIsFocused(state)
     })
+    return () => {
+      end.abort()
+      stopListening()
+    }
   }, [])
   return isFocused
 }
