@@ -8,8 +8,10 @@ const elementOf = (node: Node) => (node instanceof Element ? node : node.parentE
 /** With whole rows and formulas at both ends: figures of half a row would get under other columns. */
 function getWholeParts(selected: Range): Range {
   const range = selected.cloneRange()
-  const [first, last] = [range.startContainer, range.endContainer].map(
-    (node) => elementOf(node)?.closest('.markdown-table tr') ?? elementOf(node)?.closest('.katex'),
+  const isInCell = elementOf(range.commonAncestorContainer)?.closest('td, th')
+  const parts = isInCell ? ['.katex'] : ['.markdown-table tr', '.katex']
+  const [first, last] = [range.startContainer, range.endContainer].map((node) =>
+    parts.map((part) => elementOf(node)?.closest(part)).find(Boolean),
   )
   if (first) range.setStartBefore(first)
   if (last) range.setEndAfter(last)
@@ -81,7 +83,7 @@ export function copyWithTables(event: ClipboardEvent): void {
   if (selected.commonAncestorContainer instanceof Text) return
   const marked = getWholeParts(selected)
   const around = elementOf(marked.commonAncestorContainer)
-  if (!around || around.closest('.markdown-table, .data-table')) return
+  if (!around || around.closest('.data-table')) return
   const longTables = [...around.querySelectorAll('.data-table')].filter((table) =>
     marked.intersectsNode(table),
   )

@@ -78,8 +78,10 @@ function onClick({ target }: MouseEvent): void {
 /** By itself the browser goes on to the next cell, and after the last row out of the table. */
 function markToNextRow(box: HTMLElement, step: 1 | -1): boolean {
   const selection = getSelection()
-  const end = box.contains(selection?.focusNode ?? null) ? findPlace(selection!.focusNode) : undefined
-  if (!selection || !end) return false
+  if (!selection || !box.contains(selection.focusNode)) return false
+  const end = findPlace(selection.focusNode)
+  // All of it is marked.
+  if (!end) return true
   const row = box.querySelector(`[data-row="${end.row + step}"]`)
   const cell = row?.querySelector(`[data-column="${end.column}"]`) ?? row
   if (cell) selection.extend(cell, step > 0 ? cell.childNodes.length : 0)

@@ -521,6 +521,8 @@ test('of several rows of a table all cells are copied, each under its column', a
     .getByRole('cell', { name: '1.50' })
     .dragTo(page.getByRole('cell', { name: '008' }), { sourcePosition })
   expect(await copy('text/plain')).toBe('"007\na^2"\t1.50\n008\t2.50')
+  await page.evaluate(() => getSelection()?.selectAllChildren(document.querySelector('td .katex-html')!))
+  expect(await copy('text/plain')).toBe('a^2')
 })
 
 test('tables and formulas keep what they say when they are copied with the text around them', async () => {
