@@ -18,6 +18,8 @@ interface PermissionQuestion {
   always: string
   preview: PreviewItem[]
   isForUser?: boolean
+  /** Why the user's rules can't answer it. */
+  problem?: string
   /** What was allowed before holds as long as this stays the same. */
   limits?: string
   allowed?: string[]
@@ -49,7 +51,9 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       void peer.notify('session/update', { sessionId, update })
     },
 
-    async askPermission({ session, id, tool, args, always, preview, isForUser, limits, allowed, signal }) {
+    async askPermission(question) {
+      const { session, id, tool, args, always, preview, isForUser, problem, limits, allowed, signal } =
+        question
       const answer = peer.request<Record<string, unknown>>('session/request_permission', {
         sessionId: session.id,
         toolCall: {
@@ -62,6 +66,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
             toolName: tool.trueName ?? tool.name,
             place: tool.place?.(args, session),
             ...(isForUser && { isForUser }),
+            problem,
             limits,
             allowed,
           },

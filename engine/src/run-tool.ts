@@ -39,6 +39,7 @@ interface Call {
   args: ToolArguments
   /** Only the user may answer, not the rules of the app. */
   isForUser?: boolean
+  problem?: string
   /** What the user forbids; nothing while that can't be read. */
   limits?: string
   /** Those commands of a shell's line that the user allows by themselves. */
@@ -103,6 +104,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   const approval = await judge()
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
+  call.problem = approval.problem
   call.limits = approval.problem ? undefined : fingerprintLimits(session.cwd)
   if (tool.kind === 'execute' && !approval.problem)
     call.allowed = listAllowedCommands([tool.name, ...tool.ruleNames], String(args.command), session.cwd)

@@ -167,7 +167,9 @@ const listShownElsewhere = (cwd: string) =>
     ({ folder }) => getSettingsPath('workspace', folder) !== getSettingsPath('user', folder),
   )
 
+/** Fails for a damaged file, as the agent does: it must not look like one that forbids nothing. */
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
+  for (const folder of listWorkspaceFolders(cwd)) requireReadableSettings(folder)
   const scope = (name: SettingsScope) => ({
     path: getSettingsPath(name, cwd),
     rules: rulesOf(readSettings(name, cwd)),

@@ -23,7 +23,7 @@ import {
   setPermissionRules,
 } from './permission-rules'
 import { rememberHome } from './known-homes'
-import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
+import { getSettingsPath, readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
 let cwd: string
@@ -304,6 +304,8 @@ test('what is forbidden in a workspace holds also in its chats that work elsewhe
   setPermissionRules('workspace', next, 'deny', [...shown.slice(1), 'Edit(b)'])
   expect(readPermissionSettings(next).workspace.rules.deny).toEqual(['Edit(b)', ...shown.slice(1)])
   expect(readSettings('workspace', next)).toEqual({ permissions: { deny: ['Edit(b)'] } })
+  writeFileSync(getSettingsPath('workspace', start), '<<<<<<< HEAD')
+  expect(() => readPermissionSettings(next)).toThrow('not valid JSON')
   // In the home folder, this is also the file of what the user forbids everywhere.
   writeJson(join(workspace, 'config.json'), { defaults: { workingDirectory: '~' } })
   setPermissionRules('workspace', homedir(), 'deny', ['Read(secrets/**)'])

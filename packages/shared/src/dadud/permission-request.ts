@@ -21,6 +21,8 @@ export interface PermissionRequest {
   type: PermissionRequestType | 'admin_approval'
   reason?: string
   impact?: string
+  /** Why the user's rules can't answer it. */
+  problem?: string
   /** Of an approval by the machine's administrator only, like the next two. */
   appName?: string
   requiresSystemPrompt?: boolean

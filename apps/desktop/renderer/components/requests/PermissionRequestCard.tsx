@@ -58,6 +58,7 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       {directory && (
         <p className="mt-0.5 wrap-anywhere">{t('permission.inFolder', { folder: showHidden(directory) })}</p>
       )}
+      {request.problem && <p className="mt-0.5 font-medium wrap-anywhere">{showHidden(request.problem)}</p>}
       {request.replacesFile && <p className="mt-0.5 font-medium">{t('permission.replacesFile')}</p>}
       {subject && <CommandBox>{subject}</CommandBox>}
       {plan && <Markdown className="mt-2.5">{plan}</Markdown>}

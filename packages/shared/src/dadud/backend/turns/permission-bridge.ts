@@ -81,6 +81,7 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
     directory: directory && normalize(directory),
     reason: asText(input.reason),
     impact: permissionImpact(toolCall),
+    problem: asText(asRecord(toolCall._meta).problem),
     questions,
     // The impact is cut off, and nobody should agree to half a query.
     // Where it happens stands first, and no argument of that name can pass for it.
