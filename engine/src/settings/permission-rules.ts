@@ -364,7 +364,8 @@ export function findRule(
     const key = JSON.stringify([pattern, cwd, isPermissive])
     const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
     matchers.set(key, matches)
-    return matches((places ??= listPlaces(target)))
+    // A host is no file, which links could lead elsewhere.
+    return matches((places ??= /[\\/]/.test(target) ? listPlaces(target) : [target]))
   }
   const found = (type: OrvanPermissionRuleType) =>
     rules[type].map((rule) => match(rule, subject, type, getStarted, isPathMeant))

@@ -334,6 +334,17 @@ test('what was forbidden in a former home holds in the present one, also while b
   rmSync(former, { recursive: true })
 })
 
+test('a site that is allowed is so wherever the chat works', () => {
+  setPermissionRules('user', cwd, 'allow', ['WebFetch(example.com)'])
+  const judge = (target: string) =>
+    findRule(readRulesInForce(cwd), { names: ['WebFetch'], target, isCommand: false, cwd })
+  expect(['example.com', 'example.com:8443', 'an-example.com'].map(judge)).toEqual([
+    'allow',
+    undefined,
+    undefined,
+  ])
+})
+
 test('what the user forbids holds however it is written, and no further', () => {
   const judge = (rule: string, target: string, name = 'Read') => {
     setPermissionRules('user', cwd, 'deny', [rule])
