@@ -148,6 +148,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', ownTool('call_llm'), { prompt: 'private' }],
   ['ask', ownTool('browser_tool'), { command: `navigate file://${homedir()}/private/a; snapshot` }],
   ['ask', ownTool('browser_tool'), { command: 'open; navigate ~/private/a; snapshot' }],
+  ['ask', ownTool('transform_data'), { script: `open('${homedir()}/private/a')` }],
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })

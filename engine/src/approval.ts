@@ -6,7 +6,7 @@ import type {
 import { getSessionToolConsent, SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile, saysWhatRuns } from '@lumet/shared/dadud/policy/guarded-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
-import { listStartedCommands } from '@lumet/shared/dadud/policy/started-commands'
+import { listQuoted, listStartedCommands } from '@lumet/shared/dadud/policy/started-commands'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { relative, sep } from 'node:path'
@@ -110,7 +110,9 @@ const FILE_ADDRESS = /\bfile:[^\s"'`<>;]+|(?<=\bnavigate\s+["'`]?)(?:~?\/|[a-z]:
 function findNamedFiles(tool: Tool, args: ToolArguments, cwd: string): (() => NamedFiles) | undefined {
   if (isFromServer(tool)) {
     return () => {
-      const texts = listTexts(args).filter((text) => /[\\/]/.test(text))
+      const { script } = args
+      const quoted = typeof script === 'string' ? listQuoted(script) : []
+      const texts = [...listTexts(args), ...listTexts(quoted)].filter((text) => /[\\/]/.test(text))
       const addresses = texts.flatMap((text) => text.match(FILE_ADDRESS) ?? [])
       const words = [...texts, ...addresses.map((address) => toPath(address, cwd))]
       return { words, changed: tool.isReadOnly ? [] : words, folders: [cwd] }

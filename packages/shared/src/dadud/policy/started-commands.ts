@@ -57,6 +57,10 @@ const IN_PLACE = /^(-\w*i|--in-place)/
 const INTERPRETERS = /^(python|pypy|node|bun|deno|ruby|perl|php|Rscript|duckdb)[\d.]*$/
 const QUOTED = /(["'])([^"'\n]+)\1/g
 
+/** Among them are the files that a program names. */
+export const listQuoted = (program: string): string[] =>
+  [...program.matchAll(QUOTED)].map(([, , text]) => text!)
+
 /** These take the rest of the line along, unlike `-C`. */
 const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
@@ -163,8 +167,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
 
   const addQuotedNames = ({ redirects }: Command, words: readonly string[]) => {
     const programs = redirects.flatMap((each) => (each.type === 'HereDoc' ? each.body.text : []))
-    for (const text of [...words, ...programs])
-      for (const [, , name] of text.matchAll(QUOTED)) found.words.add(name!)
+    for (const text of [...words, ...programs]) for (const name of listQuoted(text)) found.words.add(name)
   }
 
   const addPossible = (words: readonly string[]) => {
