@@ -151,8 +151,19 @@ test('the text field turns the pages of its conversation, and Tab goes on from t
   await expect.poll(getTop).toBeGreaterThan(top + 100)
   await press('PageDown')
   await expect.poll(getTop).toBe(top)
+  await page.locator('[data-transcript]').press('Tab')
+  await inAnswer('Copy').last().and(page.locator(':focus')).waitFor()
+})
+
+test('on a page without a chat, the keys go on in the list whose menu was opened by mouse', async () => {
+  await page
+    .locator('[data-focus-zone=sidebar]')
+    .getByRole('button', { name: /^Skills/ })
+    .click()
+  const skill = page.getByRole('option').first()
+  await skill.click()
+  await skill.click({ button: 'right' })
+  await page.getByRole('menuitem').first().waitFor()
   await press('Escape')
-  await press('Tab')
-  const copy = inAnswer('Copy').last()
-  await copy.and(page.locator(':focus')).waitFor()
+  await skill.and(page.locator(':focus')).waitFor()
 })

@@ -66,9 +66,9 @@ export function followHands(): void {
   new MutationObserver((changes) => {
     if (!changes.some(({ removedNodes }) => [...removedNodes].some(holdsOverlay))) return
     if (isByMouse) writeOn()
-    else if (document.activeElement === document.body && !hasOpenOverlay()) {
-      lastControl?.focus({ preventScroll: true })
-    }
+    // There may be no chat, but a text that was marked.
+    const isFree = document.activeElement === document.body && !hasOpenOverlay()
+    if (isFree && !(isByMouse && readMarkedText())) lastControl?.focus({ preventScroll: true })
   }).observe(document.body, { childList: true })
 }
 
