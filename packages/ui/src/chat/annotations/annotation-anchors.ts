@@ -95,7 +95,7 @@ function findQuote(
   }
   const distance = ({ passage }: { passage: Passage }) => Math.abs(passage.start - wanted)
   const [best] = places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))
-  // It may stand in one of the rows that aren't drawn.
+  // It may stand in one of the rows that aren't there.
   const isThere = rows.length === 0 && !text.includes(UNDRAWN)
-  return best && (best.likeness >= WHOLE || isThere) ? best.passage : undefined
+  return best && (best.likeness >= WHOLE / 2 || isThere) ? best.passage : undefined
 }
