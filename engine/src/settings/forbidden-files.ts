@@ -1,6 +1,7 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
-import { createExpansion, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
+import { ANY_FILE, handsOn, type Handing } from '@lumet/shared/dadud/policy/find-handing'
+import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
@@ -15,6 +16,8 @@ export interface NamedFiles {
   wildcards?: ReadonlySet<string>
   /** What it reads with all that lies below, and whether hidden files, too. */
   searched?: ReadonlyMap<string, boolean>
+  /** From where `find` hands files to what may print them. */
+  handed?: ReadonlyMap<string, Handing>
   /** Each in which it may work. */
   folders: Iterable<string>
 }
@@ -52,9 +55,25 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
   })
 }
 
+/** Each may be held against what `find` looks for. */
+const MOST_BELOW = 1000
+
+/** The file itself, or those that lie in the folder. */
+function listFilesBelow(path: string): string[] {
+  if (!existsSync(`${path}/.`)) return [path]
+  const files: string[] = []
+  const folders = [path]
+  for (const folder of folders) {
+    const entries = listEntries(folder)
+    if (files.length + folders.length + entries.length > MOST_BELOW) return [join(path, ANY_FILE)]
+    for (const entry of entries) (entry.isDirectory() ? folders : files).push(join(folder, entry.name))
+  }
+  return files
+}
+
 /** Whether a search comes upon a forbidden file that is there. */
-function isFoundBySearch(patterns: string[], cwd: string, { searched }: NamedFiles): boolean {
-  if (!searched?.size) return false
+function isFoundBySearch(patterns: string[], cwd: string, { searched, handed }: NamedFiles): boolean {
+  if (!searched?.size && !handed?.size) return false
   const expand = createExpansion(() => true, foldPath)
   const forbidden = patterns
     // "src/**/a" is also "src/a".
@@ -63,7 +82,17 @@ function isFoundBySearch(patterns: string[], cwd: string, { searched }: NamedFil
     .filter((path) => existsSync(path))
     .map(followLinks)
   if (forbidden.length === 0) return false
-  return [...searched].some(([place, seesHidden]) => {
+  const files = handed?.size ? forbidden.flatMap(listFilesBelow) : []
+  const isHanded = [...(handed?.values() ?? [])].some((handing) => {
+    const start = followLinks(handing.folder)
+    const below = files.filter((path) => isPathInsideOrEqual(start, path))
+    return handsOn(
+      handing,
+      below.map((path) => relative(start, path)),
+    )
+  })
+  if (isHanded) return true
+  return [...(searched ?? [])].some(([place, seesHidden]) => {
     if (!existsSync(place)) return false
     const start = followLinks(place)
     const isSeen = (path: string) => seesHidden || !/(^|[\\/])\./.test(relative(start, path))

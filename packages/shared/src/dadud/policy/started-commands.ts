@@ -9,6 +9,7 @@ import {
   type WordPart,
 } from 'unbash'
 import { listWorkFolders, toPath } from './command-folders'
+import { findHandings, type Handing } from './find-handing'
 import { findSearch, type Search } from './folder-readers'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
@@ -24,6 +25,8 @@ export interface StartedCommands {
   wildcards: Set<string>
   /** What it reads with all that lies below, and whether hidden files, too. */
   searched: Map<string, boolean>
+  /** From where `find` hands files to what may print them. */
+  handed: Map<string, Handing>
   /** Those that name what the line surely changes. */
   changed: Set<string>
   /** Each in which it may work; known where it is told in which it begins. */
@@ -77,10 +80,14 @@ const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 const JOINING = /^(eval|watch)$/
 
 const VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
+const XARGS_VALUE_OPTION = /^-[adEILnPs]$/
 const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
+
+/** Each is held against all forbidden files. */
+const MOST_HANDINGS = 20
 
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
@@ -113,6 +120,16 @@ function countOptions(words: readonly string[], withValue: RegExp, option = /^-/
   return count
 }
 
+/** The command that `xargs` starts with the names that it is given. */
+function findListReader(node: SyntaxNode): string[] | undefined {
+  if (node.type !== 'Command' || !node.name) return undefined
+  const words = [node.name, ...node.args].map((word) => (word.type === 'Word' ? word.value : word.text))
+  const start = words.findIndex((word) => toBaseName(word) === 'xargs') + 1
+  const rest = words.slice(start)
+  const command = rest.slice(countOptions(rest, XARGS_VALUE_OPTION))
+  return start > 0 && command.length > 0 ? command : undefined
+}
+
 const isText = (word: string) => /[\s;&|]/.test(word)
 
 const isFolder = (path: string) => existsSync(`${path}/.`)
@@ -132,6 +149,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     words: new Set(),
     wildcards: new Set(),
     searched: new Map(),
+    handed: new Map(),
     changed: new Set(),
     folders: new Set(folder === undefined ? [] : [folder]),
   }
@@ -141,6 +159,9 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   /** Those that another command writes to, and whether this is one. */
   const piped = new Set<SyntaxNode>()
   let hasInput = false
+  /** The commands that are given the names which another lists, and those for this one. */
+  const listReaders = new Map<SyntaxNode, string[][]>()
+  let readers: readonly string[][] = []
   /** By xargs, which puts the names of files behind its command. */
   let isToldFiles = false
   /** In a container or on a server are other files. */
@@ -155,6 +176,18 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
         const path = toPath(folder.replace(/(^|\/)\*\/?$/, '$1.'), place)
         found.searched.set(path, seesHidden || found.searched.get(path) === true)
       }
+  }
+
+  const addHanded = (handings: readonly Handing[]) => {
+    for (const handing of handings) {
+      const isLong = handing.expression.length > MOST_BEGINNINGS
+      if (isLong || found.handed.size + places.length > MOST_HANDINGS)
+        return addSearched({ folders: handings.map(({ folder }) => folder), seesHidden: true }, places)
+      for (const place of places) {
+        const one = { ...handing, folder: toPath(handing.folder, place) }
+        found.handed.set(JSON.stringify(one), one)
+      }
+    }
   }
 
   /** Where the name leads from there, as far as one can guess: a rule that forbids something must not miss it. */
@@ -193,6 +226,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const search =
       isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words, ...told], hasInput)
     if (search) addSearched(search, name === 'git' ? inside : places)
+    if (name === 'find' && !isElsewhere && kind === 'certain') addHanded(findHandings(words, readers))
     const gitCommand = name === 'git' ? ['git', ...words.slice(commandStart)].join(' ') : undefined
     const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
     if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
@@ -241,6 +275,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
         if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
       if (words.some((word) => INTERPRETERS.test(toBaseName(word)))) addQuotedNames(command, words)
       hasInput = piped.has(command)
+      readers = listReaders.get(command) ?? []
       isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}') && LISTS_FILES.test(source)
       if (!readWords(words, kind)) return
       isInputRun = true
@@ -282,6 +317,12 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       if (node.type === 'Command' && node.name) visitCommand(node, node.name)
       if (node.type !== 'Pipeline') return forEachChild(node, visit)
       for (const command of node.commands.slice(1)) piped.add(command)
+      const readersBehind: string[][] = []
+      for (const command of node.commands.toReversed()) {
+        listReaders.set(command, [...readersBehind])
+        const reader = findListReader(command)
+        if (reader && readersBehind.length < MOST_HANDINGS) readersBehind.push(reader)
+      }
       const outer = texts
       texts = []
       isInputRun = false
