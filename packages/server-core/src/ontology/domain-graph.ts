@@ -52,11 +52,12 @@ const CONCEPT = `id(con) AS conid, con.name AS conname, con.concept_type AS cont
 con.authority_score AS conauth, con.defined_by AS condef, con.description AS condesc`
 const CONCEPT_COLUMNS = 'conid, conname, contype, conauth, condef, condesc'
 
+/** The nodes, and the edges to the domain that the same queries tell. */
 async function readNodes(
   ask: GraphReader,
   domain: string,
   gone: ReadonlyMap<string, string>,
-): Promise<FoundNodes> {
+): Promise<{ nodes: FoundNodes; belongsEdges: Row[]; metricEdges: Row[] }> {
   const nodes = new FoundNodes()
   const structure = await ask(
     `MATCH (d:Domain {name: ${domain}}) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table)
@@ -73,16 +74,15 @@ id(c), c.name, c.table_name, c.data_type, c.role, ${CONCEPT}`,
     nodes.add('column', row.cid, `${text(row.ctablename)}.${text(row.cname)}`, column)
     nodes.addConcepts([row])
   }
-  nodes.addConcepts(
-    await ask(
-      `MATCH (con:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain {name: ${domain}}) RETURN ${CONCEPT}`,
-      CONCEPT_COLUMNS,
-    ),
+  const concepts = await ask(
+    `MATCH (con:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain {name: ${domain}}) RETURN id(d), ${CONCEPT}`,
+    `did, ${CONCEPT_COLUMNS}`,
   )
+  nodes.addConcepts(concepts)
   const metrics = await ask(
     `MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain {name: ${domain}})
-RETURN id(m), m.name, m.business_desc, m.metric_type, m.sql_expression, m.ai_hints`,
-    'mid, mname, description, metrictype, expression, hints',
+RETURN id(d), id(m), m.name, m.business_desc, m.metric_type, m.sql_expression, m.ai_hints`,
+    'did, mid, mname, description, metrictype, expression, hints',
   )
   for (const { mid, mname, description, metrictype, expression, hints } of metrics) {
     const details = { description, metricType: metrictype, sqlExpression: expression, aiHints: hints }
@@ -96,7 +96,11 @@ RETURN DISTINCT id(bl), bl.name, bl.sql_fragment, bl.description`,
   for (const { blid, blname, fragment, description } of logic) {
     nodes.add('business_logic', blid, blname, filled({ sqlFragment: fragment, description }))
   }
-  return nodes
+  return {
+    nodes,
+    belongsEdges: concepts.map(({ conid, did }) => ({ sid: conid, tid: did })),
+    metricEdges: metrics.map(({ mid, did }) => ({ sid: mid, tid: did })),
+  }
 }
 
 /** What one domain holds. Paths through a column are shortened to one edge between their ends. */
@@ -106,7 +110,7 @@ export async function readDomainGraph(
   gone: ReadonlyMap<string, string>,
 ): Promise<OntologyGraph> {
   const domain = cypherText(name)
-  const nodes = await readNodes(ask, domain, gone)
+  const { nodes, belongsEdges, metricEdges } = await readNodes(ask, domain, gone)
   const table = `(t:Table {domain: ${domain}})`
   const home = `(d:Domain {name: ${domain}})`
   const read = (pattern: string, from: string, to: string) =>
@@ -118,8 +122,6 @@ export async function readDomainGraph(
   const inRows = await readTyped(`(a)-[e]->${table}`, 'a', 't')
   const mapsToConcept = `${table}-[:HAS_COLUMN]->(c:Column)-[:MAPS_TO_CONCEPT]->(con:Concept)`
   const mapEdges = await read(mapsToConcept, 't', 'con')
-  const belongsEdges = await read(`(c:Concept)-[:BELONGS_TO_DOMAIN]->${home}`, 'c', 'd')
-  const metricEdges = await read(`(m:Metric)-[:IN_DOMAIN]->${home}`, 'm', 'd')
   const usesColumn = `(m:Metric)-[:USES_COLUMN]->(c:Column)<-[:HAS_COLUMN]-${table}`
   const usesColEdges = await read(usesColumn, 'm', 't')
   const definedBy = `(con:Concept {concept_type: 'metric'})-[:DEFINED_BY]->(m:Metric)-[:IN_DOMAIN]->${home}`
