@@ -63,7 +63,8 @@ export function requireSessionHeader(path: string): SessionHeader | null {
 }
 
 const LINE_BREAK = 0x0a
-const firstBytes = Buffer.allocUnsafe(8192)
+/** One page of the file, which holds nearly every header: to copy more takes a tenth of a listing's time. */
+const firstBytes = Buffer.allocUnsafe(4096)
 
 export function readFirstLine(path: string): string {
   const file = openWithoutWaitingSync(path)

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, sep } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { loadStoredConfig } from '../config/global-config'
 import { listStatuses, validateSessionStatus } from '../statuses/status-file'
@@ -252,7 +252,8 @@ export function listSessions(workspaceRoot: string): SessionMetadata[] {
   listedWorkspaces.add(workspaceRoot)
   for (const entry of entries) {
     if (!entry.isDirectory()) continue
-    const path = join(folder, entry.name, 'session.jsonl')
+    // To join and normalize thousands of paths would be felt.
+    const path = `${folder}${sep}${entry.name}${sep}session.jsonl`
     if (isFirstTime && existsSync(`${path}.tmp`)) removeStaleTemporaryFile(workspaceRoot, entry.name)
     const header = readSessionHeader(path)
     const metadata = header && headerToMetadata(entry.name, header, workspaceRoot, checkStatus)

@@ -14,10 +14,10 @@ export const isListOf =
 export const isTextList = isListOf(isText) as (value: unknown) => value is string[]
 
 /** A record whose fields are as the checks say; it may have others. */
-export const isRecordOf =
-  (checks: Record<string, FieldCheck>): FieldCheck =>
-  (value) =>
-    isRecord(value) && Object.entries(checks).every(([field, check]) => check(value[field]))
+export const isRecordOf = (checks: Record<string, FieldCheck>): FieldCheck => {
+  const entries = Object.entries(checks)
+  return (value) => isRecord(value) && entries.every(([field, check]) => check(value[field]))
+}
 
 export const orNone =
   (check: FieldCheck): FieldCheck =>
