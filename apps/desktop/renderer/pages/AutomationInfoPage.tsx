@@ -100,7 +100,8 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
       />
     )
   const hasLabels = FEATURE_FLAGS.sessionLabelsUi
-  const isNeverDue = event === 'SchedulerTick' && listNextRuns(automation, 1).length === 0
+  const nextRuns = enabled ? listNextRuns(automation, 3) : []
+  const isNeverDue = event === 'SchedulerTick' && nextRuns.length === 0
   return (
     <Info_Page>
       <Info_Page.Header title={name} titleMenu={<AutomationMenu automation={automation} />} />
@@ -127,7 +128,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
           description={t('automations.sectionWhenDescription')}
           actions={edit(t('automations.sectionWhen'))}
         >
-          <WhenTable automation={automation} />
+          <WhenTable automation={automation} nextRuns={nextRuns} />
         </Info_Section>
         {conditions.length > 0 && (
           <Info_Section
@@ -199,7 +200,12 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
   )
 }
 
-function WhenTable({ automation }: { automation: AutomationListItem }) {
+interface WhenTableProps {
+  automation: AutomationListItem
+  nextRuns: Date[]
+}
+
+function WhenTable({ automation, nextRuns }: WhenTableProps) {
   const { event, matcher, cron } = automation
   const { t } = useTranslation()
   return (
@@ -215,21 +221,21 @@ function WhenTable({ automation }: { automation: AutomationListItem }) {
           <code className="font-mono text-xs">{matcher}</code>
         </Info_Table.Row>
       )}
-      {cron && <ScheduleRows cron={cron} automation={automation} />}
+      {cron && <ScheduleRows cron={cron} timezone={automation.timezone} nextRuns={nextRuns} />}
     </Info_Table>
   )
 }
 
 interface ScheduleRowsProps {
   cron: string
-  automation: AutomationListItem
+  timezone?: string
+  nextRuns: Date[]
 }
 
-function ScheduleRows({ cron, automation }: ScheduleRowsProps) {
-  const { timezone, enabled } = automation
+function ScheduleRows({ cron, timezone, nextRuns }: ScheduleRowsProps) {
   const { t } = useTranslation()
   const zone = timezone ?? serverTimeZone()
-  const runs = formatRuns(enabled ? listNextRuns(automation, 3) : [], zone)
+  const runs = formatRuns(nextRuns, zone)
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />
