@@ -8,18 +8,36 @@ const { format, is_date: isDate } = SSF as {
 /** Spreadsheets show these as their user's system writes dates. */
 const SYSTEM_DATE = /^m\/d\/yy( h:mm)?$/
 
+/** Chinese sheets write the day of the week so. */
+const WEEKDAY = /^(\[[^\]]*\])*a{3,4}(;@)?$/
+
 /** As the sheet shows a number, unless that hides a part of it: long ids become 2.02401E+11, and red alone may say minus. */
 export function numberText(cell: CellObject, date1904?: boolean): string {
   const shown = utils.format_cell(cell)
-  const look = String(cell.z ?? '')
+  const look = String(cell.z ?? '').replace(WEEKDAY, 'dddd')
+  if (isDate(look) && isOutside(Number(cell.v))) return outsideText(look, Number(cell.v), date1904)
   const [date, time] = SYSTEM_DATE.exec(look) ?? []
   if (date) return format(time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', cell.v, { date1904 })
   if (shown === '') return shown
   if (isDate(look)) return dateText(look, cell, date1904) ?? shown
-  const isPercent = shown.includes('%')
-  const value = roundAsSheets(Number(cell.v) * (isPercent ? 100 : 1))
+  // One that is quoted only stands there: 12 is shown as 12%, not as 1200%.
+  const isShare = unmarkedParts(look).some((part) => part.includes('%'))
+  const value = roundAsSheets(Number(cell.v) * (isShare ? 100 : 1))
   if (readNumber(shown) === value) return shown
-  return isPercent ? `${value}%` : String(value)
+  return isShare || shown.includes('%') ? `${value}%` : String(value)
+}
+
+/** The formatter shows nothing of these. */
+const isOutside = (days: number) => days < 0 || days >= 2_958_466
+
+/** Time sheets hold hours that are missing, and lists days before the sheet's first one. */
+function outsideText(look: string, days: number, date1904?: boolean): string {
+  if (Math.abs(days) > 600_000) return String(days)
+  const isTime = !unmarkedParts(look).some((part) => /[yd]/i.test(part))
+  if (isTime) return `-${dateText(look, { t: 'n', v: -days }, date1904) ?? -days}`
+  const start = date1904 ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30)
+  const date = new Date(start + Math.round(days * 86_400) * 1000).toISOString()
+  return date.slice(0, Number.isInteger(days) ? 10 : 16).replace('T', ' ')
 }
 
 /** To the digits that a sheet keeps. */
@@ -33,8 +51,9 @@ function readNumber(shown: string): number {
 
 /** What is quoted, escaped or in brackets. */
 const MARKED = /("[^"]*"|\\.|\[[^\]]*\])/
-/** A dot, but for that of split seconds, and all letters that aren't Latin. */
-const PLAIN_SIGNS = /\.(?!0)|[^\0-\x7f]/g
+const unmarkedParts = (look: string) => look.split(MARKED).filter((_, i) => i % 2 === 0)
+/** A dot, but for that of split seconds, the T before a time, and all letters that aren't Latin. */
+const PLAIN_SIGNS = /\.(?!0)|T|[^\0-\x7f]/g
 
 /** Only spreadsheets mark what stands for itself in a date: other programs write `dd.mm.yyyy` and `yyyy年m月`. */
 function dateText(look: string, { v: value }: CellObject, date1904?: boolean): string | undefined {
