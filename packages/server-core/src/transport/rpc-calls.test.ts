@@ -67,6 +67,24 @@ test('other calls overtake a long one where their order does not matter', async 
   sender.destroy()
 })
 
+test('a second try takes no late answer to the first, and a long failure stays one', async () => {
+  let tries = 0
+  let answerFirst = () => {}
+  server.handle('draw', async () => {
+    const attempt = ++tries
+    if (attempt === 1) await new Promise<void>((resolve) => (answerFirst = resolve))
+    answerFirst()
+    if (attempt === 2) await pause(50)
+    if (attempt === 3) throw new Error('-'.repeat(1_000_000))
+    return String(attempt).repeat(1_000_000)
+  })
+  const reader = connect({ overtakable: ['draw'], requestTimeout: 500 })
+  await expect(reader.invoke('draw')).rejects.toThrow('Request timeout')
+  expect(await reader.invoke('draw')).toMatch(/^2+$/)
+  await expect(reader.invoke('draw')).rejects.toThrow('---')
+  reader.destroy()
+})
+
 test('an answer is taken in before the event that came behind it, as in a browser', async () => {
   const heard: string[] = []
   const reader = connect()

@@ -14,6 +14,7 @@ import {
   REQUEST_TIMEOUT_MS,
   SEQUENCE_ACK_INTERVAL_MS,
   type MessageEnvelope,
+  type WireError,
 } from '@lumet/shared/protocol/envelope'
 import { CodedError, type CapabilityHandler, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import { callEach } from './call-each'
@@ -239,8 +240,9 @@ export class WsRpcClient implements RpcClient {
 
   private call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const id = this.unanswered.take(channel, args) ?? crypto.randomUUID()
       const takesPieces = this.options.overtakable?.includes(channel) || undefined
+      // The pieces of a late answer to the first call must not mix with those of the second.
+      const id = (!takesPieces && this.unanswered.take(channel, args)) || crypto.randomUUID()
       const request = this.codec.encode({ id, type: 'request', channel, args, takesPieces })
       // The server would end the connection, and all other calls with it.
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
@@ -464,7 +466,7 @@ export class WsRpcClient implements RpcClient {
     clearTimeout(call.timer)
     if (pieceCount !== undefined)
       return void this.askForAnswer(id, pieceCount).then(call.resolve, call.reject)
-    if (error) return call.reject(new CodedError(error.code, error.message, error.data))
+    if (error) return call.reject(toCodedError(error))
     if (call.channel === WORKSPACES.switchWorkspace.channel) this.followWorkspace(result)
     call.resolve(result)
   }
@@ -472,7 +474,9 @@ export class WsRpcClient implements RpcClient {
   private async askForAnswer(id: string, pieceCount: number): Promise<unknown> {
     const places = Array.from({ length: pieceCount }, (_, index) => index)
     const pieces = await callForPieces(places, (index) => this.call(ANSWER_PIECE_CHANNEL, [id, index]))
-    return TEXT_CODEC.decode(pieces.join('')).result
+    const { result, error } = TEXT_CODEC.decode(pieces.join(''))
+    if (error) throw toCodedError(error)
+    return result
   }
 
   /** The server now knows this client under another workspace, and resumes it only under that one. */
@@ -596,6 +600,10 @@ function exceedsLimit(message: string | Uint8Array): boolean {
   // A character takes up to three bytes.
   if (typeof message !== 'string' || message.length * 3 <= MAX_REQUEST_BYTES) return false
   return new TextEncoder().encode(message).length > MAX_REQUEST_BYTES
+}
+
+function toCodedError({ code, message, data }: WireError): CodedError {
+  return new CodedError(code, message, data)
 }
 
 function notConnected(channel: string): Error {
