@@ -36,11 +36,12 @@ test.each([
 ])('%s', (marked, names) => expect(namesAt(marked)).toEqual(names))
 
 test('names are quoted only where they must be', () => {
-  expect(['orders', '订单', 'Order items', 'a"b', '2025'].map(quoteSqlName)).toEqual([
+  expect(['orders', '订单', 'Order items', 'a"b', '2025', 'user'].map(quoteSqlName)).toEqual([
     'orders',
     '订单',
     '"Order items"',
     '"a""b"',
     '"2025"',
+    '"user"',
   ])
 })

@@ -91,7 +91,21 @@ export function findSqlNames(text: string, place: number, database: SchemaNamesp
   return { ...result, names: [...named(columns, 'column'), ...named(tables && Object.keys(tables), 'table')] }
 }
 
+/** Without quotes, these are no tables: `order` is a mistake, and `user` the name of who asks. */
+const RESERVED = new Set(
+  (
+    'all analyse analyze and any array as asc asymmetric authorization binary both case cast check collate collation' +
+    ' column concurrently constraint create cross current_catalog current_date current_role current_schema' +
+    ' current_time current_timestamp current_user default deferrable desc distinct do else end except false fetch for' +
+    ' foreign freeze from full grant group having ilike in initially inner intersect into is isnull join lateral' +
+    ' leading left like limit localtime localtimestamp natural not notnull null offset on only or order outer overlaps' +
+    ' placing primary references returning right select session_user similar some symmetric system_user table' +
+    ' tablesample then to trailing true union unique user using variadic verbose when where window with'
+  ).split(' '),
+)
+
 /** As a query has to write it. */
 export function quoteSqlName(name: string): string {
-  return /^[\p{Ll}\p{Lo}_][\p{Ll}\p{Lo}\p{M}\p{N}_$]*$/u.test(name) ? name : `"${name.replaceAll('"', '""')}"`
+  const isPlain = !RESERVED.has(name) && /^[\p{Ll}\p{Lo}_][\p{Ll}\p{Lo}\p{M}\p{N}_$]*$/u.test(name)
+  return isPlain ? name : `"${name.replaceAll('"', '""')}"`
 }
