@@ -752,20 +752,30 @@ test('knowledge is found by its words, within what the data source may see', asy
   await call('kb_delete_document', { document_id: third.document_id })
   await call('kb_delete_document', { document_id: next.document_id })
   await call('kb_delete_document', { document_id })
-  // Japanese, as older programs write it.
+  // Japanese and traditional Chinese, as older programs write them.
   const note = join(homedir(), 'note.md')
-  writeFileSync(
-    note,
-    Buffer.from(
+  for (const [bytes, heading_path, content] of [
+    [
       '232320919797bf8d9e82dd82cc8d878c760a834c83838393835a838b82b382ea82bd928d95b682cd8f9c82ab8141834d8374836782e08adc82df82c882a20a',
-      'hex',
-    ),
-  )
-  const japanese = await call('kb_add_document_from_file', { base_id, path: note })
-  expect(await call('kb_list_chunks', { document_id: japanese.document_id })).toMatchObject([
-    { heading_path: '送料込みの合計', content: 'キャンセルされた注文は除き、ギフトも含めない' },
-  ])
-  await call('kb_delete_document', { document_id: japanese.document_id })
+      '送料込みの合計',
+      'キャンセルされた注文は除き、ギフトも含めない',
+    ],
+    [
+      '232320be50b0e2c3420abb4fa55faabaad71b3e6a4a3a774a477a8faaef8aacca141b0aab6afa574ad70',
+      '銷售額',
+      '臺北的訂單不含已取消者，高雄另計',
+    ],
+  ]) {
+    writeFileSync(note, Buffer.from(bytes!, 'hex'))
+    const { document_id } = await call('kb_add_document_from_file', { base_id, path: note })
+    expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ heading_path, content }])
+    await call('kb_delete_document', { document_id })
+  }
+  // Half a figure would be another one.
+  const long = `${'华东销售额，'.repeat(249)}共12345元`
+  const { document_id: longId } = await call('kb_add_document', { base_id, title: '长', content: long })
+  expect(await call('kb_list_chunks', { document_id: longId })).toMatchObject([{}, { content: '12345元' }])
+  await call('kb_delete_document', { document_id: longId })
   // Another file of one name and one source is no new version of the first.
   const ofWiki = new Set<string>()
   for (const folder of ['orders', 'customers']) {

@@ -32,10 +32,22 @@ def _holds(content: bytes, name: str, letters: str, share: float) -> bool:
     return len(set(found)) >= _LEAST_LETTERS and len(found) >= share * sum(sign > "\x7f" for sign in text)
 
 
+def _is_traditional_chinese(content: bytes) -> bool:
+    """As simplified Chinese it would hold signs that no font knows."""
+    try:
+        codecs.getincrementaldecoder("cp950")().decode(content[:_SAMPLE_BYTES])
+        text = codecs.getincrementaldecoder("gb18030")().decode(content[:_SAMPLE_BYTES])
+    except UnicodeDecodeError:
+        return False
+    return len(set(re.findall("[\ue000-\uf8ff]", text))) >= 4
+
+
 def _guess_old_charset(content: bytes) -> str:
     """Chinese characters are pairs of high bytes there; Western letters mostly stand alone between plain ones."""
     if other := next((name for name, *about in _OTHERS if _holds(content, name, *about)), None):
         return other
+    if _is_traditional_chinese(content):
+        return "cp950"
     found = _PAIR_OR_ALONE.findall(content)
     return "cp1252" if sum(len(each) == 1 for each in found) * 2 > len(found) else "gb18030"
 

@@ -39,7 +39,9 @@ def _pieces(text: str) -> list[str]:
             line = window.rfind("\n")
             sentence = max((end.end() for end in _SENTENCE_END.finditer(window)), default=0)
             # A sentence may end within a row, which is only cut if it is too long itself.
-            places = (line if names else max(line, sentence), sentence, window.rfind(" "), LARGEST_PASSAGE)
+            # Chinese goes on without blanks, but half a figure would be another one.
+            figure = len(window.rstrip("0123456789.,"))
+            places = (line if names else max(line, sentence), sentence, window.rfind(" "), figure, LARGEST_PASSAGE)
             cut = next(place for place in places if place > LARGEST_PASSAGE // 3)
             pieces.append(paragraph[:cut].strip("\n"))
             rest = paragraph[cut:].lstrip("\n")
