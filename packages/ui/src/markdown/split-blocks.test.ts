@@ -15,6 +15,11 @@ it.each([
     '1. a\n\n   ```\n   x\n\n   y\n   ```\n\n2. b\n\nend',
     ['1. a\n\n   ```\n   x\n\n   y\n   ```\n\n2. b', 'end'],
   ],
+  [
+    'a loose list whole that begins right below a text',
+    'By region:\n1. a\n\n    - x\n\n1. b\n\nend',
+    ['By region:\n1. a\n\n    - x\n\n1. b', 'end'],
+  ],
   ['a formula over empty lines', '$$\na\n\nb\n$$\n\nend', ['$$\na\n\nb\n$$', 'end']],
   [
     'nothing where a definition stands',

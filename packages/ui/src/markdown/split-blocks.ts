@@ -49,9 +49,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
     const [, indent = '', mark] = FENCE.exec(line) ?? []
     const isOwnFence = mark !== undefined && indent === ''
     const isHeading = HEADING.test(line)
-    const isList = LIST_ITEM.test(block[0] ?? '')
-    const goesOn = isList && (/^(\s{2,}|\t)/.test(line) || LIST_ITEM.test(line))
-    if (isOwnFence || isHeading || (isAfterBlank && !goesOn)) endBlock()
+    if (isOwnFence || isHeading || (isAfterBlank && !goesOnList(block, line))) endBlock()
     isAfterBlank = false
     // A table right after a text: as a block of its own, it can grow without being parsed whole.
     if (beginsTable(block.at(-1) ?? '', line) && block.slice(0, -1).every(isProse)) {
@@ -76,13 +74,18 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   }
 }
 
+/** A list may also begin right below a text. */
+const goesOnList = (block: string[], line: string) =>
+  (/^(\s{2,}|\t)/.test(line) || LIST_ITEM.test(line)) && block.some((each) => LIST_ITEM.test(each))
+
 const isProse = (line: string) => /^[^\s|<>]/.test(line) && !LIST_ITEM.test(line)
 
 /** A model that repeats itself may never begin a new paragraph, and each of its words would have all be parsed again. */
 function cutEndless(block: string): string[] {
   if (block.length <= 20_000 || FENCE.test(block.split('\n', 1)[0]!)) return [block]
-  const isList = LIST_ITEM.test(block) && !/^\s*(```|~~~|\$\$)/m.test(block)
-  if (!isList && !block.split('\n').every(isProse)) return [block]
+  const firstOther = block.split('\n').find((line) => !isProse(line))
+  const isList = LIST_ITEM.test(firstOther ?? '') && !/^\s*(```|~~~|\$\$)/m.test(block)
+  if (!isList && firstOther !== undefined) return [block]
   return block.match(isList ? LIST_PART : TEXT_PART)!.map((part) => part.trim())
 }
 
