@@ -22,9 +22,13 @@ function keepStars(parent: { children: RootContent[] }, source: string): void {
       LETTER.test(source[place - 1] ?? '') &&
       LETTER.test(source[place + stars.length] ?? '')
     const places = [start, end - stars.length]
+    // Behind a Chinese comma, the second sign begins what is set off: 2**10，**合计**.
+    const isPower =
+      /^\d\*\*\d/.test(source.slice(Math.max(0, start - 1), start + 3)) &&
+      /[，、：；（]/.test(source[end - 3] ?? '')
     const isFormula =
       node.type === 'strong'
-        ? places.every(calculates) && /[^A-Za-z0-9]/.test(source.slice(start + 2, end - 2))
+        ? (isPower || places.every(calculates)) && /[^A-Za-z0-9]/.test(source.slice(start + 2, end - 2))
         : places.some(calculates)
     if (!isFormula) return [node]
     const sign = { type: 'text' as const, value: stars }
