@@ -59,10 +59,12 @@ test('a first row of figures written as texts is no header where the columns are
     ['North', '5.50'],
     ['South', '6.00'],
   ]
+  const withGap = [['North', null], ...rows]
   const header = ['region', 'sold']
   const named = { option: { dataset: { source: [header, ...rows] } } }
   expect(read(['region', { name: 'sold' }], rows)).toMatchObject(named)
   expect(read(header, [header, ...rows])).toMatchObject(named)
+  expect(read(header, withGap)).toMatchObject({ option: { dataset: { source: [header, ...withGap] } } })
 })
 
 test('a loss is no part of a pie, and the heat of a map is a figure', () => {

@@ -31,8 +31,9 @@ function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
   const [first] = rows
   if (!Array.isArray(dimensions) || !Array.isArray(first)) return rows
   const names = dimensions.map((column: unknown) => String(isRecord(column) ? column.name : column))
-  const isFigure = (cell: unknown) => typeof cell === 'string' && readWrittenFigure(cell) !== undefined
-  const areTexts = first.every((cell) => typeof cell === 'string')
+  const isFigure = (cell: unknown) =>
+    cell === null || (typeof cell === 'string' && readWrittenFigure(cell) !== undefined)
+  const areTexts = first.every((cell) => cell === null || typeof cell === 'string')
   return areTexts && first.slice(1).some(isFigure) && !names.includes(first[0]!) ? [names, ...rows] : rows
 }
 
