@@ -34,7 +34,9 @@ function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
   const isFigure = (cell: unknown) =>
     cell === null || (typeof cell === 'string' && readWrittenFigure(cell) !== undefined)
   const areTexts = first.every((cell) => cell === null || typeof cell === 'string')
-  return areTexts && first.slice(1).some(isFigure) && !names.includes(first[0]!) ? [names, ...rows] : rows
+  return areTexts && first.slice(1).some(isFigure) && !names.includes(String(first[0]))
+    ? [names, ...rows]
+    : rows
 }
 
 /** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
