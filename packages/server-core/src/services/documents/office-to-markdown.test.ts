@@ -1,5 +1,5 @@
 import { utils, write, type BookType, type CellObject } from '@e965/xlsx'
-import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { inflateSync, strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { officeToMarkdown } from './office-to-markdown'
 
@@ -157,6 +157,10 @@ test.each<[shown: string, format: string, value: number]>([
   expect(await officeToMarkdown(bytes)).toContain(`| ${shown} |`)
 })
 
+/** Written by a program that can't calculate: 2, and A1+5. */
+const UNCOUNTED_XLS =
+  'u3Be8MHCjVIPGdCAHQMzw7//nAxsSGKMQMwJ4wgwAOX//wcxYTQHEP8fBUMKcHIAI5KNlWE37xl2UByC4vshAxPDBpaDQJKB4REQxzAUMPjl56Uq0BE4gd2QyAhygy2QZGSYAxThY5AEu0oITCaDSWEwuR6scg+YdACL9IJJW6DaB4xRDOft/bQsoKk4gkkJLMfHADJ3O1jPLbCIIYMowwlQKq6fwAhRy8rgWJSZmDM4JeRYeBiWMADjzT01L7UoMecBgwgwApcwfP2vwMDwBZZTDyiMitNXnJEBKP4DVZwdi/hkJhYGhgaG/wngBN4KLFxXMEMiOPgPuDSFAC5QuQvOpwIo+ZQXnH55gGQKAz+YLQhOxQJAvX9WfrzkmxRgHw8WaYCaBko+qiBLGf4zNIJ0ADXzwWUYwGq1wKQ2mGwCmyoNZkuBSRFg2gPSagGiUIZbM1hNC1hWDWiPMRhctldHYmsA2a2vA3fItT621wSy17k/rBJZd91+IYMS0NMpQP0g2Mygw6jDOGsmCOy0h9GM0Nx+F0xKYuR8DiYBqNv/Q6spfoY6Ji4wUxAcdmwM8mAfCjKAQ5fhP1QhJ4MLKBrkWBmY7ZiEGLaBTAMWHgwoAT8KRsEoGAWjYBSMglEwCkbBMAKM0FY/qGUM6hewQvsW7NBxnb9A/G90mGTYgiCGfCAsAXZMXRnygHQRQyVJ6UeMgZURZhYjkXpg44UgEA60vYghmyEJ7I5sktMvsG/IiOwfojUKUC8LkWr/P1LcSWP7AQ=='
+
 test('a workbook gives the formula where no value was counted yet', async () => {
   const sheet = utils.aoa_to_sheet([[2, { t: 'n', v: 7, f: 'A1+5' }, { t: 'n', v: 0, f: 'A1-2' }]])
   const parts = unzipSync(
@@ -174,6 +178,8 @@ test('a workbook gives the formula where no value was counted yet', async () => 
   expect(await change('xl/worksheets/sheet1.xml', '</f></c>', '</f><v>7</v></c>')).toMatch(
     /^\[[^\n]* may be old\][^]*\| 2 \| 7 \| =A1-2 \|/,
   )
+  const old = inflateSync(Buffer.from(UNCOUNTED_XLS, 'base64'))
+  expect(await officeToMarkdown(Buffer.from(old))).toContain('| 2 | =A1+5 |')
 })
 
 test('a workbook says what it hides, and what is remarked on a cell', async () => {

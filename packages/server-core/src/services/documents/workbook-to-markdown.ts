@@ -15,7 +15,7 @@ export function workbookToMarkdown(bytes: Buffer): string {
   const cellStyles = isOld || bytes.includes(' hidden="1"') || bytes.includes(' hidden="true"')
   const options = {
     dense: true,
-    cellFormula,
+    cellFormula: cellFormula || isOld,
     cellStyles,
     sheetStubs: cellFormula,
     cellHTML: false,
@@ -24,10 +24,14 @@ export function workbookToMarkdown(bytes: Buffer): string {
   const book = read(bytes, options)
   const { SheetNames: names, Sheets: sheets } = book
   const date1904 = book.Workbook?.WBProps?.date1904
+  const isCounted = (cell?: CellObject) => cell?.f !== undefined && cell.v !== ''
+  // In old workbooks a missing value is an empty text, as a formula may well give it, but not each of them.
+  const isNeverCounted =
+    isOld && !names.some((name) => rowsOf(sheets[name]).some((row) => row?.some(isCounted)))
   let length = 0
   let mayBeOld = false
   const toText = (cell: CellObject): string => {
-    const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0)
+    const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0) || (isNeverCounted && cell.v === '')
     const shown = cell.t === 'n' ? numberText(cell, date1904) : utils.format_cell(cell)
     const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
     const text = [cell.f && isMissing ? `=${cell.f}` : shown, ...remarks].join('')
@@ -46,10 +50,11 @@ export function workbookToMarkdown(bytes: Buffer): string {
   return [...(mayBeOld ? [note] : []), ...tables].join('\n\n')
 }
 
+const rowsOf = (sheet?: WorkSheet) => (sheet?.['!data'] ?? []) as ((CellObject | undefined)[] | undefined)[]
+
 /** Goes by the cells that are there: a sheet's stated range may reach to its very last row and column. */
 function textsOf(sheet: WorkSheet | undefined, toText: (cell: CellObject) => string): string[][] {
-  const rows = (sheet?.['!data'] ?? []) as (CellObject | undefined)[][]
-  return rows.flatMap((cells, i) => {
+  return rowsOf(sheet).flatMap((cells, i) => {
     if (!cells) return []
     const texts = Array.from(cells, (cell) => (cell ? toText(cell) : ''))
     if (sheet?.['!rows']?.[i]?.hidden && texts.some(Boolean)) texts[0] = `[hidden row] ${texts[0]}`
