@@ -8,6 +8,8 @@ import { PreviewHeaderBadge } from './PreviewHeader'
 export interface CodePreviewOverlayProps extends PreviewProps {
   content: string
   filePath: string
+  /** No such file is there: the path only names the text. */
+  isUnsaved?: boolean
   /** Told by the path when not given. */
   language?: string
   mode?: 'read' | 'write'
@@ -23,6 +25,7 @@ export interface CodePreviewOverlayProps extends PreviewProps {
 export function CodePreviewOverlay({
   content,
   filePath,
+  isUnsaved,
   language,
   mode = 'read',
   startLine = 1,
@@ -42,7 +45,7 @@ export function CodePreviewOverlay({
       {...frame}
       title={filePath}
       subtitle={[lines, command].filter(Boolean).join(' · ')}
-      filePath={filePath}
+      filePath={isUnsaved ? undefined : filePath}
       badge={
         mode === 'write' ? (
           <PreviewHeaderBadge icon={FilePenLine} label={t('preview.write')} variant="orange" />

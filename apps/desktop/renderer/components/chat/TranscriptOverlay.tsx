@@ -54,7 +54,13 @@ export default function TranscriptOverlay({
       )
     case 'markdown':
       return overlay.forceCodeView ? (
-        <CodePreviewOverlay {...frame} content={overlay.content} filePath="response.md" language="markdown" />
+        <CodePreviewOverlay
+          {...frame}
+          content={overlay.content}
+          filePath="response.md"
+          isUnsaved
+          language="markdown"
+        />
       ) : (
         <DocumentFormattedMarkdownOverlay
           {...frame}
