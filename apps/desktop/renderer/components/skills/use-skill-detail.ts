@@ -24,6 +24,8 @@ export function useSkillDetail(workspaceId: string, slug: string): Detail {
       setDetail((known) => (skill ? { skill } : known.skill ? known : { error: t('skillInfo.notFound') }))
     }
     setDetail({})
+    // A page that was loaded again learns its workspace in a moment.
+    if (!workspaceId) return
     load().catch((error: unknown) => {
       const reason = (error instanceof Error && error.message) || t('skillInfo.failedToLoad')
       if (isShown) setDetail({ error: reason })
