@@ -29,11 +29,14 @@ test('a text document keeps its headings, ticked boxes, equations and the column
       ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}<w:p>${box(1)}${box(0)}</w:p>
       <w:p><m:oMathPara><m:oMath><m:r><m:t>k=</m:t></m:r><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>b</m:t></m:r></m:den></m:f><m:rad><m:deg><m:r><m:t>3</m:t></m:r></m:deg><m:e><m:r><m:t>x</m:t></m:r></m:e></m:rad></m:oMath></m:oMathPara></w:p>
       <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('N||S', 'restart')}${cell('12')}</w:tr>
-      <w:tr>${cell('', 'continue')}${cell('7')}</w:tr></w:tbl>
+      <w:tr>${cell('', 'continue')}${cell('7')}</w:tr>
+      <w:tr><w:trPr><w:gridBefore w:val="1"/></w:trPr>${cell('19')}</w:tr></w:tbl>
+      <w:p><w:fldSimple w:instr="=SUM(ABOVE)"><w:r><w:t>19</w:t></w:r></w:fldSimple><w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:t>1)</w:t></w:r>
+      <w:r><w:ruby><w:rt><w:r><w:t>とうきょう</w:t></w:r></w:rt><w:rubyBase><w:r><w:t>東京</w:t></w:r></w:rubyBase></w:ruby></w:r></w:p>
       </w:body></w:document>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |',
+    '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |\n|     | 19  |\n\n19^1)東京',
   )
 })
 
@@ -196,6 +199,16 @@ test('a workbook says what it hides, and what is remarked on a cell', async () =
   expect(await officeToMarkdown(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)).toBe(
     '## Staff (hidden sheet)\n\n[Hidden columns: B]\n\n| Name | Pay |\n| --- | --- |\n| [hidden row] Ana | 5 |\n| Bo | 6 [Comment: net] |',
   )
+})
+
+test('a raised figure in a cell does not run into the one before it', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Sales 2023#']]), 'Sums')
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx', bookSST: true }) as Buffer)
+  const texts = strFromU8(parts['xl/sharedStrings.xml']!)
+  const runs =
+    '<r><t>Sales 2023</t></r><r><rPr><vertAlign val="superscript"/></rPr><t xml:space="preserve">1</t></r>'
+  parts['xl/sharedStrings.xml'] = strToU8(texts.replace(/<t.*2023#<\/t>/, runs))
+  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| Sales 2023^1 |')
 })
 
 test('a text that many cells share is not written out without end', async () => {

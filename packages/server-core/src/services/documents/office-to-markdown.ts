@@ -4,6 +4,8 @@ import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
+import { writeRaisedInCells } from './raised-text'
+import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
 import { writeParagraphNumbers } from './paragraph-numbers'
 import { oldWordToText, wordToMarkdown } from './word-to-markdown'
@@ -14,6 +16,7 @@ const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 102
 
 /** Some programs number it, as they do its headers. */
 const WORD_TEXT = /^word\/document\d*\.xml$/
+const CELL_TEXTS = 'xl/sharedStrings.xml'
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const RICH_TEXT = Buffer.from('{\\rtf')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -35,6 +38,8 @@ function readPackage(parts: Record<string, Uint8Array>): Promise<string> | strin
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
   if (text) parts[text] = strToU8(completeText(parts))
+  const cellTexts = parts[CELL_TEXTS]
+  if (cellTexts) parts[CELL_TEXTS] = writeRaisedInCells(cellTexts)
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
@@ -50,7 +55,7 @@ function completeText(parts: Record<string, Uint8Array>): string {
   const [text = ''] = read(WORD_TEXT)
   const [numbering = ''] = read(/^word\/numbering\d*\.xml$/)
   const [styles = ''] = read(/^word\/styles\d*\.xml$/)
-  const numbered = writeParagraphNumbers(text, numbering, styles)
+  const numbered = writeParagraphNumbers(unwrapText(text), numbering, styles)
   return writePageEdges(writeEquations(numbered), read(/^word\/(header|footer)\d*\.xml$/))
 }
 

@@ -2,6 +2,7 @@ import { posix } from 'node:path'
 import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
 import { strFromU8, unzipSync } from 'fflate'
 import { toMarkdownTable } from './markdown-table'
+import { writeRaised } from './raised-text'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
@@ -99,10 +100,16 @@ function pointsOf(series: Element, ...names: string[]): Map<string, string> {
 function paragraphsOf(element: Document | Element | undefined): string[] {
   return elementsOf(element, 'a:p').map((paragraph) =>
     elementsOf(paragraph, '*')
-      .map((part) => (part.tagName === 'a:br' ? ' ' : part.tagName === 'a:t' ? (part.textContent ?? '') : ''))
+      .map((part) => (part.tagName === 'a:br' ? ' ' : part.tagName === 'a:t' ? readRun(part) : ''))
       .join('')
       .trim(),
   )
+}
+
+function readRun(text: Element): string {
+  const [look] = elementsOf(text.parentNode as Element, 'a:rPr')
+  const content = text.textContent ?? ''
+  return Number(look?.getAttribute('baseline')) > 0 ? writeRaised(content) : content
 }
 
 function elementsOf(parent: Document | Element | undefined, name: string): Element[] {

@@ -3,6 +3,7 @@ import mammoth from 'mammoth'
 import TurndownService from 'turndown'
 import WordExtractor from 'word-extractor'
 import { fillMergedCells } from './merged-cells'
+import { writeRaised } from './raised-text'
 
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
@@ -23,6 +24,7 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
   turndown.addRule('numbered', { filter: isNumbered, replacement: writeNumbered })
   turndown.remove('img')
+  turndown.addRule('raised', { filter: 'sup', replacement: writeRaised })
   turndown.addRule('box', {
     filter: 'input',
     replacement: (_, box) => ((box as HTMLInputElement).hasAttribute('checked') ? '[x]' : '[ ]'),
