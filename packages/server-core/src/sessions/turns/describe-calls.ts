@@ -5,15 +5,21 @@ import type { ManagedSession } from '../managed-session'
 import { nameArguments } from './argument-names'
 import { describeEngineTool, describeQuery, resolveToolDisplayMeta } from './tool-display'
 
-/** How a call of a session's agent is shown; a query by the data source that it asks. */
+interface AskedData {
+  dataSourceId?: string
+  /** In place of the data source's own. */
+  database?: string
+}
+
+/** How a call of a session's agent is shown; a query by the data that it asks. */
 export async function describeCall(
   managed: ManagedSession,
   toolName: string,
   input: Record<string, unknown>,
-  dataSourceId = namedDataSource(input) ?? dataSourceOfTurn(managed).dataSourceId,
+  asked = findAskedData(input, dataSourceOfTurn(managed)),
 ): Promise<ToolDisplayMeta | undefined> {
   return (
-    describeQuery(toolName, loadDataSources().find(({ id }) => id === dataSourceId)?.name) ??
+    describeQuery(toolName, nameData(asked)) ??
     (await resolveToolDisplayMeta(toolName, input, managed.workspace.rootPath))
   )
 }
@@ -34,17 +40,30 @@ export async function describeServerCalls(managed: ManagedSession, messages: Mes
       continue
     }
     message.toolInput &&= nameArguments(managed, toolName, toolInput)
-    const dataSourceId = namedDataSource(toolInput) ?? findDataSource(managed, askedAt ?? timestamp)
-    const key = `${toolName} ${dataSourceId}`
-    if (!known.has(key)) known.set(key, await describeCall(managed, toolName, toolInput, dataSourceId))
+    const asked = findAskedData(toolInput, findDataOfTurn(managed, askedAt ?? timestamp))
+    const key = JSON.stringify([toolName, asked])
+    if (!known.has(key)) known.set(key, await describeCall(managed, toolName, toolInput, asked))
     message.toolDisplayMeta = known.get(key)
   }
 }
 
-const namedDataSource = ({ data_source_id: named }: Record<string, unknown>): string | undefined =>
-  typeof named === 'string' && named ? named : undefined
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
-/** The one of the session when a question was asked: its turn keeps to it. */
-function findDataSource({ dataSourceId, formerDataSources = [] }: ManagedSession, askedAt: number) {
-  return formerDataSources.find(({ until }) => askedAt < until)?.id ?? dataSourceId
+/** A call may name another data source or database than its turn has. */
+function findAskedData(input: Record<string, unknown>, turn: AskedData): AskedData {
+  const dataSourceId = textOf(input.data_source_id) ?? turn.dataSourceId
+  const usual = dataSourceId === turn.dataSourceId ? turn.database : undefined
+  return { dataSourceId, database: textOf(input.database) ?? usual }
+}
+
+/** With the database, unless it is the one that the data source has anyway. */
+function nameData({ dataSourceId, database }: AskedData): string | undefined {
+  const source = loadDataSources().find(({ id }) => id === dataSourceId)
+  return source && database && database !== source.database ? `${source.name} / ${database}` : source?.name
+}
+
+/** That of the session when a question was asked: its turn keeps to it. */
+function findDataOfTurn(managed: ManagedSession, askedAt: number): AskedData {
+  const former = managed.formerDataSources?.find(({ until }) => askedAt < until)
+  return former ? { dataSourceId: former.id, database: former.database } : managed
 }

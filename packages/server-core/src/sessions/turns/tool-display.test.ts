@@ -79,7 +79,8 @@ test('calls of servers go by their names also in the history that the engine kep
   const managed = {
     workspace: { rootPath: root },
     dataSourceId: stock.id,
-    formerDataSources: [{ id: shop.id, until: 100 }],
+    database: 'archive',
+    formerDataSources: [{ id: shop.id, database: 'd', until: 100 }],
   } as ManagedSession
   const query = 'mcp__tavrel__execute_select_sql'
   const messages = [query, 'mcp__crm__find', 'Bash', query].map(
@@ -90,7 +91,7 @@ test('calls of servers go by their names also in the history that the engine kep
     'Queried Shop',
     'CRM',
     'Terminal',
-    'Queried Stock',
+    'Queried Stock / archive',
   ])
   const later = [
     { role: 'user', timestamp: 50 },
