@@ -1,8 +1,10 @@
 import { followMergedCells } from '@lumet/core/merged-cells'
+import { writeRaised } from '@lumet/core/raised-text'
 
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
 const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
+const RAISED = /<sup\b[^<>]*>([^<>]*)<\/sup>/gi
 const ENDS_LINE = /^(\/(p|div|li|dt|dd|table|h[1-6]|section|article|pre)|tr|br)$/
 /** More only stands in pages that are made to take long. */
 const MOST_MERGED = 100
@@ -12,6 +14,7 @@ export function htmlToText(html: string): string {
   let href: string | undefined
   const beginCell = followColumns()
   return dropUnseen(html)
+    .replace(RAISED, (_, text: string) => writeRaised(text))
     .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
       if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]

@@ -1,8 +1,8 @@
+import { writeRaised } from '@lumet/core/raised-text'
 import { posix } from 'node:path'
 import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
 import { strFromU8, unzipSync } from 'fflate'
 import { toMarkdownTable } from './markdown-table'
-import { writeRaised } from './raised-text'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =

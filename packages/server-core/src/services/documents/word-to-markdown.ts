@@ -1,9 +1,9 @@
+import { writeRaised } from '@lumet/core/raised-text'
 import gfm from '@joplin/turndown-plugin-gfm'
 import mammoth from 'mammoth'
 import TurndownService from 'turndown'
 import WordExtractor from 'word-extractor'
 import { fillMergedCells } from './merged-cells'
-import { writeRaised } from './raised-text'
 
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.

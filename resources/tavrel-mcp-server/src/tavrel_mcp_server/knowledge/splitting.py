@@ -78,7 +78,8 @@ def _records(table: str) -> list[str]:
 
 def repeat_column_names(table: str) -> str:
     """Parts a CSV text into paragraphs that begin with its first line: a passage says nothing without the names of its columns."""
-    names, *records = _records(table)
+    # Excel reads there what stands between the values.
+    names, *records = _records(re.sub(r"\Asep=.[\r\n]+", "", table))
     if len(names) > LARGEST_PASSAGE // 3:
         return table
     paragraphs = [names]

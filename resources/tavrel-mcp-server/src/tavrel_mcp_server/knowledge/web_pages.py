@@ -22,6 +22,8 @@ BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "bl
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 PASSWORD_FIELD = re.compile(r"<input\b[^<>]*\btype\s*=\s*[\"']?password\b", re.IGNORECASE)
+# It would read as a part of the one before it: 10⁶ as 106, and the note ¹ at 2023 as 20231.
+RAISED_FIGURE = re.compile(r"[-−+]?\d[\d,; ]*\)?")
 ASKS_PASSWORD = "which asks for a password"
 
 
@@ -83,6 +85,7 @@ class _Text(HTMLParser):
         self._in_title = False
         self._in_heading = False
         self._in_code = False
+        self._is_raised = False
         self._columns = _Columns()
 
     def _is_kept(self) -> bool:
@@ -96,6 +99,8 @@ class _Text(HTMLParser):
                 self._skipped.append(tag)
         elif tag == "title":
             self._in_title = True
+        elif tag == "sup":
+            self._is_raised = True
         elif tag in HEADINGS:
             self._in_heading = True
             if self._is_kept():
@@ -121,6 +126,8 @@ class _Text(HTMLParser):
                 del self._skipped[self._skipped.index(tag) :]
         elif tag == "title":
             self._in_title = False
+        elif tag == "sup":
+            self._is_raised = False
         elif tag in HEADINGS:
             if self._is_kept():
                 self.parts.append("\n\n")
@@ -137,6 +144,8 @@ class _Text(HTMLParser):
         if self._in_title:
             self.title += text
         elif self._is_kept():
+            if self._is_raised and RAISED_FIGURE.fullmatch(text.strip()):
+                text = f"^{text.strip()}"
             self.parts.append(text if self._in_code else re.sub(r"\s+", " ", text))
 
 

@@ -1,8 +1,5 @@
+import { writeRaised } from '@lumet/core/raised-text'
 import { strFromU8, strToU8 } from 'fflate'
-
-/** A raised figure would read as a part of the one before it: 10⁶ as 106, and the note ¹ at 2023 as 20231. */
-export const writeRaised = (text: string): string =>
-  /^\s*[-−+]?\d[\d,; ]*\)?\s*$/.test(text) ? `^${text.trim()}` : text
 
 const RAISED = '"superscript"'
 const RUN = /<r>.*?<\/r>/gs
