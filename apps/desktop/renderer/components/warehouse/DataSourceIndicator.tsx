@@ -11,6 +11,7 @@ import { useTranslation } from 'react-i18next'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { useSessionField } from '@/hooks/use-session-field'
 import { clearName } from './short-place'
 import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource } from './use-session-data-source'
@@ -39,7 +40,12 @@ function SessionDataSource({ workspaceId, sessionId }: { workspaceId: string; se
   const { t } = useTranslation()
   const records = useDataSources()
   const { effectiveId, isAwaited, usual, choose } = useSessionDataSource(workspaceId, sessionId)
-  const name = useName(records, effectiveId, isAwaited)
+  const sourceName = useName(records, effectiveId, isAwaited)
+  const usualDatabase = records?.find(({ id }) => id === effectiveId)?.database
+  const database = useSessionField(sessionId, 'database')
+  // A diagnosis may have chosen another one than the data source has for everybody.
+  const name =
+    database && usualDatabase && database !== usualDatabase ? `${sourceName} / ${database}` : sourceName
   const add = useAddDataSource()
   if (records?.length === 0) {
     return (
