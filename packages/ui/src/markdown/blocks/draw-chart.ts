@@ -9,13 +9,13 @@ import { nameYears } from './chart-years'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
 import { getSeriesColors } from './series-colors'
-import { drawTable } from './table-series'
+import { drawTable, nameSlices } from './table-series'
 
 type Part = Record<string, unknown>
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = nameAxes(nameTimes(drawTable(withSingleAxes(given))))
+  const option = nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))
   const chart = init(element, isDark ? 'dark' : undefined)
   const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
   const draw = () =>

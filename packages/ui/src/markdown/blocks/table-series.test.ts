@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { drawTable } from './table-series'
+import { drawTable, nameSlices } from './table-series'
 
 const moments = [
   ['2026-12-31', 5, 6],
@@ -44,4 +44,12 @@ it('gives each series the next column that none before it took by itself', () =>
     { data: [['2026-12-31', 1, 2, 3, 4]] },
     { name: 'volume', data: [['2026-12-31', 5]] },
   ])
+})
+
+it('names slices by the years of their rows', () => {
+  const draw = (...source: object[]) => nameSlices({ dataset: { source }, series: { type: 'pie' } }).series
+  const named = [{ type: 'pie', encode: { itemName: 0, value: 1 } }]
+  expect(draw(['year', 'sold'], [2025, 5], [2026, 7])).toEqual(named)
+  expect(draw({ year: '2025', sold: null }, { year: '2026', sold: '5' })).toEqual(named)
+  expect(draw([17, 'Oslo', 5], [18, 'Rome', 7])).toEqual({ type: 'pie' })
 })

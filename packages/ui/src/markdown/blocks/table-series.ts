@@ -50,3 +50,22 @@ export function drawTable(option: Part): Part {
   const isRead = drawn.every((each) => isRecord(each) && each.data)
   return { ...option, series: drawn, dataset: isRead ? undefined : dataset }
 }
+
+const isFigure = (cell: unknown) => cell !== '' && Number.isFinite(Number(cell))
+
+/** Where years name the rows of a table, the chart would draw them as figures, and name their slices by the real ones. */
+export function nameSlices(option: Part): Part {
+  const [table, ...others] = [option.dataset].flat()
+  if (!isRecord(table) || !Array.isArray(table.source) || others.length > 0) return option
+  // The first row may name the columns.
+  const rows = table.source.slice(-Math.max(1, table.source.length - 1))
+  const figures = rows.flatMap((row: unknown) =>
+    row instanceof Object ? ((Object.values(row) as unknown[])[1] ?? []) : [],
+  )
+  if (figures.length === 0 || !figures.every(isFigure)) return option
+  const draw = (each: unknown) =>
+    isRecord(each) && ['pie', 'funnel'].includes(String(each.type)) && !each.data && !each.seriesLayoutBy
+      ? { encode: { itemName: 0, value: 1 }, ...each }
+      : each
+  return { ...option, series: [option.series].flat().map(draw) }
+}
