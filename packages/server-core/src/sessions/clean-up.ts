@@ -4,6 +4,7 @@ import { buildInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { applyEvent } from './event-push'
 import { monotonic } from './message-clock'
 import type { SessionContext } from './session-context'
+import { returnToPlanMode } from './turns/plan-approval'
 
 /** No turn begins from here on. */
 export function beginStop(context: SessionContext): void {
@@ -19,6 +20,7 @@ export function beginStop(context: SessionContext): void {
     // Of all other turns, the engine's history tells that they were cut off.
     if (!asked || asked.id === unheardMessageId || !isCompactCommand(asked.content)) continue
     applyEvent(context, managed, { type: 'interrupted', message: buildInterruptionNote(monotonic()) })
+    if (managed.pendingPlanExecution?.awaitingCompaction) returnToPlanMode(context, managed)
     context.persist(managed)
   }
 }

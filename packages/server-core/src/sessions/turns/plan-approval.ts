@@ -138,6 +138,15 @@ export function returnToPlanMode(context: SessionContext, managed: ManagedSessio
   if (leftPlanModeFor && ownPermissionMode === 'allow-all') setOwnPermissionMode(context, managed, 'safe')
 }
 
+/** Nothing is carried out of a plan whose compaction has failed, until the user accepts it again. */
+export async function followCompactionEnd(context: SessionContext, managed: ManagedSession): Promise<void> {
+  const { awaitingCompaction, approvalId } = managed.pendingPlanExecution ?? {}
+  if (!awaitingCompaction) return
+  // The word that it went well, or that the plan was accepted again, may still be on its way there.
+  const plan = await store.getPendingPlanExecution(managed.workspace.rootPath, managed.id)
+  if (plan?.awaitingCompaction && plan.approvalId === approvalId) returnToPlanMode(context, managed)
+}
+
 export async function isPlanOpen(
   { sessions, operations }: SessionContext,
   sessionId: string,

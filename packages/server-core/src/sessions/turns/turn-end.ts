@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { releaseBrowserPanes } from '../browser/browser-control'
@@ -13,6 +14,7 @@ import { flushManagedSession } from '../session-persistence'
 import { isViewed } from '../viewed-sessions'
 import { getLastApiError } from './api-error'
 import { maybeSendChartRepairFeedback } from './chart-repair'
+import { followCompactionEnd } from './plan-approval'
 import { setProcessing } from './processing-state'
 import { errorOfRefusedRequest, toErrorEvent } from './translate-agent-events'
 
@@ -42,7 +44,7 @@ export async function onProcessingStopped(
   managed.lastMessageAt = Date.now()
   const ended = { type: 'complete', wasCutShort: reason !== 'complete' } as const
   managed.messages = foldEvent(managed.messages, ended)
-  const { turnStartFinalMessageId, turnStartMessageCount } = managed
+  const { turnStartFinalMessageId, turnStartMessageCount, turnMessageId } = managed
   const finalMessageId = findLastAnswer(managed.messages)?.id
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
   const hasFailed = managed.messages.at(-1)?.role === 'error'
@@ -58,6 +60,8 @@ export async function onProcessingStopped(
 
   try {
     await managed.stopTold
+    const asked = managed.messages.find(({ id }) => id === turnMessageId)
+    if (asked && isCompactCommand(asked.content)) await followCompactionEnd(context, managed)
     await context.browserPanes?.clearVisualsForSession(managed.id)
     // Whoever looks at it could not mark it as read while it worked.
     if (isViewed(context, managed.id)) {

@@ -668,6 +668,7 @@ test('another message takes the place of a plan whose compaction failed, and giv
   model.answers.push({ status: 500 })
   await manager.sendMessage(managed.id, '/compact')
   await isOver()
+  expect(managed.permissionMode).toBe('safe')
   await manager.sendMessage(managed.id, 'What was that?')
   await isOver()
   expect(getSessionDraft(managed.id)).toMatchObject({ text: 'but slowly' })
