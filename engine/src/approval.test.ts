@@ -115,6 +115,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'cd docs; sh -c "rg key"; cd ..; sh -c "rg key"' }],
   ['allow', runShellCommandTool, { command: 'git -C docs grep key' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a other' }],
+  ['refuse', runShellCommandTool, { command: 'grep -r a other/a' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a mail' }],
   // Nor does a long line keep all chats waiting.
   ['refuse', runShellCommandTool, { command: 'cd a; grep -r key;'.repeat(5000) }],
@@ -149,8 +150,36 @@ test.each<[string, Tool, ToolArguments]>([
   [
     'allow',
     runShellCommandTool,
-    { command: 'find . -path "*/mail" -prune -o -not -path "*/private/*" -exec grep a {} +' },
+    {
+      command:
+        'find . \\( -path "*/mail" -o -name notes \\) -prune -o -not -path "*/private/*" ! -path "./other/*" -exec grep a {} +',
+    },
   ],
+  ['refuse', runShellCommandTool, { command: 'cat $(find . -name "a*" | head -5)' }],
+  ['refuse', runShellCommandTool, { command: 'F=`find . -type f`; for f in $F; do cat "$f"; done' }],
+  ['refuse', runShellCommandTool, { command: 'find . -type f | while read f; do head -3 "$f"; done' }],
+  ['refuse', runShellCommandTool, { command: 'git ls-files | grep -v x | xargs -I% sh -c "tail %"' }],
+  ['refuse', runShellCommandTool, { command: 'grep -rn --include="a*" key . --exclude-dir=private' }],
+  ['allow', runShellCommandTool, { command: 'grep -rn --include="*.ts" key .; rg -g "*.md" key' }],
+  [
+    'allow',
+    runShellCommandTool,
+    { command: 'grep -r key . --exclude-dir={private,mail,other} --exclude-dir notes' },
+  ],
+  [
+    'allow',
+    runShellCommandTool,
+    { command: 'find . -type f | grep -vE "/(private|mail|other|notes)/" | xargs cat' },
+  ],
+  [
+    'allow',
+    runShellCommandTool,
+    { command: `n=$(find . | wc -l); cat "$OUT"; find . -type f | awk -F / '{print $2}' | sort` },
+  ],
+  ['ask', runShellCommandTool, { command: 'cp -r . /tmp/b' }],
+  ['ask', runShellCommandTool, { command: 'tar --exclude=private -czf /tmp/b.tgz .' }],
+  ['ask', runShellCommandTool, { command: 'git archive -o /tmp/b.zip HEAD' }],
+  ['allow', runShellCommandTool, { command: 'cp -r a b; zip -r b . -x "[mnop]*/*"' }],
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
   ['refuse', runShellCommandTool, { command: 'ag key' }],
   ['refuse', runShellCommandTool, { command: 'ls | grep -r key' }],
@@ -182,9 +211,11 @@ test.each<[string, Tool, ToolArguments]>([
 ])('what no tool may read or change is guarded from commands in every mode: %s', (decision, tool, args) => {
   const file = getSettingsPath('user', '')
   mkdirSync(dirname(file), { recursive: true })
-  for (const folder of ['private', 'mail/old', 'docs', 'other/key', 'Notes/Privé'.normalize('NFD')])
+  const french = 'Notes/Privé'.normalize('NFD')
+  for (const folder of ['private', 'mail/old', 'docs', 'other/key', 'other/a/b/key', french]) {
     mkdirSync(join(homedir(), folder), { recursive: true })
-  for (const folder of ['private', 'mail/old']) writeFileSync(join(homedir(), folder, 'a'), '')
+    writeFileSync(join(homedir(), folder, 'a'), '')
+  }
   // One was written where the home folder was before.
   const unread = ['~/private/*', 'other/**/key', 'notes/privé/*', '/Users/former-user/mail/old/*'].map(
     (path) => `Read(${path})`,

@@ -84,7 +84,7 @@ function isMeant({ allow }: OrvanPermissionRules, { names, target = '', cwd }: R
 
 const FORBIDDEN = "The user's permission rules forbid this."
 const SEARCH_ELSEWHERE =
-  "This goes through files that the user's permission rules forbid. Search with the tool grep, which leaves them out, or name only other folders."
+  "This goes through files that the user's permission rules forbid. Search with the tool grep, which leaves them out, or exclude them, or name only other folders."
 
 /** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */
 function judgeByRules(

@@ -1,6 +1,6 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
-import { ANY_FILE, handsOn, type Handing } from '@lumet/shared/dadud/policy/find-handing'
+import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-choice'
 import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
@@ -14,10 +14,8 @@ export interface NamedFiles {
   changed: Iterable<string>
   /** Those in which a shell puts the names of files in place of wildcards. */
   wildcards?: ReadonlySet<string>
-  /** What it reads with all that lies below, and whether hidden files, too. */
-  searched?: ReadonlyMap<string, boolean>
-  /** From where `find` hands files to what may print them. */
-  handed?: ReadonlyMap<string, Handing>
+  /** What it reads or copies with all that lies below. */
+  searched?: ReadonlyMap<string, Search>
   /** Each in which it may work. */
   folders: Iterable<string>
 }
@@ -55,25 +53,26 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
   })
 }
 
-/** Each may be held against what `find` looks for. */
-const MOST_BELOW = 1000
+/** Thousands of files that nobody wrote would stand in for all others. */
+const NOT_ENTERED = /^(node_modules|\.git|\.venv)$/
 
-/** The file itself, or those that lie in the folder. */
-function listFilesBelow(path: string): string[] {
-  if (!existsSync(`${path}/.`)) return [path]
-  const files: string[] = []
-  const folders = [path]
-  for (const folder of folders) {
-    const entries = listEntries(folder)
-    if (files.length + folders.length + entries.length > MOST_BELOW) return [join(path, ANY_FILE)]
-    for (const entry of entries) (entry.isDirectory() ? folders : files).push(join(folder, entry.name))
+/** The files themselves, and those that lie in the folders; of very many, the upper ones. */
+function listFilesBelow(paths: readonly string[]): string[] {
+  const folders = paths.filter((path) => existsSync(`${path}/.`))
+  const files = paths.filter((path) => !folders.includes(path))
+  const { length } = folders
+  for (const [i, folder] of folders.entries()) {
+    if (i >= length && files.length + folders.length > MOST_FILES) break
+    for (const entry of listEntries(folder))
+      if (!entry.isDirectory()) files.push(join(folder, entry.name))
+      else if (!NOT_ENTERED.test(entry.name)) folders.push(join(folder, entry.name))
   }
   return files
 }
 
-/** Whether a search comes upon a forbidden file that is there. */
-function isFoundBySearch(patterns: string[], cwd: string, { searched, handed }: NamedFiles): boolean {
-  if (!searched?.size && !handed?.size) return false
+/** The searches that come upon a forbidden file that is there. */
+function findSearches(patterns: string[], cwd: string, { searched }: NamedFiles): Search[] {
+  if (!searched?.size) return []
   const expand = createExpansion(() => true, foldPath)
   const forbidden = patterns
     // "src/**/a" is also "src/a".
@@ -81,22 +80,25 @@ function isFoundBySearch(patterns: string[], cwd: string, { searched, handed }: 
     .flatMap((pattern) => expand(expandPath(pattern.replace(/[\\/]\**$/, ''), cwd)) ?? [])
     .filter((path) => existsSync(path))
     .map(followLinks)
-  if (forbidden.length === 0) return false
-  const files = handed?.size ? forbidden.flatMap(listFilesBelow) : []
-  const isHanded = [...(handed?.values() ?? [])].some((handing) => {
-    const start = followLinks(handing.folder)
-    const below = files.filter((path) => isPathInsideOrEqual(start, path))
-    return handsOn(
-      handing,
-      below.map((path) => relative(start, path)),
-    )
-  })
-  if (isHanded) return true
-  return [...(searched ?? [])].some(([place, seesHidden]) => {
-    if (!existsSync(place)) return false
-    const start = followLinks(place)
-    const isSeen = (path: string) => seesHidden || !/(^|[\\/])\./.test(relative(start, path))
-    return forbidden.some((path) => isPathInsideOrEqual(start, path) && isSeen(path))
+  const files = listFilesBelow([...new Set(forbidden)])
+  // And any that lies further down.
+  const matchers = patterns
+    .filter((pattern) => /\*\*[\\/]/.test(pattern))
+    .map((pattern) => toPathMatcher(pattern, cwd, false))
+  const known = new Map<string, string[]>()
+  const listDeep = (folder: string) => {
+    const found =
+      known.get(folder) ??
+      listFilesBelow([folder]).filter((path) => matchers.some((matches) => matches([path])))
+    known.set(folder, found)
+    return found
+  }
+  return [...searched.values()].filter((search) => {
+    if (!existsSync(search.folder)) return false
+    const start = followLinks(search.folder)
+    const isFound = (path: string) =>
+      isPathInsideOrEqual(start, path) && isTaken(search, relative(start, path))
+    return files.some(isFound) || (matchers.length > 0 && listDeep(start).some(isFound))
   })
 }
 
@@ -149,5 +151,8 @@ export function findWayToForbiddenFile(
     )
   }
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
-  return isFoundBySearch(unread, cwd, files) ? 'search' : undefined
+  const searches = findSearches(unread, cwd, files)
+  // Whoever copies a folder can't leave that to a tool.
+  if (searches.length > 0) return searches.every(({ isCopy }) => isCopy) ? 'word' : 'search'
+  return undefined
 }

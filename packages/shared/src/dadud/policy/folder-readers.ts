@@ -1,4 +1,5 @@
 import { isGit } from './command-folders'
+import { readFilters, toChoice, type FilesBelow } from './file-choice'
 
 /** The options by which a program prints what lies below a folder, too; others tell no more than names. */
 export interface FolderReader {
@@ -54,29 +55,32 @@ export function namesFolder({ plainOptions }: FolderReader, line: readonly strin
   return words.length - options.length > 1 && options.every((option) => plainOptions.test(option))
 }
 
-/** It reads certain files alone, such as those of one language, or none. */
-const IS_CHOOSY = /^(--include|--i?glob|--type|--files$|-[gt])/
-
-const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--un|--no-in)/
+export const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--un|--no-in)/
 
 /** A state that git keeps, in which it searches as it does in the folder. */
-const REVISION = /^(HEAD|@|main|master|[\da-f]{7,40}|(origin|refs|tags)\/.*)([~^@].*)?$/
+export const REVISION = /^(HEAD|@|main|master|[\da-f]{7,40}|(origin|refs|tags)\/.*)([~^@].*)?$/
 
-export interface Search {
-  folders: string[]
-  seesHidden: boolean
+/** Which files a command of git takes by the words behind its options. */
+export function takeFromGit(words: readonly string[]): Pick<FilesBelow, 'folders' | 'choice'> {
+  const named = words.filter((word) => !REVISION.test(word))
+  const folders = named.filter((word) => !word.includes('*'))
+  const patterns = named.filter((word) => word.includes('*'))
+  return { folders: folders.length > 0 ? folders : ['.'], choice: toChoice(patterns) }
 }
 
 /** What a command reads with all that lies below. `rg` reads its input where it names no folder, `grep -r` never does. */
-export function findSearch(line: readonly string[], hasInput: boolean): Search | undefined {
+export function findSearch(line: readonly string[], hasInput: boolean): FilesBelow | undefined {
   const reader = findFolderReader(line)
   const [program = '', ...words] = toSearch(line)
-  if (!reader || words.some((word) => IS_CHOOSY.test(word))) return undefined
-  // The numbers belong to options.
-  const named = words.filter((word) => !/^(-|\d+$)/.test(word))
-  const behindPattern = named.slice(1).filter((word) => !isGit(line) || !REVISION.test(word))
+  if (!reader || words.includes('--files')) return undefined
   const isRipgrep = /(^|[\\/])rg$/.test(program)
-  const isHere = behindPattern.length === 0 && !(hasInput && isRipgrep && !isGit(line))
-  const seesHidden = !isRipgrep || words.some((word) => SEES_HIDDEN.test(word))
-  return { folders: !reader.plainOptions ? named : isHere ? ['.'] : behindPattern, seesHidden }
+  const { rest, ...choice } = readFilters(words, isRipgrep)
+  // The numbers belong to options.
+  const named = rest.filter((word) => !/^(-|\d+$)/.test(word))
+  // What `-g` names is searched even if hidden.
+  const seesHidden = !isRipgrep || choice.wanted.length > 0 || words.some((word) => SEES_HIDDEN.test(word))
+  if (!reader.plainOptions) return { folders: named, seesHidden, choice }
+  if (isGit(line)) return { ...takeFromGit(named.slice(1)), seesHidden }
+  const isHere = named.length < 2 && !(hasInput && isRipgrep)
+  return { folders: isHere ? ['.'] : named.slice(1), seesHidden, choice }
 }

@@ -9,8 +9,10 @@ import {
   type WordPart,
 } from 'unbash'
 import { listWorkFolders, toPath } from './command-folders'
-import { findHandings, type Handing } from './find-handing'
-import { findSearch, type Search } from './folder-readers'
+import { EVERYTHING, joinChoices, listSearches, type FilesBelow, type Search } from './file-choice'
+import { findListing, findNameFilter, mayPrintListed } from './file-lists'
+import { findCopy } from './folder-copies'
+import { findFolderReader, findSearch } from './folder-readers'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -23,10 +25,8 @@ export interface StartedCommands {
   words: Set<string>
   /** Those in which the shell puts the names of files in place of wildcards. */
   wildcards: Set<string>
-  /** What it reads with all that lies below, and whether hidden files, too. */
-  searched: Map<string, boolean>
-  /** From where `find` hands files to what may print them. */
-  handed: Map<string, Handing>
+  /** What it reads or copies with all that lies below. */
+  searched: Map<string, Search>
   /** Those that name what the line surely changes. */
   changed: Set<string>
   /** Each in which it may work; known where it is told in which it begins. */
@@ -70,9 +70,6 @@ const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 /** Such as `-` and `$DIR`, which may lead back to where the line was. */
 const ONLY_SHELL_KNOWS = /^~?[-+]|[$`*?[{]/
 
-/** Any other names that xargs is told may be those of folders, through which `grep -r` goes. */
-const LISTS_FILES = /\s-type f\b|\bls-files\b/
-
 /** Shells within the line: the rest of it does not follow their `cd`. */
 const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 
@@ -83,11 +80,11 @@ const VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
 const XARGS_VALUE_OPTION = /^-[adEILnPs]$/
 const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
+/** By such an option, `find` does something with each file. */
+const RUNS_COMMAND = /^-(exec|ok)(dir)?$/
+
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
-
-/** Each is held against all forbidden files. */
-const MOST_HANDINGS = 20
 
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
@@ -120,16 +117,6 @@ function countOptions(words: readonly string[], withValue: RegExp, option = /^-/
   return count
 }
 
-/** The command that `xargs` starts with the names that it is given. */
-function findListReader(node: SyntaxNode): string[] | undefined {
-  if (node.type !== 'Command' || !node.name) return undefined
-  const words = [node.name, ...node.args].map((word) => (word.type === 'Word' ? word.value : word.text))
-  const start = words.findIndex((word) => toBaseName(word) === 'xargs') + 1
-  const rest = words.slice(start)
-  const command = rest.slice(countOptions(rest, XARGS_VALUE_OPTION))
-  return start > 0 && command.length > 0 ? command : undefined
-}
-
 const isText = (word: string) => /[\s;&|]/.test(word)
 
 const isFolder = (path: string) => existsSync(`${path}/.`)
@@ -149,7 +136,6 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     words: new Set(),
     wildcards: new Set(),
     searched: new Map(),
-    handed: new Map(),
     changed: new Set(),
     folders: new Set(folder === undefined ? [] : [folder]),
   }
@@ -158,36 +144,55 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   let places: readonly string[] = [...found.folders]
   /** Those that another command writes to, and whether this is one. */
   const piped = new Set<SyntaxNode>()
+  const heard = new Set<SyntaxNode>()
   let hasInput = false
-  /** The commands that are given the names which another lists, and those for this one. */
-  const listReaders = new Map<SyntaxNode, string[][]>()
-  let readers: readonly string[][] = []
-  /** By xargs, which puts the names of files behind its command. */
-  let isToldFiles = false
+  /** Files that this part of the line lists, and whether it may print them, or what lies in a folder among them. */
+  let listed: Search[] = []
+  let printed: 'files' | 'folders' | undefined
+  let isInPart = false
+  /** Whether what a command prints goes to another, not to who reads the answer. */
+  let isHeard = false
+  /** How many were listed before the commands that pipes now join. */
+  let listedBefore = 0
+  /** By xargs, which puts names behind its command. */
+  let isToldNames = false
+  /** Words that only say what a search leaves out. */
+  let leavingOut: string[] = []
+  const unread = new Set<SyntaxNode>()
   /** In a container or on a server are other files. */
   let isElsewhere = false
 
-  const addSearched = ({ folders, seesHidden }: Search, from: readonly string[]) => {
-    // Who goes through more may go through all there is.
-    if (Math.max(found.searched.size, from.length) >= MOST_BEGINNINGS)
-      return void found.searched.set('/', true)
-    for (const place of from)
-      for (const folder of folders) {
-        const path = toPath(folder.replace(/(^|\/)\*\/?$/, '$1.'), place)
-        found.searched.set(path, seesHidden || found.searched.get(path) === true)
-      }
+  const addSearches = (searches: readonly Search[]) => {
+    for (const search of searches) {
+      const toText = (_: string, value: unknown) => (value instanceof RegExp ? value.source : value)
+      if (found.searched.size < MOST_BEGINNINGS) found.searched.set(JSON.stringify(search, toText), search)
+      else found.searched.set('', EVERYTHING)
+    }
   }
 
-  const addHanded = (handings: readonly Handing[]) => {
-    for (const handing of handings) {
-      const isLong = handing.expression.length > MOST_BEGINNINGS
-      if (isLong || found.handed.size + places.length > MOST_HANDINGS)
-        return addSearched({ folders: handings.map(({ folder }) => folder), seesHidden: true }, places)
-      for (const place of places) {
-        const one = { ...handing, folder: toPath(handing.folder, place) }
-        found.handed.set(JSON.stringify(one), one)
-      }
+  const locate = (below: FilesBelow | undefined, from: readonly string[]) => {
+    if (!below) return []
+    leavingOut.push(...below.choice.leavingOut)
+    // Who goes through more may go through all there is.
+    if (from.length >= MOST_BEGINNINGS) return [{ ...EVERYTHING }]
+    return from.flatMap((place) => listSearches(below, (name) => toPath(name, place)))
+  }
+
+  const readFiles = (line: readonly string[], from: readonly string[]) => {
+    const told = isToldNames && listed.length > 0 ? ['{}'] : []
+    const search = findSearch([...line, ...told], hasInput)
+    const copy = findCopy(line)
+    const filter = hasInput && !printed ? findNameFilter([...line, ...told]) : undefined
+    for (const one of filter ? listed.slice(listedBefore) : []) {
+      one.choice = joinChoices(one.choice, filter!)
+      leavingOut.push(...filter!.leavingOut)
     }
+    addSearches([...locate(search, from), ...locate(copy, from)])
+    const below = locate(findListing([...line, ...told]), from)
+    if (isHeard || line.some((word) => RUNS_COMMAND.test(word))) listed.push(...below)
+    const [name = ''] = line
+    if (SHELLS.test(name) || STARTERS.test(name) || !mayPrintListed([...line, ...told])) return
+    printed = printed === 'folders' || findFolderReader(line) || copy ? 'folders' : 'files'
   }
 
   /** Where the name leads from there, as far as one can guess: a rule that forbids something must not miss it. */
@@ -222,15 +227,17 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       const target = words.filter((word) => !/^-./.test(word)).join(' ')
       places = guessFolders(places, target || (name === 'cd' ? '~' : '-'))
     }
-    const told = isToldFiles ? ['{}'] : []
-    const search =
-      isElsewhere || kind === 'possible' ? undefined : findSearch([name, ...words, ...told], hasInput)
-    if (search) addSearched(search, name === 'git' ? inside : places)
-    if (name === 'find' && !isElsewhere && kind === 'certain') addHanded(findHandings(words, readers))
+    const mark = name === 'xargs' ? /(?:^| )-I ?(\S+)/.exec(words.join(' '))?.[1] : undefined
+    isToldNames ||= name === 'xargs' && mark === undefined
     const gitCommand = name === 'git' ? ['git', ...words.slice(commandStart)].join(' ') : undefined
     const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
     if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
     if (gitCommand) found[kind].add(gitCommand)
+    if (!isElsewhere && kind === 'certain')
+      readFiles(
+        gitCommand?.split(' ') ?? [name, ...words],
+        name === 'git' || name === 'tar' ? inside : places,
+      )
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
@@ -248,8 +255,11 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (isLateStarter) addPossible(words)
     // `command -v` only looks for a program.
     if (!isStarter || (name === 'command' && /^-[vV]/.test(words[0] ?? ''))) return isLateStarter
-    const start = countOptions(words, VALUE_OPTION, /^-|^[\d{%]|^\w+=/)
-    const rest = words.slice(start)
+    const valueOption = name === 'xargs' ? XARGS_VALUE_OPTION : VALUE_OPTION
+    const start = countOptions(words, valueOption, /^-|^[\d{%]|^\w+=/)
+    // Other marks may stand in the command's own name.
+    const isSign = mark !== undefined && /^\W+$/.test(mark)
+    const rest = words.slice(start).map((word) => (isSign ? word.replaceAll(mark, '{}') : word))
     if (rest.length === 0) return false
     // The first may as well be the value of the option before it.
     if (words[start - 1]?.startsWith('-')) addPossible(rest.slice(1))
@@ -266,17 +276,28 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     let texts: string[] = []
     let isInputRun = false
     const visitCommand = (command: Command, name: Word) => {
+      const before = [leavingOut, isToldNames] as const
+      leavingOut = []
+      isToldNames = false
+      readCommand(command, name)
+      for (const word of leavingOut) {
+        const last = command.args.findLast(
+          (arg) => arg.type === 'Word' && arg.value === word && !unread.has(arg),
+        )
+        if (last) unread.add(last)
+      }
+      ;[leavingOut, isToldNames] = before
+    }
+    const readCommand = (command: Command, name: Word) => {
       found[kind].add(writeOut(command))
       found.hasUnknown ||= !isPowerShell && !isNamed(name)
       const words = [name, ...command.args].map((word) => (word.type === 'Word' ? word.value : word.text))
       // For `echo rm a | sh`, where no word is a line by itself.
       if (words[0] === 'echo' && words.length > 2) texts.push(words.slice(1).join(' '))
       for (const [i, word] of words.entries())
-        if (/^-(exec|ok)(dir)?$/.test(word)) readWords(words.slice(i + 1), kind)
+        if (RUNS_COMMAND.test(word)) readWords(words.slice(i + 1), kind)
       if (words.some((word) => INTERPRETERS.test(toBaseName(word)))) addQuotedNames(command, words)
       hasInput = piped.has(command)
-      readers = listReaders.get(command) ?? []
-      isToldFiles = toBaseName(words[0]!) === 'xargs' && !words.includes('{}') && LISTS_FILES.test(source)
       if (!readWords(words, kind)) return
       isInputRun = true
       for (const redirect of command.redirects) {
@@ -284,10 +305,24 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
         if (redirect.type === 'HereString') readLine(redirect.target?.value ?? '', kind)
       }
     }
+    /** Such as a loop or commands joined by pipes: what one of them lists is for the others. */
+    const visitPart = (node: SyntaxNode) => {
+      isInPart = true
+      printed = undefined
+      visit(node)
+      isInPart = false
+      if (printed) addSearches(listed.map((search) => ({ ...search, takesFolders: printed === 'folders' })))
+      // What a variable keeps is for what follows.
+      if (node.type !== 'Command' || node.name) listed = []
+    }
     const visit = (node: SyntaxNode) => {
+      if (!isInPart && !/^(Script|Statement|AndOr)$/.test(node.type)) return visitPart(node)
       const before = places
+      const wasHeard = isHeard
+      isHeard ||= /^(Command|Process)(Expansion|Substitution)$/.test(node.type) || heard.has(node)
       if (node.type === 'AndOr') visitAndOr(node)
       else visitNode(node)
+      isHeard = wasHeard
       if (INNER_SHELL.test(node.type) || (node.type === 'Statement' && node.background)) places = before
       // The lines of a condition or loop may not run.
       else if (node.type === 'CompoundList') places = joinFolders(before, places)
@@ -307,7 +342,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       places = visited
     }
     const visitNode = (node: SyntaxNode) => {
-      if (node.type === 'Word') found.words.add(node.value)
+      if (node.type === 'Word' && !unread.has(node)) found.words.add(node.value)
       if (node.type === 'Word' && !isPowerShell && node.parts?.some(({ type }) => type === 'Glob'))
         found.wildcards.add(node.value)
       if (node.type === 'Redirect' && node.target && node.operator.includes('>'))
@@ -317,20 +352,18 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       if (node.type === 'Command' && node.name) visitCommand(node, node.name)
       if (node.type !== 'Pipeline') return forEachChild(node, visit)
       for (const command of node.commands.slice(1)) piped.add(command)
-      const readersBehind: string[][] = []
-      for (const command of node.commands.toReversed()) {
-        listReaders.set(command, [...readersBehind])
-        const reader = findListReader(command)
-        if (reader && readersBehind.length < MOST_HANDINGS) readersBehind.push(reader)
-      }
+      for (const command of node.commands.slice(0, -1)) heard.add(command)
       const outer = texts
       texts = []
       isInputRun = false
       const before = places
+      const outerListed = listedBefore
+      listedBefore = listed.length
       for (const command of node.commands) {
         visit(command)
         if (node.commands.length > 1) places = before
       }
+      listedBefore = outerListed
       if (isInputRun) for (const text of texts) readLine(text, 'possible')
       texts = [...outer, ...texts]
     }

@@ -1,0 +1,61 @@
+import { readFilters, readFindTests, takeAll, type FileChoice, type FilesBelow } from './file-choice'
+import { SEES_HIDDEN, takeFromGit } from './folder-readers'
+
+/** What `find` and others only list, for other commands to read. */
+export function findListing([name = '', ...words]: readonly string[]): FilesBelow | undefined {
+  if (name === 'find') {
+    const start = words.findIndex((word) => !/^-([HLP]|O\d)$/.test(word))
+    const named = start < 0 ? [] : words.slice(start)
+    const end = named.findIndex((word) => /^[-(!]/.test(word))
+    const folders = end < 0 ? named : named.slice(0, end)
+    const choice = readFindTests(end < 0 ? [] : named.slice(end))
+    return { folders: folders.length > 0 ? folders : ['.'], seesHidden: true, choice }
+  }
+  const named = words.filter((word) => !word.startsWith('-'))
+  if (name === 'git' && named[0] === 'ls-files') return { ...takeFromGit(named.slice(1)), seesHidden: false }
+  const isRipgrep = name === 'rg' && words.includes('--files')
+  if (!isRipgrep && name !== 'ls') return undefined
+  const { rest, ...choice } = readFilters(words, isRipgrep)
+  const folders = rest.filter((word) => !word.startsWith('-'))
+  const isGlob = isRipgrep && choice.wanted.length > 0
+  const seesHidden = isGlob || words.some((word) => (isRipgrep ? SEES_HIDDEN : /^-\w*[aA]/).test(word))
+  const depth = isRipgrep ? Infinity : 1
+  return { folders: folders.length > 0 ? folders : ['.'], seesHidden, choice: { ...choice, depth } }
+}
+
+/** Such an expression is the same to `grep` and here, and takes no time. */
+const PLAIN_EXPRESSION = /^(\\[.|]|\$(?=$|\\?\|)|[\w\s/.|^-]|\((\\\.|[\w/.|-])*\))+$/
+
+/** What `grep` and `wc`, between a list and its reader, leave of the names. */
+export function findNameFilter([name = '', ...words]: readonly string[]): FileChoice | undefined {
+  const named = words.filter((word) => !word.startsWith('-'))
+  if (name === 'wc' && named.length === 0) return { ...takeAll(), wanted: [[]] }
+  const [pattern = ''] = named
+  if (!/^[ef]?grep$/.test(name) || named.length !== 1 || !PLAIN_EXPRESSION.test(pattern)) return undefined
+  const expression = new RegExp(pattern.replaceAll('\\|', '|'), 'i')
+  const isUnwanted = words.some((word) => /^(-\w*v|--invert)/.test(word))
+  return isUnwanted
+    ? { ...takeAll(), unwanted: [expression], leavingOut: [pattern] }
+    : { ...takeAll(), wanted: [[expression]] }
+}
+
+/** They tell no more of a file than its name and size, only change it, or leave it to others. */
+const SHOWS_NO_TEXT =
+  /^(ls|stat|file|du|wc|\w+sum|echo|printf|basename|dirname|realpath|readlink|test|\[|cd|read|export|local|exit|return|sleep|mkdir|rm|touch|chmod|chown|git|find)$/
+
+/** Their first word is no file. */
+const PROGRAM_FIRST = /^([ef]?grep|rg|sed|g?awk|jq|perl)$/
+
+/** Behind these stands a value. */
+const VALUE_OPTION = /^-[ABCFefmv]$/
+
+/** What only the shell knows, or the program that runs the command. */
+const NAMED_LATER = /\$(?!\{?(HOME|PWD)\b)|`|^\S*\{\}/
+
+/** Whether a command may print files that are not named in the line. */
+export function mayPrintListed([name = '', ...words]: readonly string[]): boolean {
+  if (SHOWS_NO_TEXT.test(name)) return false
+  const named = words.filter((word) => !word.startsWith('-'))
+  const start = PROGRAM_FIRST.test(name) ? 1 + words.filter((word) => VALUE_OPTION.test(word)).length : 0
+  return named.slice(start).some((word) => NAMED_LATER.test(word))
+}
