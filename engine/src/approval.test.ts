@@ -183,7 +183,7 @@ test.each<[string, Tool, ToolArguments]>([
   ['refuse', runShellCommandTool, { command: 'ls | git -C . grep --untracked key' }],
   ['refuse', runShellCommandTool, { command: 'ag key' }],
   ['refuse', runShellCommandTool, { command: 'ls | grep -r key' }],
-  ['refuse', runShellCommandTool, { command: 'git grep -C 3 key HEAD~2' }],
+  ['refuse', runShellCommandTool, { command: 'git grep -C 3 "a key" HEAD~2' }],
   [
     'allow',
     runShellCommandTool,

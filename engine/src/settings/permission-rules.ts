@@ -302,11 +302,12 @@ const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ')
 
 const SEVERAL_FLAGS = / -([a-z]{2,}|[a-z] -[a-z])/i
 
-/** `rm -fr` and `rm -r -f` are `rm -rf`. */
-const joinFlags = (text: string) =>
+/** `rm -fr` and `rm -r -f` are `rm -rf`, and so is `rm -Rfv` where those flags are `meant`. */
+const joinFlags = (text: string, meant = '') =>
   collapseBlanks(text).replace(/( -[a-z]+)+(?= |$)/gi, (flags) => {
-    const letters = [...flags.replace(/[ -]/g, '')]
-    return ` -${letters.sort().join('')}`
+    const letters = [...new Set(flags.replace(/[ -]/g, '').toLowerCase())].sort()
+    const isMeant = meant !== '' && [...meant].every((letter) => letters.includes(letter))
+    return ` -${isMeant ? meant : letters.join('')}`
   })
 
 function match(
@@ -328,13 +329,14 @@ function match(
   // Nobody knows which part of what a server's tool is given the rule means.
   if (target === undefined) return name.startsWith('mcp__') && !isPermissive ? 'possible' : undefined
   if (!isCommand) return isPathMeant(pattern, isPermissive) ? 'certain' : undefined
-  const command = pattern.replace(/：\*$/, ':*')
+  const command = pattern.replace(/[:：]\*$/, ' *')
   if (isPermissive) {
     const wildcard = subject.isOneCommand ? ANY_ARGUMENTS : NO_SECOND_COMMAND
     return toMatcher(command, wildcard)(target) ? 'certain' : undefined
   }
   const started = getStarted()
-  const normalizers = SEVERAL_FLAGS.test(command) ? [collapseBlanks, joinFlags] : [collapseBlanks]
+  const meant = SEVERAL_FLAGS.test(command) ? / -([a-z]+)/.exec(joinFlags(command))?.[1] : undefined
+  const normalizers = [collapseBlanks, ...(meant ? [(text: string) => joinFlags(text, meant)] : [])]
   const matchers = normalizers.map((normalize) => {
     const matches = toMatcher(normalize(command))
     return (text: string) => matches(normalize(text))

@@ -220,6 +220,7 @@ test.each([
   ['echo "rm -rf x" | sh', 'ask'],
   ['echo rm -rf x | sh', 'ask'],
   ['npx rm -rf x', 'deny'],
+  ['rm -Rfv x', 'deny'],
   ['echo $HOME | npx x', undefined],
   ['X=rm; $X -rf x', 'ask'],
   ['"$HOME/bin/tool" x', undefined],
@@ -229,7 +230,7 @@ test.each([
   const rules = {
     allow: ['Bash(git status)', 'Bash(git log *)', 'Bash(git push *)'],
     ask: ['Bash(git push:*)', 'Bash（git fetch：*）'],
-    deny: ['Bash（rm -rf *）', 'Read'],
+    deny: ['Bash（rm -rf:*）', 'Read'],
   }
   const names = ['run_shell_command', 'Bash']
   expect(findRule(rules, { names, target, isCommand: true, cwd })).toBe(expected)

@@ -234,10 +234,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
     if (gitCommand) found[kind].add(gitCommand)
     if (!isElsewhere && kind === 'certain')
-      readFiles(
-        gitCommand?.split(' ') ?? [name, ...words],
-        name === 'git' || name === 'tar' ? inside : places,
-      )
+      readFiles([name, ...words.slice(commandStart)], /^(git|tar)$/.test(name) ? inside : places)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
