@@ -186,8 +186,14 @@ test('the uses of an index come with the time since when they count, though nobo
 test('a table whose rows are no longer counted is not told to be empty', async () => {
   const read = async () => JSON.parse(await call('check_table_bloat', { table_name: 'stock' })) as unknown
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))
-  postgres.sql('SELECT pg_stat_reset()')
-  await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: null, dead_rows: null }]))
+  postgres.sql('ANALYZE stock; SELECT pg_stat_reset()')
+  const unknown = [{ live_rows: null, dead_rows: null, dead_percent: null }]
+  await vi.waitFor(async () => expect(await read()).toMatchObject(unknown))
+  // The database counts this change alone.
+  postgres.sql('UPDATE stock SET amount = amount WHERE id = 1')
+  const changes = "SELECT n_dead_tup FROM pg_stat_user_tables WHERE relname = 'stock'"
+  await vi.waitFor(() => expect(postgres.sql(changes)).toBe('1'))
+  expect(await read()).toMatchObject(unknown)
   // Nor does one that was renamed pass for healthy.
   expect(await call('check_table_bloat', { table_name: 'stocks' })).toContain('does not exist')
 })

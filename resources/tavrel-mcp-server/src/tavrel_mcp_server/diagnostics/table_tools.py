@@ -26,16 +26,18 @@ def get_distribution_key(context: CallContext, table_name: str = "") -> str:
 def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 50) -> str:
     rows = read_json(
         context,
-        # A crash or a failover sets the counts to zero, and then they tell nothing.
+        # A crash or a failover sets the counts to zero, and then they tell nothing until the next ANALYZE: of many rows,
+        # only those that were changed since would be counted, and all be dead.
         f"WITH RECURSIVE {NAMED}, {BUSY} SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
         " CASE WHEN is_counted THEN s.n_dead_tup END AS dead_rows,"
-        " CASE WHEN s.n_live_tup + s.n_dead_tup > 0"
-        " THEN round(100.0 * s.n_dead_tup / (s.n_live_tup + s.n_dead_tup), 1)::float8 END AS dead_percent,"
+        " CASE WHEN is_counted THEN round(100.0 * s.n_dead_tup / nullif(counted, 0), 1)::float8 END AS dead_percent,"
         " CASE WHEN NOT is_busy THEN pg_size_pretty(pg_total_relation_size(s.relid)) END AS size, greatest(s.last_vacuum, s.last_autovacuum) AS last_vacuum"
         " FROM pg_stat_user_tables s JOIN pg_class c ON c.oid = s.relid"
         " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
-        " CROSS JOIN LATERAL (SELECT s.n_live_tup + s.n_dead_tup > 0 OR c.reltuples = 0"
-        " OR NOT is_busy AND pg_relation_size(s.relid) = 0 AS is_counted) counts"
+        " CROSS JOIN LATERAL (SELECT s.n_live_tup + s.n_dead_tup AS counted) sums"
+        " CROSS JOIN LATERAL (SELECT counted > 0 AND (counted >= 0.9 * c.reltuples"
+        " OR coalesce(s.last_vacuum, s.last_autovacuum, s.last_analyze, s.last_autoanalyze) IS NOT NULL)"
+        " OR c.reltuples = 0 OR NOT is_busy AND pg_relation_size(s.relid) = 0 AS is_counted) counts"
         " WHERE c.relkind <> 'p' AND ($1 = '' OR s.relid IN (SELECT id FROM named))"
         " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $3::int",
         (*require_table(context, table_name), int(limit)),
