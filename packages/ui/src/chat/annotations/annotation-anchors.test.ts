@@ -42,6 +42,11 @@ it('finds the figure of a row in no other row', () => {
   }
   expect(find('sum id', 'open 10 8', 'paid 20 7', 'open 20 3')).toBe(22)
   expect(find('sum id', 'paid 20 121', 'paid 20 9')).toBeUndefined()
+  const { text, rows } = read('sum id', 'open 10 8')
+  expect(findPassage(`${text} … 20 in all`, selectors, rows)).toBeUndefined()
   const above = describePassage('Sold: 3 rows sum 1', { start: 0, end: 4 })
   expect(findPassage('Sold: 1 row sum', above, [{ start: 12, end: 15 }])).toMatchObject({ start: 0 })
+  const title = describePassage('sum id sum open 2 paid 1', { start: 0, end: 3 })
+  const ordered = read('sum', 'id sum', 'paid 1', 'open 2')
+  expect(findPassage(ordered.text, title, ordered.rows.slice(1))).toMatchObject({ start: 0 })
 })

@@ -56,8 +56,8 @@ function compareBeside(wanted: string, found: string): number {
   let same = 0
   while (same < wanted.length && wanted[same] === found[same]) same++
   const isWhole = [wanted[same], found[same]].some((next) => next === undefined || next === UNDRAWN)
-  // Where nothing stands to be compared, the other side decides.
-  return same + (isWhole ? (same > 0 ? WHOLE : WHOLE / 2) : 0)
+  // Where nothing stands to be compared, the other side decides. The text may also have begun or ended there.
+  return same + (isWhole ? (same > 0 || wanted === found ? WHOLE : WHOLE / 2) : 0)
 }
 
 /** Older ones have fewer blanks, here too. */
@@ -97,5 +97,5 @@ function findQuote(
   const [best] = places.sort((a, b) => b.likeness - a.likeness || distance(a) - distance(b))
   // It may stand in one of the rows that aren't there.
   const isThere = rows.length === 0 && !text.includes(UNDRAWN)
-  return best && (best.likeness >= WHOLE / 2 || isThere) ? best.passage : undefined
+  return best && (best.likeness > WHOLE / 2 || isThere) ? best.passage : undefined
 }
