@@ -1,8 +1,9 @@
 import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
 import { countCells, escapeTextBars } from '@lumet/core/table-bars'
+import { areStarsWritten } from '@lumet/core/written-stars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
-import { htmlToPlainText } from './split-html'
+import { htmlToPlainText, readReferences } from './split-html'
 
 const LETTER = /[A-Za-z0-9]/
 
@@ -18,18 +19,15 @@ class ChatTokenizer extends Tokenizer {
     return source.startsWith('~~') ? super.del(source, masked, before) : undefined
   }
 
-  /** Stars between letters or digits calculate, as in 12*30*1.1 and 2**10 + 2**5. */
+  /** Two stars between letters or digits raise to a power, as in 2**10 + 2**5. */
   override emStrong(source: string, masked: string, before = '') {
     const token = super.emStrong(source, masked, before)
     if (!token || !source.startsWith('*')) return token
     const { length } = token.raw
-    const calculates = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
     // Those of a power, one by one.
     if (before === '*' && source[length] === '*') return undefined
-    if (token.type === 'em')
-      return calculates(before, source[1]) || calculates(source[length - 2], source[length])
-        ? undefined
-        : token
+    if (token.type === 'em') return areStarsWritten(before, token.raw, source[length]) ? undefined : token
+    const calculates = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
     const isPower = calculates(before, source[2]) && calculates(source[length - 3], source[length])
     return isPower && /[^A-Za-z0-9]/.test(token.text) ? undefined : token
   }
@@ -177,7 +175,8 @@ function inlineOne(token: Token): string {
   }
   const children = childrenOf(token)
   if (children.length > 0) return inline(children)
-  return escapeHtml('text' in token ? (token.text as string) : token.raw)
+  const text = 'text' in token ? (token.text as string) : token.raw
+  return escapeHtml(token.type === 'text' ? readReferences(text) : text)
 }
 
 const childrenOf = (token: Token) => ('tokens' in token ? (token.tokens ?? []) : [])

@@ -69,16 +69,17 @@ function findCut(text: string, room: number): { end: number; isForced: boolean }
 }
 
 /** The text alone, for when Telegram refuses the tags. */
-export function htmlToPlainText(html: string): string {
-  const characters: Record<string, string> = {
-    lt: '<',
-    gt: '>',
-    quot: '"',
-    '#39': "'",
-    '#x27': "'",
-    amp: '&',
-  }
-  return html
-    .replace(/<[^>]*>/g, '')
-    .replace(/&(lt|gt|quot|#39|#x27|amp);/g, (_, name: string) => characters[name]!)
+export const htmlToPlainText = (html: string) => readReferences(html.replace(/<[^>]*>/g, ''))
+
+const CHARACTERS: Record<string, string> = {
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  '#39': "'",
+  '#x27': "'",
+  amp: '&',
+  nbsp: '\u00A0',
 }
+
+export const readReferences = (text: string) =>
+  text.replace(/&(lt|gt|quot|#39|#x27|amp|nbsp);/g, (_, name: string) => CHARACTERS[name]!)

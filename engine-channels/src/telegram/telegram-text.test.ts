@@ -31,6 +31,9 @@ test.each([
     '• 2026. 03. 05.: 7\n• &gt; 100: 3\n• <blockquote>Said</blockquote>',
   ],
   ['+ **12** %\n- 5 %\n\n2**10 + 2**5', '+ <b>12</b> %\n\n- 5 %\n\n2**10 + 2**5'],
+  ['count(*) is *5*, not t.*, (*)', 'count(*) is <i>5</i>, not t.*, (*)'],
+  ['(a+b)*(c+d)*(e+f), *f*(x)', '(a+b)*(c+d)*(e+f), <i>f</i>(x)'],
+  ['5 &lt; 6&nbsp;%, `&lt;`', '5 &lt; 6\u00A0%, <code>&amp;lt;</code>'],
   ['|n|sum|\n|-|-|\n|a<br>b|10|', '<pre>n   | sum\n----|----\na b | 10</pre>'],
 ])('%j', (markdown, html) => {
   expect(markdownToTelegramHtml(markdown)).toBe(html)

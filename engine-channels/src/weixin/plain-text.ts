@@ -1,3 +1,5 @@
+import { areStarsWritten } from '@lumet/core/written-stars'
+
 const WORD = String.raw`[\p{L}\p{N}_]`
 
 /** Emphasis has no blanks right inside its marks: "5 * 3 * 2" has none. */
@@ -23,7 +25,9 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/^[-*_]{3,}$/gm, '---')
       .replace(starred(3), '$1')
       .replace(starred(2), '$1')
-      .replace(starred(1), '$1')
+      .replace(starred(1), (match, text: string, place: number, whole: string) =>
+        areStarsWritten(whole[place - 1], match, whole[place + match.length]) ? match : text,
+      )
       .replace(underscored('___'), '$1')
       .replace(underscored('__'), '$1')
       .replace(underscored('_'), '$1')

@@ -1,3 +1,4 @@
+import { areStarsWritten } from '@lumet/core/written-stars'
 import type { Root, RootContent } from 'mdast'
 
 const LETTER = /[A-Za-z0-9]/
@@ -29,7 +30,7 @@ function keepStars(parent: { children: RootContent[] }, source: string): void {
     const isFormula =
       node.type === 'strong'
         ? (isPower || places.every(calculates)) && /[^A-Za-z0-9]/.test(source.slice(start + 2, end - 2))
-        : places.some(calculates)
+        : source[start] === '*' && areStarsWritten(source[start - 1], source.slice(start, end), source[end])
     if (!isFormula) return [node]
     const sign = { type: 'text' as const, value: stars }
     return [sign, ...node.children, sign]

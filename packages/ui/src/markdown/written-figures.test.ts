@@ -53,6 +53,12 @@ test.each([
   expect(draw(text)).toBe(html)
 })
 
+test('stars that stand for all, or multiply brackets, stay', () => {
+  for (const text of ['count(*) and sum(*)', 't.*, u.*', '(a+b)*(c+d)*(e+f)'])
+    expect(draw(text)).toBe(`<p>${text}</p>`)
+  expect(draw('*f*(x), *(net)* 5')).toBe('<p><em>f</em>(x), <em>(net)</em> 5</p>')
+})
+
 test.each([
   ['| `a || b` *c* | 5 |', ['<code>a || b</code> <em>c</em>', '5']],
   ['| x|y | 5 |', ['x|y', '5']],
