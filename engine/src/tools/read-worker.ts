@@ -1,5 +1,6 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
+import { writeRaised } from '@lumet/core/raised-text'
 import { isPdf } from '@lumet/shared/tool-results/binary-content'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { createRequire } from 'node:module'
@@ -61,11 +62,15 @@ function layOut(pieces: Piece[]): string {
     line.padEnd(Math.min((place - left) / LETTER_WIDTH, MOST_COLUMNS))
   let text = ''
   let line = ''
+  let [lineSize, lineFloor] = [0, 0]
   for (const { str, transform, width, hasEOL } of pieces) {
-    const [across = 0, up = 0, , , start = 0] = transform
+    const [across = 0, up = 0, , , start = 0, floor = 0] = transform
     const isLevel = Math.abs(up) < Math.abs(across)
     if (isLevel && line === '') line = fillUpTo(start, line)
-    line += str
+    const isSmallAbove = across < lineSize * 0.9 && floor > lineFloor + lineSize * 0.2
+    const isRaised = isLevel && isSmallAbove && /\S$/.test(line)
+    line += isRaised ? writeRaised(str) : str
+    if (str.trim() && !isRaised) [lineSize, lineFloor] = [across, floor]
     if (isLevel && str === ' ' && width > WIDE_GAP * Math.abs(across)) line = fillUpTo(start + width, line)
     if (!hasEOL) continue
     text += `${line.trimEnd()}\n`
