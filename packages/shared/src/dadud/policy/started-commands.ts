@@ -9,10 +9,8 @@ import {
   type WordPart,
 } from 'unbash'
 import { listWorkFolders, toPath } from './command-folders'
-import { EVERYTHING, joinChoices, listSearches, type FilesBelow, type Search } from './file-choice'
-import { findListing, findNameFilter, mayPrintListed } from './file-lists'
-import { findCopy } from './folder-copies'
-import { findFolderReader, findSearch } from './folder-readers'
+import type { Search } from './file-choice'
+import { followReading, RUNS_COMMAND } from './file-reading'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -80,9 +78,6 @@ const VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
 const XARGS_VALUE_OPTION = /^-[adEILnPs]$/
 const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
 
-/** By such an option, `find` does something with each file. */
-const RUNS_COMMAND = /^-(exec|ok)(dir)?$/
-
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
 
@@ -129,13 +124,14 @@ const addMissed = (before: readonly string[], places: readonly string[]) =>
 
 export function listStartedCommands(line: string, folder?: string): StartedCommands {
   const isPowerShell = process.platform === 'win32'
+  const reading = followReading()
   const found: StartedCommands = {
     certain: new Set(),
     possible: new Set(),
     hasUnknown: false,
     words: new Set(),
     wildcards: new Set(),
-    searched: new Map(),
+    searched: reading.searches,
     changed: new Set(),
     folders: new Set(folder === undefined ? [] : [folder]),
   }
@@ -146,54 +142,15 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   const piped = new Set<SyntaxNode>()
   const heard = new Set<SyntaxNode>()
   let hasInput = false
-  /** Files that this part of the line lists, and whether it may print them, or what lies in a folder among them. */
-  let listed: Search[] = []
-  let printed: 'files' | 'folders' | undefined
-  let isInPart = false
-  /** Whether what a command prints goes to another, not to who reads the answer. */
+  /** Whether what a command prints goes to another. */
   let isHeard = false
-  /** How many were listed before the commands that pipes now join. */
-  let listedBefore = 0
-  /** By xargs, which puts names behind its command. */
   let isToldNames = false
+  let isInPart = false
   /** Words that only say what a search leaves out. */
   let leavingOut: string[] = []
   const unread = new Set<SyntaxNode>()
   /** In a container or on a server are other files. */
   let isElsewhere = false
-
-  const addSearches = (searches: readonly Search[]) => {
-    for (const search of searches) {
-      const toText = (_: string, value: unknown) => (value instanceof RegExp ? value.source : value)
-      if (found.searched.size < MOST_BEGINNINGS) found.searched.set(JSON.stringify(search, toText), search)
-      else found.searched.set('', EVERYTHING)
-    }
-  }
-
-  const locate = (below: FilesBelow | undefined, from: readonly string[]) => {
-    if (!below) return []
-    leavingOut.push(...below.choice.leavingOut)
-    // Who goes through more may go through all there is.
-    if (from.length >= MOST_BEGINNINGS) return [{ ...EVERYTHING }]
-    return from.flatMap((place) => listSearches(below, (name) => toPath(name, place)))
-  }
-
-  const readFiles = (line: readonly string[], from: readonly string[]) => {
-    const told = isToldNames && listed.length > 0 ? ['{}'] : []
-    const search = findSearch([...line, ...told], hasInput)
-    const copy = findCopy(line)
-    const filter = hasInput && !printed ? findNameFilter([...line, ...told]) : undefined
-    for (const one of filter ? listed.slice(listedBefore) : []) {
-      one.choice = joinChoices(one.choice, filter!)
-      leavingOut.push(...filter!.leavingOut)
-    }
-    addSearches([...locate(search, from), ...locate(copy, from)])
-    const below = locate(findListing([...line, ...told]), from)
-    if (isHeard || line.some((word) => RUNS_COMMAND.test(word))) listed.push(...below)
-    const [name = ''] = line
-    if (SHELLS.test(name) || STARTERS.test(name) || !mayPrintListed([...line, ...told])) return
-    printed = printed === 'folders' || findFolderReader(line) || copy ? 'folders' : 'files'
-  }
 
   /** Where the name leads from there, as far as one can guess: a rule that forbids something must not miss it. */
   const guessFolders = (from: readonly string[], name: string) => {
@@ -233,11 +190,14 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
     if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
     if (gitCommand) found[kind].add(gitCommand)
-    if (!isElsewhere && kind === 'certain')
-      readFiles([name, ...words.slice(commandStart)], /^(git|tar)$/.test(name) ? inside : places)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
+    if (!isElsewhere && kind === 'certain') {
+      const folders = /^(git|tar)$/.test(name) ? inside : places
+      const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter }
+      leavingOut.push(...reading.readCommand([name, ...words.slice(commandStart)], place))
+    }
     const isLateStarter =
       LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
     if (!isShell && !isStarter && !isLateStarter) return false
@@ -302,15 +262,13 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
         if (redirect.type === 'HereString') readLine(redirect.target?.value ?? '', kind)
       }
     }
-    /** Such as a loop or commands joined by pipes: what one of them lists is for the others. */
     const visitPart = (node: SyntaxNode) => {
       isInPart = true
-      printed = undefined
+      reading.startPart()
       visit(node)
       isInPart = false
-      if (printed) addSearches(listed.map((search) => ({ ...search, takesFolders: printed === 'folders' })))
       // What a variable keeps is for what follows.
-      if (node.type !== 'Command' || node.name) listed = []
+      reading.endPart(node.type === 'Command' && !node.name)
     }
     const visit = (node: SyntaxNode) => {
       if (!isInPart && !/^(Script|Statement|AndOr)$/.test(node.type)) return visitPart(node)
@@ -354,13 +312,12 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       texts = []
       isInputRun = false
       const before = places
-      const outerListed = listedBefore
-      listedBefore = listed.length
+      const endPipe = reading.startPipe()
       for (const command of node.commands) {
         visit(command)
         if (node.commands.length > 1) places = before
       }
-      listedBefore = outerListed
+      endPipe()
       if (isInputRun) for (const text of texts) readLine(text, 'possible')
       texts = [...outer, ...texts]
     }

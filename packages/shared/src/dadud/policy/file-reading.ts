@@ -1,0 +1,81 @@
+import { toPath } from './command-folders'
+import { EVERYTHING, joinChoices, listSearches, type FilesBelow, type Search } from './file-choice'
+import { findListing, findNameFilter, mayPrintListed } from './file-lists'
+import { findCopy } from './folder-copies'
+import { findFolderReader, findSearch } from './folder-readers'
+
+/** Each is held against all forbidden files; nobody needs more. */
+const MOST_SEARCHES = 100
+
+/** By such an option, `find` does something with each file. */
+export const RUNS_COMMAND = /^-(exec|ok)(dir)?$/
+
+interface CommandPlace {
+  folders: readonly string[]
+  hasInput: boolean
+  /** What it prints goes to another command, not to who reads the answer. */
+  isHeard: boolean
+  /** By xargs, which puts names behind it. */
+  isToldNames: boolean
+  /** The command that it starts is read by itself. */
+  isStarter: boolean
+}
+
+/** Follows which files below a folder the commands of a line read, copy, or list for others that read them. */
+export function followReading() {
+  const searches = new Map<string, Search>()
+  let listed: Search[] = []
+  /** Whether this part of the line may print what it lists, or also what lies in a folder among that. */
+  let printed: 'files' | 'folders' | undefined
+  /** How many were listed before the commands that pipes now join. */
+  let listedBefore = 0
+
+  const add = (found: readonly Search[]) => {
+    for (const search of found) {
+      const toText = (_: string, value: unknown) => (value instanceof RegExp ? value.source : value)
+      // Who goes through more may go through all there is.
+      if (searches.size < MOST_SEARCHES) searches.set(JSON.stringify(search, toText), search)
+      else searches.set('', EVERYTHING)
+    }
+  }
+
+  return {
+    searches,
+
+    /** A part is, for instance, a loop or commands joined by pipes: what one of them lists is for the others. */
+    startPart() {
+      printed = undefined
+    },
+    endPart(isKept: boolean) {
+      if (printed) add(listed.map((search) => ({ ...search, takesFolders: printed === 'folders' })))
+      if (!isKept) listed = []
+    },
+
+    /** Gives what ends the pipe. */
+    startPipe() {
+      const before = listedBefore
+      listedBefore = listed.length
+      return () => void (listedBefore = before)
+    },
+
+    /** Gives the words that only say what is left out. */
+    readCommand(command: readonly string[], place: CommandPlace): string[] {
+      const line = place.isToldNames && listed.length > 0 ? [...command, '{}'] : command
+      const filter = place.hasInput && !printed ? findNameFilter(line) : undefined
+      const filtered = filter ? listed.slice(listedBefore) : []
+      for (const one of filtered) one.choice = joinChoices(one.choice, filter!)
+      const [search, copy, listing] = [findSearch(line, place.hasInput), findCopy(command), findListing(line)]
+      const locate = (below: FilesBelow | undefined) => {
+        if (!below) return []
+        if (place.folders.length >= MOST_SEARCHES) return [{ ...EVERYTHING }]
+        return place.folders.flatMap((folder) => listSearches(below, (name) => toPath(name, folder)))
+      }
+      add([...locate(search), ...locate(copy)])
+      if (place.isHeard || command.some((word) => RUNS_COMMAND.test(word))) listed.push(...locate(listing))
+      if (!place.isStarter && mayPrintListed(line))
+        printed = printed === 'folders' || findFolderReader(command) || copy ? 'folders' : 'files'
+      const choices = [search, copy, listing].map((below) => below?.choice)
+      return [...choices, filtered.length > 0 ? filter : undefined].flatMap((one) => one?.leavingOut ?? [])
+    },
+  }
+}
