@@ -121,7 +121,11 @@ function list({ items, ordered, start }: Tokens.List, areSigns = false): string 
       const box = item.task ? (item.checked ? '☑ ' : '☐ ') : ''
       const text = item.tokens
         .filter(({ type }) => type !== 'checkbox')
-        .map((token, place) => (place === 0 && ABOVE.test(token.raw) ? aboveFigure(token) : block(token)))
+        .map((token, place) =>
+          place === 0 && token.type === 'blockquote' && ABOVE.test(token.raw)
+            ? aboveFigure(token)
+            : block(token),
+        )
         .filter((part) => part !== '')
         .join('\n')
       return `${mark} ${box}${text.replaceAll('\n', '\n  ')}`
@@ -162,6 +166,8 @@ function inline(tokens: Token[]): string {
 function inlineOne(token: Token): string {
   const tag = INLINE_TAGS[token.type]
   if (tag) return `<${tag}>${inline(childrenOf(token))}</${tag}>`
+  // Its item shows it; between items with blank lines, it stands in their text.
+  if (token.type === 'checkbox') return ''
   if (token.type === 'br' || /^<br\s*\/?>$/i.test(token.raw)) return '\n'
   if (token.type === 'codespan') return `<code>${escapeHtml((token as Tokens.Codespan).text)}</code>`
   if (token.type === 'link' || token.type === 'image') {

@@ -33,6 +33,7 @@ test.each([
   ['+ **12** %\n- 5 %\n\n2**10 + 2**5', '+ <b>12</b> %\n\n- 5 %\n\n2**10 + 2**5'],
   ['count(*) is *5*, not t.*, (*)', 'count(*) is <i>5</i>, not t.*, (*)'],
   ['(a+b)*(c+d)*(e+f), *f*(x)', '(a+b)*(c+d)*(e+f), <i>f</i>(x)'],
+  ['- [x] > 5\n\n- [ ] b', '• ☑ &gt; 5\n• ☐ b'],
   ['5 &lt; 6&nbsp;%, `&lt;`', '5 &lt; 6\u00A0%, <code>&amp;lt;</code>'],
   ['|n|sum|\n|-|-|\n|a<br>b|10|', '<pre>n   | sum\n----|----\na b | 10</pre>'],
 ])('%j', (markdown, html) => {

@@ -5,6 +5,8 @@ const WORD = String.raw`[\p{L}\p{N}_]`
 /** Emphasis has no blanks right inside its marks: "5 * 3 * 2" has none. */
 const EMPHASIZED = String.raw`(?![\s*])(.+?)(?<![\s*])`
 const starred = (stars: number) => new RegExp(String.raw`\*{${stars}}${EMPHASIZED}\*{${stars}}`, 'g')
+/** Past those that stand for all, as in "count(*)". */
+const STARRED_ONCE = /\*(?![\s*),;])(.+?)(?<![\s*(])\*/g
 /** Underscores inside a word are a part of it. */
 const underscored = (marks: string) =>
   new RegExp(`(?<!${WORD})${marks}${EMPHASIZED}${marks}(?!${WORD})`, 'gu')
@@ -25,7 +27,7 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/^[-*_]{3,}$/gm, '---')
       .replace(starred(3), '$1')
       .replace(starred(2), '$1')
-      .replace(starred(1), (match, text: string, place: number, whole: string) =>
+      .replace(STARRED_ONCE, (match, text: string, place: number, whole: string) =>
         areStarsWritten(whole[place - 1], match, whole[place + match.length]) ? match : text,
       )
       .replace(underscored('___'), '$1')
