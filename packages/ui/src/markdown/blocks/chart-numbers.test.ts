@@ -30,3 +30,17 @@ test.each([
   }
   expect(label.formatter({ name: 'Köln', value: 1234.5, percent: 12.5 })).toBe(text)
 })
+
+test.each([
+  ['x', { value: [1234.5, 'Köln'], encode: { x: [0], y: [1] } }],
+  [
+    'y',
+    { value: { city: 'Köln', sold: 1234.5 }, encode: { x: [0], y: [1] }, dimensionNames: ['city', 'sold'] },
+  ],
+  ['y', { value: ['Köln', 7, 1234.5], encode: { itemName: [0], value: [2] } }],
+] as const)('a label tells only the figure along %s of %j', (side, point) => {
+  const { label } = writeLabels({ type: 'bar', label: { formatter: '{c} €' } }, 'de', side) as {
+    label: { formatter: (point: object) => string }
+  }
+  expect(label.formatter(point)).toBe('1.234,5 €')
+})

@@ -56,23 +56,28 @@ export function writeValues({ series }: Part, language: string): Part {
 
 const SHOWN_BY_ITSELF: Record<string, string> = { bar: '{c}', line: '{c}' }
 
-/** The numbers that stand beside bars, points and slices. What has several values at a point keeps the chart's words. */
-export function writeLabels(series: unknown, language: string): unknown {
-  if (Array.isArray(series)) return series.map((each) => writeLabels(each, language))
+/** That of a point which also says where it stands, or of a row of the chart's table. */
+function figureOf({ value, encode, dimensionNames }: Part, side: string): unknown {
+  if (!(value instanceof Object)) return value
+  const places = encode as Record<string, number[] | undefined>
+  const [place = 1] = places.value ?? places[side] ?? []
+  return Array.isArray(value) ? value[place] : (value as Part)[(dimensionNames as string[])[place]!]
+}
+
+/** The numbers that stand beside bars, points and slices, which tell them along one of the axes. */
+export function writeLabels(series: unknown, language: string, side: 'x' | 'y' = 'y'): unknown {
+  if (Array.isArray(series)) return series.map((each) => writeLabels(each, language, side))
   if (!isRecord(series) || !HAVE_ONE_VALUE.has(series.type) || !isRecord(series.label)) return series
   const form = series.label.formatter ?? SHOWN_BY_ITSELF[series.type as string]
-  const hasOneValue =
-    Array.isArray(series.data) &&
-    series.data.every((point) => !Array.isArray(isRecord(point) ? point.value : point))
-  if (typeof form !== 'string' || form.includes('{@') || !hasOneValue) return series
-  const formatter = ({ seriesName, name, value, percent }: Part) => {
-    const number = writeNumber(value, language)
+  if (typeof form !== 'string' || form.includes('{@')) return series
+  const formatter = (point: Part) => {
+    const number = writeNumber(figureOf(point, side), language)
     const parts: Part = {
-      a: seriesName,
-      b: name,
+      a: point.seriesName,
+      b: point.name,
       c: number,
       value: number,
-      d: writeNumber(percent, language),
+      d: writeNumber(point.percent, language),
     }
     return form.replace(/\{([abcd]|value)0?\}/g, (_, part: string) => String(parts[part]))
   }

@@ -74,6 +74,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
       writeLabels(
         fillAreas(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
         language,
+        isLying(option) ? 'x' : 'y',
       ),
       beside,
       width,
@@ -296,13 +297,22 @@ function heightAbove({ series }: Part): number {
   return all.some(({ type, label }) => type === 'line' && isRecord(label) && label.show) ? 12 : 0
 }
 
+const hasNames = (axis: unknown) => isRecord(axis) && (axis.type === 'category' || axis.type === 'time')
+
+const isLying = ({ xAxis, yAxis }: Part) => hasNames(yAxis) && !hasNames(xAxis)
+
 /** What stands beside the last point or the longest bar would else be cut off, and 1,000,000 read as 1,0. */
-function widthOfLabels({ series }: Part, language: string): number {
+function widthOfLabels({ series, dataset }: Part, language: string): number {
+  const tables = [dataset].flat().map((table) => (isRecord(table) ? table.source : undefined))
+  const cells = tables
+    .flat()
+    .flatMap((row) => (row instanceof Object ? (Object.values(row) as unknown[]) : []))
   const widths = [series].flat().flatMap((each) => {
-    if (!isRecord(each) || !isRecord(each.label) || !each.label.show || !Array.isArray(each.data)) return []
+    if (!isRecord(each) || !isRecord(each.label) || !each.label.show) return []
+    const points: unknown[] = Array.isArray(each.data) ? each.data : cells
     const { position, formatter } = each.label
     const form = typeof formatter === 'string' ? formatter : '{c}'
-    const texts = each.data.flatMap((point: unknown) => {
+    const texts = points.flatMap((point) => {
       const { name, value } = isRecord(point) ? point : { value: point }
       const numbers = [value].flat().filter((part) => Number.isFinite(Number(part)))
       return numbers.map((number) =>
