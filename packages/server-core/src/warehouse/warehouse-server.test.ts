@@ -1073,6 +1073,9 @@ test('measurements are kept between calls, and rates need two of them', async ()
   expect((await call('list_instances')).Items[1].DBInstanceDescription).toBe(
     'Shop (postgres@127.0.0.1:1/logs)',
   )
+  // Who is asked whether an agent may write there reads it, too.
+  const { _meta } = (await client.listTools()).tools[0]!
+  expect(_meta).toMatchObject({ 'lumet/source': { [id]: 'Shop (postgres@127.0.0.1:1/logs)' } })
   await deleteDataSource(id)
   await writeEncryptedConfig()
 })

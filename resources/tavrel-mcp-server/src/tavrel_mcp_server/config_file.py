@@ -6,6 +6,7 @@ import os
 import threading
 from dataclasses import dataclass, field
 from pathlib import Path
+from typing import Iterable
 
 from cryptography.exceptions import InvalidTag
 from cryptography.hazmat.primitives.ciphers.aead import AESGCM
@@ -35,6 +36,13 @@ class DataSource:
         """Another one once the data source leads elsewhere. It tells nobody where."""
         place = json.dumps([self.host, self.port, self.user, self.database])
         return hashlib.sha256(place.encode()).hexdigest()[:16]
+
+
+def clear_name(source: DataSource, sources: Iterable[DataSource]) -> str:
+    """With its address where others have the same name: nobody knows them by their ids."""
+    if all(other.id == source.id or other.name != source.name for other in sources):
+        return source.name
+    return f"{source.name} ({source.user}@{source.host}:{source.port}/{source.database})"
 
 
 @dataclass(frozen=True)

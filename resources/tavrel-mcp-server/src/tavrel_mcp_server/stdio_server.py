@@ -9,7 +9,7 @@ import traceback
 from typing import Any, TextIO
 
 from .call_context import MOVED, CallContext
-from .config_file import ConfigFile
+from .config_file import ConfigFile, clear_name
 from .database.connections import cancel_query
 from .tool_registry import SERVER_MARK, TOOLS, ToolError, describe_tools, run_tool
 
@@ -93,7 +93,7 @@ class StdioServer:
             # Each call tells it.
             sources = ()
         marks, databases = {each.id: each.mark for each in sources}, {each.id: each.database for each in sources}
-        return describe_tools(marks, databases, {each.id: each.name for each in sources})
+        return describe_tools(marks, databases, {each.id: clear_name(each, sources) for each in sources})
 
     def _call(self, call_id: Any, params: dict[str, Any]) -> None:
         arguments = params.get("arguments")

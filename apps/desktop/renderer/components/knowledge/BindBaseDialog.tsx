@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { FormDialog } from '@/components/warehouse/FormDialog'
-import { clearName } from '@/components/warehouse/short-place'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 import { useDataSources } from '@/hooks/use-data-sources'
 import type { KbBase } from '@/lib/warehouse/kb-tools'
 import { useKbChange } from './use-kb-change'

@@ -12,7 +12,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useSessionField } from '@/hooks/use-session-field'
-import { clearName } from './short-place'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource } from './use-session-data-source'
 

@@ -14,7 +14,7 @@ import { bringIntoView } from '@/lib/bring-into-view'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
-import { shortPlace } from './short-place'
+import { shortPlace } from '@lumet/shared/warehouse/short-place'
 
 export interface DataSourcesListPanelProps {
   /** Undefined while they load. */

@@ -16,7 +16,7 @@ import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { shortPlace } from './short-place'
+import { shortPlace } from '@lumet/shared/warehouse/short-place'
 import { SwitchDataSourceDialog } from './SwitchDataSourceDialog'
 import { useAddDataSource } from './use-add-data-source'
 

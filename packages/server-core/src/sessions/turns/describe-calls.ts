@@ -1,4 +1,5 @@
 import type { Message, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { dataSourceOfTurn } from '../agents/warehouse-context'
 import type { ManagedSession } from '../managed-session'
@@ -58,8 +59,11 @@ function findAskedData(input: Record<string, unknown>, turn: AskedData): AskedDa
 
 /** With the database, unless it is the one that the data source has anyway. */
 function nameData({ dataSourceId, database }: AskedData): string | undefined {
-  const source = loadDataSources().find(({ id }) => id === dataSourceId)
-  return source && database && database !== source.database ? `${source.name} / ${database}` : source?.name
+  const sources = loadDataSources()
+  const source = sources.find(({ id }) => id === dataSourceId)
+  if (!source) return undefined
+  const name = clearName(source, sources)
+  return database && database !== source.database ? `${name} / ${database}` : name
 }
 
 /** That of the session when a question was asked: its turn keeps to it. */

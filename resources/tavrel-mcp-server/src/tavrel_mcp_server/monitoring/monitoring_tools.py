@@ -6,7 +6,7 @@ from dataclasses import replace
 from datetime import datetime
 
 from ..call_context import CallContext
-from ..config_file import DataSource
+from ..config_file import DataSource, clear_name
 from ..database.reading import read_json, read_rows
 from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden, tell_replica
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
@@ -20,17 +20,10 @@ def _on(context: CallContext, instance_id: str) -> CallContext:
     return replace(context, data_source_id=instance_id, database_argument=None)
 
 
-def _clear_name(context: CallContext, source: DataSource) -> str:
-    """With its address where others have the same name: nobody knows them by their ids."""
-    if all(other.id == source.id or other.name != source.name for other in context.settings.data_sources):
-        return source.name
-    return f"{source.name} ({source.user}@{source.host}:{source.port}/{source.database})"
-
-
 def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
     answer = {
         "DBInstanceId": source.id,
-        "DBInstanceDescription": _clear_name(context, source),
+        "DBInstanceDescription": clear_name(source, context.settings.data_sources),
         "DBInstanceStatus": "Running",
         "DBInstanceMode": "single node",
         "RegionId": source.region,

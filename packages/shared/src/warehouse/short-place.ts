@@ -1,4 +1,4 @@
-import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import type { TavrelDataSourceRecord } from './data-source-types'
 
 type Server = Pick<TavrelDataSourceRecord, 'host' | 'port'>
 
