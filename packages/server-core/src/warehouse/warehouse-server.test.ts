@@ -752,7 +752,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   await call('kb_delete_document', { document_id: third.document_id })
   await call('kb_delete_document', { document_id: next.document_id })
   await call('kb_delete_document', { document_id })
-  // Japanese and traditional Chinese, as older programs write them.
+  // Japanese, traditional Chinese and Polish, as older programs write them.
   const note = join(homedir(), 'note.md')
   for (const [bytes, heading_path, content] of [
     [
@@ -765,6 +765,7 @@ test('knowledge is found by its words, within what the data source may see', asy
       '銷售額',
       '臺北的訂單不含已取消者，高雄另計',
     ],
+    ['2323205370727a656461bf0aa3f3649f206e6965207a6170b3616369b361', 'Sprzedaż', 'Łódź nie zapłaciła'],
   ]) {
     writeFileSync(note, Buffer.from(bytes!, 'hex'))
     const { document_id } = await call('kb_add_document_from_file', { base_id, path: note })

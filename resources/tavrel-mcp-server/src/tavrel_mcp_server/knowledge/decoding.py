@@ -5,7 +5,8 @@ import re
 
 _MARKS = {codecs.BOM_UTF16_LE: "utf-16", codecs.BOM_UTF16_BE: "utf-16"}
 _META = re.compile(rb"<meta[^>]*\bcharset\s*=\s*[\"']?([\w-]+)", re.IGNORECASE)
-_PAIR_OR_ALONE = re.compile(rb"[\x80-\xff]{1,2}")
+# Two within a word, as in "Größe" and "ações", are no Chinese character: only others stand in the group.
+_PAIR_OR_ALONE = re.compile(rb"(?<=[A-Za-z])[\x80-\xff]{2}(?=[A-Za-z])|([\x80-\xff]{2})|[\x80-\xff]")
 
 
 # Other encodings whose texts can be read as Chinese, with what these hold much of, and its least share.
@@ -42,6 +43,14 @@ def _is_traditional_chinese(content: bytes) -> bool:
     return len(set(re.findall("[\ue000-\uf8ff]", text))) >= 4
 
 
+def _guess_western_charset(content: bytes) -> str:
+    """Of Polish it would make signs within words, and of Hungarian letters that no Western language has together."""
+    text = content.decode("cp1252", "replace")
+    is_polish = len(re.findall("[a-zó][³¿][a-zó]", text)) > 1
+    is_hungarian = "õ" in text and re.search("[öü]", text) and not re.search("[äãç]", text)
+    return "cp1250" if is_polish or is_hungarian else "cp1252"
+
+
 def _guess_old_charset(content: bytes) -> str:
     """Chinese characters are pairs of high bytes there; Western letters mostly stand alone between plain ones."""
     if other := next((name for name, *about in _OTHERS if _holds(content, name, *about)), None):
@@ -49,7 +58,7 @@ def _guess_old_charset(content: bytes) -> str:
     if _is_traditional_chinese(content):
         return "cp950"
     found = _PAIR_OR_ALONE.findall(content)
-    return "cp1252" if sum(len(each) == 1 for each in found) * 2 > len(found) else "gb18030"
+    return _guess_western_charset(content) if found.count(b"") * 2 > len(found) else "gb18030"
 
 
 def decode(content: bytes, charset: str | None = None) -> str | None:
