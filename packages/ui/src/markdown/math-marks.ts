@@ -10,9 +10,18 @@ const SINGLE = '(?<![\\w$\\\\])\\$(?![\\s$])([^$\\n]{0,199}[^$\\s\\\\])\\$(?![\\
 
 const MARKS = new RegExp([CODE, FORMULA, BLOCK, IN_LINE, SINGLE].join('|'), 'gm')
 
+/** Between two units, as in "Revenue ($) | Cost ($)", stands what no formula begins or ends with. */
+const isBetweenUnits = (text: string) => /^([)）"”/]|\]\s)|([(（]|\*\*)$/.test(text)
+
+/** Such as "5 for order_items in US", whose underscore is none of a formula. */
+const hasPrice = (text: string) =>
+  /^\d/.test(text) && !text.includes('\\') && /[a-z]{2,} [a-z]{2,}/i.test(text)
+
 /** Begins with a figure, or is a sentence between two prices. */
 const mayBeMoney = (text: string) =>
-  !/[\\^_=]/.test(text) && (/^[\d.,）-]/.test(text) || /[a-z]{2,} [a-z]{2,}|[、，。；：]/i.test(text))
+  isBetweenUnits(text) ||
+  hasPrice(text) ||
+  (!/[\\^_=]/.test(text) && (/^[\d.,）-]/.test(text) || /[a-z]{2,} [a-z]{2,}|[、，。；：]/i.test(text)))
 
 /** In a table's row a bar would end the cell, and with a backslash before it, it is a double one. */
 const isInTable = (text: string, place: number) => text.startsWith('|', text.lastIndexOf('\n', place) + 1)
