@@ -42,6 +42,7 @@ test('who works with the mouse writes on in the chat, whatever was pressed or cl
         .dblclick({ position: { x: 9, y: 9 } })
       await inAnswer('Copy').last().click()
     },
+    'the frame of the chat': () => page.locator('[data-panel] header').click({ position: { x: 40, y: 9 } }),
     'what folds': () => inAnswer(/step/).click(),
     async 'a menu that a key ends'() {
       await inAnswer('More').click()

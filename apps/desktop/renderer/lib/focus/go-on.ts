@@ -2,7 +2,7 @@ import { dispatchFocusInputEvent } from './focus-input-events'
 import { hasOpenOverlay, holdsOverlay } from './open-overlays'
 
 /** Letters would act there or be lost, and Enter would press it again. */
-const PRESSED = 'body, button, a, summary, [role=button], [role=option]'
+const PRESSED = 'body, [data-panel], button, a, summary, [role=button], [role=option]'
 
 let isByMouse = false
 let isPressing = false
