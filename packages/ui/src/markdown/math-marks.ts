@@ -26,6 +26,14 @@ const mayBeMoney = (text: string) =>
 /** In a table's row a bar would end the cell, and with a backslash before it, it is a double one. */
 const isInTable = (text: string, place: number) => text.startsWith('|', text.lastIndexOf('\n', place) + 1)
 
+const count = (text: string, mark: RegExp) => text.match(mark)?.length ?? 0
+
+/** Of "M) | Price [" the bar ends a cell; in "P(A | B)" it stands in brackets. */
+function hasCellEnd(text: string): boolean {
+  const [start = '', ...others] = text.split(' | ')
+  return others.length > 0 && count(start, /[([{]/g) <= count(start, /[)\]}]/g)
+}
+
 export function writeMathMarks(text: string): string {
   if (!/\$|\\[([]/.test(text)) return text
   return text.replace(
@@ -42,7 +50,8 @@ export function writeMathMarks(text: string): string {
       place?: number,
     ) => {
       if (block !== undefined) return `$$\n${indent}${block.trim()}\n${indent}$$`
-      const formula = round ?? square ?? (single && !mayBeMoney(single) ? single : undefined)
+      const isMoney = single && (mayBeMoney(single) || (hasCellEnd(single) && isInTable(text, place!)))
+      const formula = round ?? square ?? (isMoney ? undefined : single)
       const isCell = formula && isInTable(text, place!)
       if (formula === undefined || (isCell && /^\||[^\\]\|$/.test(formula))) return all
       const marked = `$$${formula.trim()}$$`
