@@ -21,7 +21,9 @@ export function numberText(cell: CellObject, date1904?: boolean): string {
   if (shown === '') return shown
   if (isDate(look)) return dateText(look, cell, date1904) ?? shown
   // One that is quoted only stands there: 12 is shown as 12%, not as 1200%.
-  const isShare = unmarkedParts(look).some((part) => part.includes('%'))
+  const mayBeShare = unmarkedParts(look).some((part) => part.includes('%'))
+  // The formatter can't read some looks, and of those with conditions only one part holds.
+  const isShare = mayBeShare && (shown.includes('%') || !/\[[<>=]/.test(look))
   const value = roundAsSheets(Number(cell.v) * (isShare ? 100 : 1))
   if (readNumber(shown) === value) return shown
   return isShare || shown.includes('%') ? `${value}%` : String(value)
@@ -49,8 +51,8 @@ function readNumber(shown: string): number {
   return /^\D*[-(]/.test(shown) ? -size : size
 }
 
-/** What is quoted, escaped or in brackets. */
-const MARKED = /("[^"]*"|\\.|\[[^\]]*\])/
+/** What is quoted, escaped or in brackets, and signs that only give their width or fill the cell. */
+const MARKED = /("[^"]*"|[\\_*].|\[[^\]]*\])/
 const unmarkedParts = (look: string) => look.split(MARKED).filter((_, i) => i % 2 === 0)
 /** A dot, but for that of split seconds, the T before a time, and all letters that aren't Latin. */
 const PLAIN_SIGNS = /\.(?!0)|T|[^\0-\x7f]/g

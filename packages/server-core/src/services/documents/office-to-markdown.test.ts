@@ -146,6 +146,7 @@ test.each<[shown: string, format: string, value: number]>([
   ['12.345%', '0%', 0.12345],
   ['12.5%', '0.0"%"', 12.5],
   ['12.5%', '0.0\\ %', 0.125],
+  ['12.5', '0.0_%_)', 12.5],
   ['-1:30', '[h]:mm', -0.0625],
   ['1850-05-01', 'yyyy-mm-dd', -18140],
   ['20240131', 'yyyy-mm-dd', 20240131],
@@ -199,6 +200,14 @@ test('a workbook says what it hides, and what is remarked on a cell', async () =
   expect(await officeToMarkdown(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)).toBe(
     '## Staff (hidden sheet)\n\n[Hidden columns: B]\n\n| Name | Pay |\n| --- | --- |\n| [hidden row] Ana | 5 |\n| Bo | 6 [Comment: net] |',
   )
+})
+
+test('a workbook from before Excel 97 has its Chinese letters', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['NAME', 12.5]]), 'Sums')
+  const bytes = write(book, { type: 'buffer', bookType: 'biff5' }) as Buffer
+  bytes.write('c3fbb3c6', bytes.indexOf('NAME'), 'hex')
+  bytes.writeUInt16LE(936, bytes.indexOf('42000200', 0, 'hex') + 4)
+  expect(await officeToMarkdown(bytes)).toContain('| 名称 | 12.5 |')
 })
 
 test('a raised figure in a cell does not run into the one before it', async () => {

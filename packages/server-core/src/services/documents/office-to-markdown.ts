@@ -1,4 +1,4 @@
-import { CFB } from '@e965/xlsx'
+import { CFB, set_cptable as setCodePages } from '@e965/xlsx'
 import { decodeText } from '@lumet/core/decode-text'
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
@@ -79,12 +79,17 @@ function unpack(bytes: Buffer): { parts: Record<string, Uint8Array>; hasPictures
 }
 
 /** The formats before 2007, and all that are protected by a password. */
-function readCompoundFile(bytes: Buffer): Promise<string> | string {
+async function readCompoundFile(bytes: Buffer): Promise<string> {
   const { read } = CFB as { read: (bytes: Buffer, options: object) => { FileIndex: { name: string }[] } }
   const names = new Set(read(bytes, { type: 'buffer' }).FileIndex.map(({ name }) => name))
   if (names.has('EncryptedPackage')) throw new Error('The document is protected by a password')
   if (names.has('WordDocument')) return oldWordToText(bytes)
-  if (names.has('Workbook') || names.has('Book')) return workbookToMarkdown(bytes)
+  if (names.has('Workbook')) return workbookToMarkdown(bytes)
+  if (names.has('Book')) {
+    // Before Excel 97, letters were written as the user's system does, of which the reader alone knows the Western ones.
+    setCodePages(await import('@e965/xlsx/dist/cpexcel'))
+    return workbookToMarkdown(bytes)
+  }
   if (names.has('PowerPoint Document')) {
     throw new Error('Presentations of this old format cannot be read. Please save it as .pptx')
   }
