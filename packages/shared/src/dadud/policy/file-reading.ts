@@ -46,16 +46,20 @@ export function followReading() {
     startPart() {
       printed = undefined
     },
-    endPart(isKept: boolean) {
+    endPart() {
       if (printed) add(listed.map((search) => ({ ...search, takesFolders: printed === 'folders' })))
-      if (!isKept) listed = []
+      listed = []
     },
 
     /** Gives what ends the pipe. */
     startPipe() {
-      const before = listedBefore
+      const before = { listedBefore, printed }
       listedBefore = listed.length
-      return () => void (listedBefore = before)
+      printed = undefined
+      return () => {
+        listedBefore = before.listedBefore
+        if (before.printed && printed !== 'folders') printed = before.printed
+      }
     },
 
     /** Gives the words that only say what is left out. */

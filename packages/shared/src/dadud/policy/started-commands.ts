@@ -11,6 +11,7 @@ import {
 import { listWorkFolders, toPath } from './command-folders'
 import type { Search } from './file-choice'
 import { followReading, RUNS_COMMAND } from './file-reading'
+import { fillVariables } from './line-variables'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -267,8 +268,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       reading.startPart()
       visit(node)
       isInPart = false
-      // What a variable keeps is for what follows.
-      reading.endPart(node.type === 'Command' && !node.name)
+      reading.endPart()
     }
     const visit = (node: SyntaxNode) => {
       if (!isInPart && !/^(Script|Statement|AndOr)$/.test(node.type)) return visitPart(node)
@@ -331,6 +331,6 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     places = start
   }
 
-  readLine(line, 'certain')
+  for (const one of isPowerShell ? [line] : fillVariables(line)) readLine(one, 'certain')
   return found
 }
