@@ -6,12 +6,15 @@ const TEXT_OF_LINES = [
   /(?:[BbNnXx]|[Uu]&)?'(?:''|[^'])*'(?:\s*\n\s*'(?:''|[^'])*')+/,
 ].map(({ source }) => ({ regex: source }))
 
+/** N'a', which the formatter takes for a name before a text. */
+const NATIONAL_TEXT = { regex: "[Nn]'(?:''|[^'])*'" }
+
 const { tokenizerOptions } = postgresql
 const dialect = {
   ...postgresql,
   tokenizerOptions: {
     ...tokenizerOptions,
-    stringTypes: [...TEXT_OF_LINES, ...tokenizerOptions.stringTypes],
+    stringTypes: [...TEXT_OF_LINES, NATIONAL_TEXT, ...tokenizerOptions.stringTypes],
   },
 }
 
