@@ -39,3 +39,19 @@ it('counts the names at the side, not the cells of a heat map', () => {
   expect(countRows({ ...table, xAxis: { type: 'value' } })).toBe(2)
   expect(countRows({ ...table, xAxis: [{ type: 'category' }] })).toBe(0)
 })
+
+it('finds years among the names of an axis, and names along one without a type', () => {
+  const place = (names: unknown[], ...data: unknown[]) =>
+    nameAxes({ xAxis: { type: 'category', data: names }, yAxis: {}, series: { data } }).series
+  expect(place(['2025', '2026'], [2026, 5], { value: [2025, 7] })).toEqual([
+    { data: [[1, 5], { value: [0, 7] }] },
+  ])
+  expect(place(['a', 'b'], [1, 2025])).toEqual({ data: [[1, 2025]] })
+  const source = [
+    ['city', 'sold'],
+    ['Rome', 5],
+  ]
+  const typeOf = (option: object) => nameAxes({ xAxis: {}, dataset: { source }, ...option }).xAxis
+  expect(typeOf({ yAxis: {} })).toEqual({ type: 'category' })
+  expect(typeOf({ yAxis: { type: 'category' } })).toEqual({})
+})

@@ -26,8 +26,22 @@ export function countRows(option: Part): number {
 }
 
 /** Names the axes whose names only the points tell: they would have numbers, or the names in any order. */
-export const nameAxes = (option: Part): Part => nameAxis(nameAxis(option, 'xAxis', 0), 'yAxis', 1)
+export const nameAxes = (option: Part): Part => nameAxis(nameAxis(typeAxis(option), 'xAxis', 0), 'yAxis', 1)
 
+/** Along names, an axis that says nothing of its type would be one of numbers, and have nothing on it. */
+function typeAxis(option: Part): Part {
+  const { xAxis, yAxis, series } = option
+  if (!isRecord(xAxis) || xAxis.type || xAxis.data || !isRecord(yAxis) || yAxis.type === 'category')
+    return option
+  const named = { ...xAxis, type: 'category' }
+  const points = [series].flat().flatMap(pointsOf)
+  const names = option.dataset ? namesAlong(named, option) : points.map((point) => nameOf(point, 0))
+  const areNames = names.length > 0 && names.every((name) => typeof name === 'string' && isNaN(Number(name)))
+  return areNames ? { ...option, xAxis: named } : option
+}
+
+const pointsOf = (series: unknown): unknown[] =>
+  isRecord(series) && Array.isArray(series.data) ? series.data : []
 const cellsOf = (point: unknown): unknown => (isRecord(point) ? point.value : point)
 const isPlaced = (point: unknown) => Array.isArray(cellsOf(point))
 
@@ -39,12 +53,30 @@ function nameOf(point: unknown, cell: number): unknown {
   return typeof name === 'number' ? String(name) : name || undefined
 }
 
+/** Numbers say which of the names they mean. Of the 2024th there would be nothing: there, they are names themselves. */
+function placeNumbers(option: Part, names: unknown[], cell: number): Part {
+  const texts = names.map(String)
+  const all = [option.series].flat()
+  const cells = all.flatMap((series) => pointsOf(series).filter(isPlaced)).map((point) => nameOf(point, cell))
+  const areNames = cells.some((name) => Number(name) >= names.length)
+  if (!areNames || !cells.every((name) => texts.includes(String(name)))) return option
+  const place = (point: unknown): unknown => {
+    if (isRecord(point)) return { ...point, value: place(point.value) }
+    return Array.isArray(point) ? (point as unknown[]).with(cell, texts.indexOf(String(point[cell]))) : point
+  }
+  const series = all.map((each) =>
+    isRecord(each) && each.data ? { ...each, data: pointsOf(each).map(place) } : each,
+  )
+  return { ...option, series }
+}
+
 function nameAxis(option: Part, side: 'xAxis' | 'yAxis', cell: number): Part {
   const axis = option[side]
-  if (!isRecord(axis) || axis.type !== 'category' || axis.data || option.dataset) return option
+  if (isRecord(axis) && Array.isArray(axis.data)) return placeNumbers(option, axis.data, cell)
+  if (!isRecord(axis) || axis.type !== 'category' || option.dataset) return option
   const all = [option.series].flat().filter(isRecord)
   const drawn = all.map((series) => {
-    const points: unknown[] = Array.isArray(series.data) ? series.data : []
+    const points = pointsOf(series)
     const names = points.map((point) => nameOf(point, cell))
     const hasNames = names.some((name) => name !== undefined)
     return { series, points, names, isMoved: hasNames && !points.every(isPlaced) }
