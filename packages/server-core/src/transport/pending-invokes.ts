@@ -1,16 +1,17 @@
 import { CLIENT_CONFIRM_DIALOG, CLIENT_OPEN_FILE_DIALOG } from '@lumet/shared/protocol/client-capabilities'
-import { HANDLER_TIMEOUT_MS, type MessageEnvelope } from '@lumet/shared/protocol/envelope'
+import type { MessageEnvelope } from '@lumet/shared/protocol/envelope'
 import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 
 const ANSWER_TIMEOUT_MS = 30_000
-/** These wait for a person, so they may take as long as the handler that asks. */
+/** These wait for a person, however long that takes: they end with the answer or with the connection. */
 const ASKS_A_PERSON = new Set<string>([CLIENT_CONFIRM_DIALOG, CLIENT_OPEN_FILE_DIALOG])
 
 interface PendingInvoke {
   clientId: string
   resolve: (result: unknown) => void
   reject: (error: Error) => void
-  timeout: NodeJS.Timeout
+  /** None while a person is asked. */
+  timeout?: NodeJS.Timeout
 }
 
 /** The server's own requests to clients that wait for an answer. Each ends exactly once. */
@@ -18,14 +19,19 @@ export class PendingInvokes {
   private readonly pending = new Map<string, PendingInvoke>()
 
   wait(id: string, clientId: string, channel: string): Promise<unknown> {
-    const limit = ASKS_A_PERSON.has(channel) ? HANDLER_TIMEOUT_MS : ANSWER_TIMEOUT_MS
     return new Promise((resolve, reject) => {
-      const timeout = setTimeout(() => {
+      const giveUp = () => {
         this.pending.delete(id)
-        reject(new CodedError('CLIENT_REQUEST_TIMEOUT', `Client request timeout: ${channel} (${limit}ms)`))
-      }, limit)
+        const message = `Client request timeout: ${channel} (${ANSWER_TIMEOUT_MS}ms)`
+        reject(new CodedError('CLIENT_REQUEST_TIMEOUT', message))
+      }
+      const timeout = ASKS_A_PERSON.has(channel) ? undefined : setTimeout(giveUp, ANSWER_TIMEOUT_MS)
       this.pending.set(id, { clientId, resolve, reject, timeout })
     })
+  }
+
+  isAskingPersonAt(clientId: string): boolean {
+    return [...this.pending.values()].some((invoke) => invoke.clientId === clientId && !invoke.timeout)
   }
 
   /** Takes a client's response; only the client that was asked can answer. */

@@ -1,6 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { CLIENT_OPEN_FILE_DIALOG } from '@lumet/shared/protocol/client-capabilities'
+import { HANDLER_TIMEOUT_MS } from '@lumet/shared/protocol/envelope'
 import { CodedError, type RequestContext } from '@lumet/shared/protocol/rpc-contracts'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { requestClientOpenExternal, requestClientOpenPath } from './client-requests'
 import { createNodeRpcClient } from './node-rpc-client'
 import type { WsRpcClientOptions } from './rpc-client'
@@ -22,6 +24,7 @@ beforeAll(async () => {
     // eslint-disable-next-line @typescript-eslint/only-throw-error -- handlers of others may do it
     throw how === 'text' ? 'just a text' : new Error('Broken')
   })
+  server.handle('choose', ({ clientId }) => server.invokeClient(clientId, CLIENT_OPEN_FILE_DIALOG))
   const loop: unknown[] = []
   loop.push(loop)
   server.handle('loop', () => loop)
@@ -50,6 +53,26 @@ test.each([
   ['nowhere', '', 'CHANNEL_NOT_FOUND', 'No handler for: nowhere'],
 ])('%s %s fails with %s', async (channel, how, code, message) => {
   await expect(client().invoke(channel, how)).rejects.toMatchObject({ code, message })
+})
+
+test('a question to the user may stand open for as long as it likes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  try {
+    const asker = connect({
+      clientCapabilities: [CLIENT_OPEN_FILE_DIALOG],
+      requestTimeout: HANDLER_TIMEOUT_MS,
+    })
+    let choose: ((folder: string) => void) | undefined
+    asker.handleCapability(CLIENT_OPEN_FILE_DIALOG, () => new Promise((resolve) => (choose = resolve)))
+    const answer = asker.invoke('choose')
+    while (!choose) await pause(5)
+    vi.advanceTimersByTime(3 * HANDLER_TIMEOUT_MS)
+    choose('/shop')
+    expect(await answer).toBe('/shop')
+    asker.destroy()
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('other calls overtake a long one where their order does not matter', async () => {

@@ -93,6 +93,8 @@ export class WsRpcClient implements RpcClient {
   private reconnectAttempt = 0
   private lastSeenSeq = 0
   private readonly line = new LineWatch()
+  /** Requests of the server that are answered here, such as a question to the user. */
+  private answering = 0
   /** Identity to ask for in the next handshake. */
   private pendingReconnect: { clientId: string; lastSeq: number } | undefined
   private manualReconnectRequested = false
@@ -250,7 +252,9 @@ export class WsRpcClient implements RpcClient {
         if (!this.trySend(message)) return reject(notConnected(channel))
         const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
         const giveUp = () => {
-          const rest = this.line.lastLeftAt + requestTimeout - Date.now()
+          // The server may wait for that answer before it gives its own.
+          const since = this.answering > 0 ? Date.now() : this.line.lastLeftAt
+          const rest = since + requestTimeout - Date.now()
           if (rest > 0) return void (pending.timer = setTimeout(giveUp, rest))
           this.unanswered.add(id, pending)
           this.pending.delete(id)
@@ -513,12 +517,15 @@ export class WsRpcClient implements RpcClient {
     const response: MessageEnvelope = { id, type: 'response', channel }
     const handler = this.capabilityHandlers.get(channel)
     let answer: string | Uint8Array
+    this.answering++
     try {
       if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
       answer = this.codec.encode({ ...response, result: await handler(...args) })
     } catch (error) {
       const code = handler ? 'HANDLER_ERROR' : 'CHANNEL_NOT_FOUND'
       answer = this.codec.encode({ ...response, error: { code, message: errorText(error) } })
+    } finally {
+      this.answering--
     }
     this.trySend(answer)
   }

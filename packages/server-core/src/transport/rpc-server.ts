@@ -438,10 +438,13 @@ export class WsRpcServer implements RpcServer {
     try {
       const result = this.run(client, request)
       if (!(result instanceof Promise)) return send({ result })
-      timer = setTimeout(
-        () => fail(new Error(`Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`)),
-        HANDLER_TIMEOUT_MS,
-      )
+      const giveUp = () => {
+        // It may be this very call that a question to the user holds up.
+        if (this.pendingInvokes.isAskingPersonAt(client.id)) return startTimer()
+        fail(new Error(`Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`))
+      }
+      const startTimer = () => void (timer = setTimeout(giveUp, HANDLER_TIMEOUT_MS))
+      startTimer()
       result.then((value: unknown) => send({ result: value })).catch(fail)
     } catch (error) {
       fail(error)
