@@ -27,21 +27,51 @@ export function cutIntoPieces(message: string): string[] {
   return pieces
 }
 
+/** Shared by what travels at the same time, however much that is: each has its pieces sent in turn with the others'. */
+export class PieceTurns {
+  private atOnce = 1
+  private underWay = 0
+  private readonly waiting: (() => void)[] = []
+
+  async begin(): Promise<void> {
+    if (this.underWay >= this.atOnce) await new Promise<void>((resolve) => this.waiting.push(resolve))
+    else this.underWay++
+  }
+
+  /** Says how long the piece took, if it came through. */
+  end(took?: number): void {
+    if (took !== undefined) this.atOnce = took > SLOW_MS ? 1 : PIECES_AT_ONCE
+    this.underWay--
+    while (this.waiting.length > 0 && this.underWay < this.atOnce) {
+      this.underWay++
+      this.waiting.shift()!()
+    }
+  }
+}
+
 /** Calls for each piece in turn, a few at a time, and gives what the calls gave. */
 export async function callForPieces<Piece, Result>(
   pieces: readonly Piece[],
   call: (piece: Piece) => Promise<Result>,
+  turns = new PieceTurns(),
 ): Promise<Result[]> {
   const calls: Promise<Result>[] = []
-  let atOnce = 1
+  let hasFailed = false
   for (const piece of pieces) {
-    await calls.at(-atOnce)
+    await turns.begin()
+    // The first failure is told; those behind it would say the same.
+    if (hasFailed) {
+      turns.end()
+      break
+    }
     const start = Date.now()
     const made = call(piece)
     made.then(
-      () => (atOnce = Date.now() - start > SLOW_MS ? 1 : PIECES_AT_ONCE),
-      // The first failure is told; those behind it say the same.
-      () => {},
+      () => turns.end(Date.now() - start),
+      () => {
+        hasFailed = true
+        turns.end()
+      },
     )
     calls.push(made)
   }

@@ -36,6 +36,7 @@ import {
   callForPieces,
   cutIntoPieces,
   PIECE_LENGTH,
+  PieceTurns,
   REQUEST_PIECE_CHANNEL,
 } from './long-messages'
 import { ToldConnectionState } from './told-connection-state'
@@ -83,6 +84,7 @@ export class WsRpcClient implements RpcClient {
   private readonly unanswered = new UnansweredCalls()
   /** Ends when the last long request has left. */
   private longRequests: Promise<unknown> = Promise.resolve()
+  private readonly answerTurns = new PieceTurns()
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
@@ -477,7 +479,8 @@ export class WsRpcClient implements RpcClient {
 
   private async askForAnswer(id: string, pieceCount: number): Promise<unknown> {
     const places = Array.from({ length: pieceCount }, (_, index) => index)
-    const pieces = await callForPieces(places, (index) => this.call(ANSWER_PIECE_CHANNEL, [id, index]))
+    const ask = (index: number) => this.call(ANSWER_PIECE_CHANNEL, [id, index])
+    const pieces = await callForPieces(places, ask, this.answerTurns)
     const { result, error } = TEXT_CODEC.decode(pieces.join(''))
     if (error) throw toCodedError(error)
     return result
