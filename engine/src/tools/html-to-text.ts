@@ -5,26 +5,38 @@ const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"'
 
 const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
 const RAISED = /<sup\b[^<>]*>([^<>]*)<\/sup>/gi
-const ENDS_LINE = /^(\/(p|div|li|dt|dd|table|h[1-6]|section|article|pre)|tr|br)$/
+const ENDS_LINE = /^(\/(p|div|li|dt|dd|h[1-6]|section|article|pre)|br)$/
 /** More only stands in pages that are made to take long. */
 const MOST_MERGED = 100
+/** Wikis and office programs put paragraphs into the cells. Longer ones are chapters of a page that a table lays out. */
+const [CELL_START, CELL_END, ROW] = ['\uE000', '\uE001', '\uE002']
+const CELL = /\uE000([^\uE000\uE001]{0,500})(?=\uE001)/g
+const ENDS_CELL = /^\/?(td|th|tr|table)$/
 
 /** Good enough for a model to read; layout and scripts are dropped. Takes no longer for a page that is made to. */
 export function htmlToText(html: string): string {
   let href: string | undefined
   const beginCell = followColumns()
+  let isInCell = false
   return dropUnseen(html)
     .replace(RAISED, (_, text: string) => writeRaised(text))
     .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
       if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]
+      const end = isInCell && ENDS_CELL.test(name) ? CELL_END : ''
       const cell = beginCell(name, attributes)
-      if (cell) return cell
-      if (name !== '/a') return ENDS_LINE.test(name) ? '\n' : ''
+      isInCell = cell !== '' || (isInCell && !end)
+      if (cell) return end + cell + CELL_START
+      if (/^(tr|\/table)$/.test(name)) return end + ROW
+      if (name !== '/a') return ENDS_LINE.test(name) ? `${end}\n` : end
       const address = href ? ` (${href})` : ''
       href = undefined
       return address
     })
+    .replace(CELL, (_, text: string) => text.trim().replace(/\s+/g, ' '))
+    .replace(/\uE001\s*/g, ' ')
+    .replaceAll(CELL_START, '')
+    .replaceAll(ROW, '\n')
     .replace(/<[!?][^<>]*>/g, '')
     .replace(/&#(\d{1,9});/g, (_, code: string) => String.fromCodePoint(Math.min(Number(code), 0x10ffff)))
     .replace(/&(\w{1,9});/g, (whole, name: string) => ENTITIES[name] ?? whole)

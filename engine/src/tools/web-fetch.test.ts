@@ -52,12 +52,13 @@ test('of a page, the text is left, with the addresses of its links and the cells
     <h1>Prices</h1><script>if (a < b) document.write('<p>ad</p>')</script>
     <p>See <a class="x" href="https://example.com/a?b=1&amp;c">the <b>list</b></a> &amp; more&#33;</p>
 
-    <table><tr><th>Region<th>Sales<tr><td rowspan="2">North</td><td>12<sup>1)</sup></td></tr><tr><td>7</td></tr>
+    <table><tr><th>Region<th>Sales<tr><td rowspan="2"><p>North</p></td>
+      <td>12<sup>1)</sup></td></tr><tr><td>7</td></tr>
       <tr><td colspan=2>All<td>19</table>
 
     <p>End<svg><text>logo</text>`
   expect(htmlToText(page)).toBe(
-    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| | 7\n\n| All | | 19\n\nEnd',
+    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| | 7\n| All | | 19\n\nEnd',
   )
 })
 

@@ -923,7 +923,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
     response.write('<meta charset="utf-8">')
     response.end(
       `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
-      <p>七天内可以退货。</p><table><tr><td rowspan="2">会员<td>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
+      <p>七天内可以退货。</p><table><tr><td rowspan="2"><p>会员</p><td>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
     )
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))

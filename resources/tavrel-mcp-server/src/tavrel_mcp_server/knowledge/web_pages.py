@@ -20,6 +20,8 @@ HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
 # More only stands in pages that are made to take long.
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
+# Longer ones are chapters of a page that a table lays out.
+LONGEST_CELL = 500
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 PASSWORD_FIELD = re.compile(r"<input\b[^<>]*\btype\s*=\s*[\"']?password\b", re.IGNORECASE)
 # It would read as a part of the one before it: 10⁶ as 106, and the note ¹ at 2023 as 20231.
@@ -87,6 +89,16 @@ class _Text(HTMLParser):
         self._in_code = False
         self._is_raised = False
         self._columns = _Columns()
+        # Where the text of the cell begins that is being read.
+        self._cell: int | None = None
+
+    def _end_cell(self) -> None:
+        """Wikis and office programs put paragraphs into the cells, which would tear the row apart."""
+        if self._cell is not None:
+            text = "".join(self.parts[self._cell :])
+            if len(text) <= LONGEST_CELL and not re.search("\n(#|```)", text):
+                self.parts[self._cell :] = [" ".join(text.split())]
+        self._cell = None
 
     def _is_kept(self) -> bool:
         """The heading of an article often stands in a header, beside what is no part of it."""
@@ -114,9 +126,14 @@ class _Text(HTMLParser):
             if tag == "br":
                 self.parts.append("\n")
         elif tag in ("td", "th"):
+            self._end_cell()
             self.parts.append(self._columns.begin_cell(dict(attributes)))
+            self._cell = len(self.parts)
         elif tag in BLOCKS:
+            if tag == "table":
+                self._cell = None
             if tag in ("table", "tr"):
+                self._end_cell()
                 self._columns.begin_row(MOST_MERGED if tag == "table" else 1)
             self.parts.append("\n- " if tag == "li" else "\n" if tag in ("br", "tr") else "\n\n")
 
@@ -134,10 +151,14 @@ class _Text(HTMLParser):
             self._in_heading = False
         elif not self._is_kept():
             return
+        elif tag in ("td", "th"):
+            self._end_cell()
         elif tag == "pre":
             self._in_code = False
             self.parts.append("\n```\n\n")
         elif tag in BLOCKS and tag != "br":
+            if tag in ("table", "tr"):
+                self._end_cell()
             self.parts.append("\n")
 
     def handle_data(self, text):
