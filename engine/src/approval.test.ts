@@ -204,6 +204,17 @@ test.each<[string, Tool, ToolArguments]>([
   ['allow', runShellCommandTool, { command: 'sed -n 1,9p docs/a' }],
   ['ask', runShellCommandTool, { command: 'sed -i s/a/b/ docs/a' }],
   ['ask', runShellCommandTool, { command: 'git checkout -- docs/a' }],
+  ['ask', runShellCommandTool, { command: 'find . -name "a*" -size 0 -delete' }],
+  [
+    'ask',
+    runShellCommandTool,
+    { command: 'find . -name "a*" -not -path "./[mnop]*/*" -exec sed -i s/a/b/ {} +' },
+  ],
+  [
+    'allow',
+    runShellCommandTool,
+    { command: 'find . -maxdepth 1 -type f | xargs sed -i s/a/b/; find docs | xargs ls' },
+  ],
   // A long program is no path, and nobody has minutes to follow it as one.
   ['ask', runShellCommandTool, { command: 'python - <<END\nprint(open("private/a"))\nEND' }],
   ['allow', runShellCommandTool, { command: `python -c "${'a/b '.repeat(20_000)}"` }],

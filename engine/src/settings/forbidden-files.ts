@@ -71,8 +71,8 @@ function listFilesBelow(paths: readonly string[]): string[] {
 }
 
 /** The searches that come upon a forbidden file that is there. */
-function findSearches(patterns: string[], cwd: string, { searched }: NamedFiles): Search[] {
-  if (!searched?.size) return []
+function findSearches(patterns: string[], cwd: string, searches: readonly Search[]): Search[] {
+  if (searches.length === 0 || patterns.length === 0) return []
   const expand = createExpansion(() => true, foldPath)
   const forbidden = patterns
     // "src/**/a" is also "src/a".
@@ -93,7 +93,7 @@ function findSearches(patterns: string[], cwd: string, { searched }: NamedFiles)
     known.set(folder, found)
     return found
   }
-  return [...searched.values()].filter((search) => {
+  return searches.filter((search) => {
     if (!existsSync(search.folder)) return false
     const start = followLinks(search.folder)
     const isFound = (path: string) =>
@@ -151,7 +151,14 @@ export function findWayToForbiddenFile(
     )
   }
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
-  const searches = findSearches(unread, cwd, files)
+  const isChange = (search: Search) => search.isChange === true
+  const searched = [...(files.searched?.values() ?? [])]
+  if (findSearches(unchanged, cwd, searched.filter(isChange)).length > 0) return 'word'
+  const searches = findSearches(
+    unread,
+    cwd,
+    searched.filter((search) => !isChange(search)),
+  )
   // Whoever copies a folder can't leave that to a tool.
   if (searches.length > 0) return searches.every(({ isCopy }) => isCopy) ? 'word' : 'search'
   return undefined

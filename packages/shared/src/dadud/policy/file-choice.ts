@@ -7,6 +7,8 @@ export interface FileChoice {
   unwanted: RegExp[]
   /** How many names a path may have, from the folder. */
   depth: number
+  /** No folders are among them. */
+  isFilesOnly?: boolean
   /** The words that only say what is left out. */
   leavingOut: string[]
 }
@@ -49,6 +51,7 @@ export const joinChoices = (one: FileChoice, other: FileChoice): FileChoice => (
   wanted: [...one.wanted, ...other.wanted],
   unwanted: [...one.unwanted, ...other.unwanted],
   depth: Math.min(one.depth, other.depth),
+  isFilesOnly: one.isFilesOnly || other.isFilesOnly,
   leavingOut: [...one.leavingOut, ...other.leavingOut],
 })
 
@@ -96,6 +99,11 @@ export function readFindTests(tests: readonly string[]): FileChoice {
     const value = tests[i + 1] ?? ''
     if (word === '(' || word === ')') isNotGroup = word === '(' && isNot(tests[i - 1])
     if (word === '-maxdepth') choice.depth = Number(value)
+    if (word === '-type' && value === 'f' && !isNot(tests[i - 1])) {
+      const isChoice =
+        /^-or?$/.test(tests[i + 2] ?? '') || (/^-or?$/.test(tests[i - 1] ?? '') && i - 2 !== lastPrune)
+      choice.isFilesOnly = !isChoice
+    }
     if (!word.startsWith('-') || NO_TEST.test(word)) continue
     const [, kind] = /^-i?(name|path|wholename)$/.exec(word) ?? []
     const isPruned = i < lastPrune
@@ -125,6 +133,8 @@ export interface Search {
   /** A folder that is taken brings all that lies in it. */
   takesFolders?: boolean
   isCopy?: boolean
+  /** The files are changed, whether or not they are read. */
+  isChange?: boolean
 }
 
 export const EVERYTHING: Search = { folder: '/', prefix: '/', seesHidden: true, choice: takeAll() }
@@ -157,5 +167,8 @@ export function isTaken({ prefix, seesHidden, choice, takesFolders }: Search, fi
       count <= choice.depth && choice.wanted.every((list) => list.some((expression) => expression.test(path)))
     )
   }
-  return isFitting(names.length) || (!!takesFolders && names.some((_, count) => isFitting(count)))
+  return (
+    isFitting(names.length) ||
+    (!!takesFolders && !choice.isFilesOnly && names.some((_, count) => isFitting(count)))
+  )
 }

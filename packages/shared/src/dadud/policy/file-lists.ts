@@ -52,9 +52,10 @@ const VALUE_OPTION = /^-[ABCFefmv]$/
 /** What only the shell knows, or the program that runs the command. */
 const NAMED_LATER = /\$(?!\{?(HOME|PWD)\b)|`|^\S*\{\}/
 
-/** Whether a command may print files that are not named in the line. */
-export function mayPrintListed([name = '', ...words]: readonly string[]): boolean {
-  if (SHOWS_NO_TEXT.test(name)) return false
+export const mayPrint = ([name = '']: readonly string[]) => !SHOWS_NO_TEXT.test(name)
+
+/** Whether a command is given files that are not named in the line. */
+export function takesListed([name = '', ...words]: readonly string[]): boolean {
   const named = words.filter((word) => !word.startsWith('-'))
   const start = PROGRAM_FIRST.test(name) ? 1 + words.filter((word) => VALUE_OPTION.test(word)).length : 0
   return named.slice(start).some((word) => NAMED_LATER.test(word))

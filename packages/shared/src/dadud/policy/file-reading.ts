@@ -1,6 +1,6 @@
 import { toPath } from './command-folders'
 import { EVERYTHING, joinChoices, listSearches, type FilesBelow, type Search } from './file-choice'
-import { findListing, findNameFilter, mayPrintListed } from './file-lists'
+import { findListing, findNameFilter, mayPrint, takesListed } from './file-lists'
 import { findCopy } from './folder-copies'
 import { findFolderReader, findSearch } from './folder-readers'
 
@@ -19,6 +19,7 @@ interface CommandPlace {
   isToldNames: boolean
   /** The command that it starts is read by itself. */
   isStarter: boolean
+  isChange: boolean
 }
 
 /** Follows which files below a folder the commands of a line read, copy, or list for others that read them. */
@@ -27,6 +28,7 @@ export function followReading() {
   let listed: Search[] = []
   /** Whether this part of the line may print what it lists, or also what lies in a folder among that. */
   let printed: 'files' | 'folders' | undefined
+  let isChanged = false
   /** How many were listed before the commands that pipes now join. */
   let listedBefore = 0
 
@@ -45,9 +47,11 @@ export function followReading() {
     /** A part is, for instance, a loop or commands joined by pipes: what one of them lists is for the others. */
     startPart() {
       printed = undefined
+      isChanged = false
     },
     endPart() {
       if (printed) add(listed.map((search) => ({ ...search, takesFolders: printed === 'folders' })))
+      if (isChanged) add(listed.map((search) => ({ ...search, takesFolders: true, isChange: true })))
       listed = []
     },
 
@@ -68,17 +72,23 @@ export function followReading() {
       const filter = place.hasInput && !printed ? findNameFilter(line) : undefined
       const filtered = filter ? listed.slice(listedBefore) : []
       for (const one of filtered) one.choice = joinChoices(one.choice, filter!)
-      const [search, copy, listing] = [findSearch(line, place.hasInput), findCopy(command), findListing(line)]
+      const [search, copy] = [findSearch(line, place.hasInput), findCopy(command)]
+      // A search, too, may name files for others.
+      const listing = findListing(line) ?? search
+      const isDeleting = command[0] === 'find' && command.includes('-delete')
       const locate = (below: FilesBelow | undefined) => {
         if (!below) return []
         if (place.folders.length >= MOST_SEARCHES) return [{ ...EVERYTHING }]
         return place.folders.flatMap((folder) => listSearches(below, (name) => toPath(name, folder)))
       }
       add([...locate(search), ...locate(copy)])
-      if (place.isHeard || command.some((word) => RUNS_COMMAND.test(word))) listed.push(...locate(listing))
-      if (!place.isStarter && mayPrintListed(line))
+      if (place.isHeard || isDeleting || command.some((word) => RUNS_COMMAND.test(word)))
+        listed.push(...locate(listing))
+      const isTaking = !place.isStarter && takesListed(line)
+      isChanged ||= isDeleting || (isTaking && place.isChange)
+      if (isTaking && mayPrint(line))
         printed = printed === 'folders' || findFolderReader(command) || copy ? 'folders' : 'files'
-      const choices = [search, copy, listing].map((below) => below?.choice)
+      const choices = [...new Set([search, copy, listing])].map((below) => below?.choice)
       return [...choices, filtered.length > 0 ? filter : undefined].flatMap((one) => one?.leavingOut ?? [])
     },
   }

@@ -189,14 +189,15 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     isToldNames ||= name === 'xargs' && mark === undefined
     const gitCommand = name === 'git' ? ['git', ...words.slice(commandStart)].join(' ') : undefined
     const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
-    if (isInPlace || CHANGING.test(gitCommand ?? name)) for (const word of words) found.changed.add(word)
+    const isChange = isInPlace || CHANGING.test(gitCommand ?? name)
+    if (isChange) for (const word of words) found.changed.add(word)
     if (gitCommand) found[kind].add(gitCommand)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
     if (!isElsewhere && kind === 'certain') {
       const folders = /^(git|tar)$/.test(name) ? inside : places
-      const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter }
+      const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter, isChange }
       leavingOut.push(...reading.readCommand([name, ...words.slice(commandStart)], place))
     }
     const isLateStarter =
