@@ -176,8 +176,10 @@ def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]
     )
     for number, status, heading, content in rows.fetchall():
         below[heading] = below.get(heading, 0) + 1
+        # Each version of the app may break its lines in its own way.
+        words = " ".join(content.split())
         # The same words may stand below two headings, and one of these be disabled for that.
-        marks: set[Any] = {content, (heading, content)}
+        marks: set[Any] = {words, (heading, words)}
         if heading:
             marks.add((heading, below[heading]))
         passages.append((number, status, marks))
