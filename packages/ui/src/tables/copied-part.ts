@@ -1,6 +1,6 @@
-/** What only a page can use, or doesn't show. */
+/** What only a page can use, or doesn't show. The mark of a note would make 52 of a 5. */
 const OF_PAGE =
-  'button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
+  'sup, button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
 
 /** Makes a copy of what a page shows fit for other programs: each formula as it was written, which else comes several times. */
 export function cleanCopy(copy: Element | DocumentFragment): void {

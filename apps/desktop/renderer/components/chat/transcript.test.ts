@@ -514,7 +514,7 @@ async function copy(kind: string): Promise<string> {
 }
 
 test('of several rows of a table all cells are copied, each under its column', async () => {
-  await say('| code | amount |\n|---|---|\n| 007<br>$$a^2$$ | 1.50 |\n| 008 | 2.50 |\n')
+  await say('| code | amount |\n|---|---|\n| 007<br>$$a^2$$ | 1.50[^1] |\n| 008 | 2.50 |\n\n[^1]: net\n')
   await page.locator('td .katex').waitFor()
   const sourcePosition = { x: 2, y: 10 }
   await page

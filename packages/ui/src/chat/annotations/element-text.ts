@@ -8,7 +8,7 @@ export interface ElementText {
 
 const LEFT_OUT = '[data-search-exclude], style, script, svg'
 /** What stands before and after their beginning is not one word, nor one figure. */
-const APART = 'br, p, div, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6'
+const APART = 'br, sup, p, div, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6'
 const ROWS = '.data-table tr'
 const UNDRAWN_ROWS = '.data-table tbody tr:not([data-row])'
 /** Stands in their place. */
