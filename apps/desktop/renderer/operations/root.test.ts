@@ -450,6 +450,27 @@ test('a message that waits for a line is not sent to another server, to which it
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
 })
 
+test('a message that the server has, though its answer was lost, leaves the composer with the cut', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('requestAnimationFrame', vi.fn())
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  root.store.set(addSessionAtom, session('s'))
+  root.drafts.setText('s', 'Typed')
+  tellOfConnection('reconnecting')
+  api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  const sent = ['Heard', 'Lost'].map((text) => handleSendMessage(root, 's', text))
+  await vi.advanceTimersByTimeAsync(300_000)
+  await Promise.all(sent)
+  expect(root.drafts.getText('s')).toBe('Typed\n\nHeard\n\nLost')
+
+  const { optimisticMessageId } = api.sendMessage.mock.calls[0]!.at(-1) as { optimisticMessageId: string }
+  api.getSessionMessages.mockResolvedValue(session('s', { messages: [user(optimisticMessageId)] }))
+  tellOfConnection('connected')
+  reconnected.forEach((tell) => tell(false))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(root.drafts.getText('s')).toBe('Typed\n\nLost')
+})
+
 test('a draft that reaches the server only after its chat was deleted goes, too', async () => {
   let arrive = () => {}
   api.setDraft.mockReturnValueOnce(new Promise((resolve) => (arrive = () => resolve(undefined))))

@@ -28,6 +28,7 @@ import { findTextElements } from './message-badges'
 import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
+import { takeBackSent } from './take-back-sent'
 
 /**
  * The one way by which a window sends a message. Shows it at once. If it can't be sent, the transcript says why, and the
@@ -94,16 +95,19 @@ export async function handleSendMessage(
       toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t(where) })
       return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
     }
-    if (!(error instanceof GivenBack)) {
-      console.error('Failed to send message:', error)
-      const reason = error instanceof Error ? error.message : 'Unknown error'
-      const content = `Failed to send message: ${reason}`
-      addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
-      // The transcript is read anew once the line is back, and the user may be elsewhere since.
-      if (isConnectionLoss(error)) sayWhereItStands(store.get(sessionAtomFamily(currentId)), error)
-    }
     // The plan can be approved again, if it still waits.
-    drafts.add(sessionId, typedBesidePlan ?? text, attachments)
+    const returned = typedBesidePlan ?? text
+    drafts.add(sessionId, returned, attachments)
+    if (error instanceof GivenBack) return
+    console.error('Failed to send message:', error)
+    const reason = error instanceof Error ? error.message : 'Unknown error'
+    const content = `Failed to send message: ${reason}`
+    addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
+    if (!isConnectionLoss(error)) return
+    // The transcript is read anew once the line is back, and the user may be elsewhere since.
+    const notice = sayWhereItStands(store.get(sessionAtomFamily(currentId)), error)
+    const message = { id, text: returned, files: attachments }
+    takeBackSent(root, sessionId, message, () => toast.dismiss(notice))
   })
   sending.set(sessionId, sent)
   await sent
@@ -111,10 +115,10 @@ export async function handleSendMessage(
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
 }
 
-function sayWhereItStands(session: Session | null, error: unknown): void {
+function sayWhereItStands(session: Session | null, error: unknown): string | number {
   const reason = describeReason(error)
   const description = session ? `${getSessionTitle(session)} (${reason})` : reason
-  toast.error(i18n.t('toast.messageNotSent'), { description, duration: Infinity })
+  return toast.error(i18n.t('toast.messageNotSent'), { description, duration: Infinity })
 }
 
 /** Another server doesn't know the chat, or knows another one by its id. */
