@@ -177,6 +177,18 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   bind()
   tell({ type: 'complete' }, 'returns')
   await expect.poll(() => shown().at(-1)).toMatch(/^From "Returns":\n\n⏸ The agent waits for you/)
+  // Answered, and then away and back while the session goes on with the next question.
+  telegram.write({ text: 'one more' })
+  await expect.poll(delivered).toHaveLength(4)
+  begin(sessions.deliverMessage.mock.calls[3]![3]!)
+  say('45', 'orders')
+  await expect.poll(() => shown().at(-1)).toMatch('thinking')
+  begin('of-a-window')
+  bind('returns')
+  bind()
+  say('46', 'orders')
+  tell({ type: 'complete' })
+  await expect.poll(() => shown().at(-1)).toBe('45\n\n46')
 })
 
 test('a chat that has moved on hears of its former session also after the app has ended', async () => {

@@ -69,6 +69,7 @@ export class MessagingGateway {
       this.openQuestions.keepOnly(this.bindings.getAll())
       for (const adapter of this.adapters.values())
         if (adapter.isConnected()) void this.openBubbles.removeLost(adapter, this.bindings.getAll())
+      for (const binding of this.bindings.getAll()) this.goOnWithAnswer(binding)
       onBindingChanged?.()
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
@@ -192,6 +193,15 @@ export class MessagingGateway {
       }
       this.log.error('renderer failed to emit event to chat', meta)
     })
+  }
+
+  /** A chat that has come back before its session is done would miss what was answered until then. */
+  private goOnWithAnswer(binding: StoredBinding): void {
+    const { sessionId, platform } = binding
+    if (!this.hasConnectedAdapter(platform) || this.renderer.isFollowing(binding)) return
+    const text = this.openQuestions.getAnswer(binding)
+    const ids = { messageId: binding.id, timestamp: Date.now() }
+    if (text) this.render({ type: 'text_complete', sessionId, text, ...ids }, binding)
   }
 
   /** For a chat that has moved on since it asked. */

@@ -43,14 +43,20 @@ export class OpenQuestions {
 
   /** One for a chat and a session, though the chat may have left and come back since. */
   add(binding: StoredBinding): void {
-    const { platform, channelId, sessionId } = binding
-    const isSame = ({ binding: other }: Question) =>
-      other.platform === platform && other.channelId === channelId && other.sessionId === sessionId
-    if (this.questions.some((question) => isSame(question) && !question.isOld)) return
-    this.keep((question) => !isSame(question))
+    if (this.find(binding)) return
+    this.keep((question) => !isOfSame(question, binding))
     const question = { binding, timestamp: Date.now(), answer: '', isCurrent: false }
     this.questions.push(question)
     this.stored.add(question)
+  }
+
+  /** What the session has answered so far. */
+  getAnswer(binding: StoredBinding): string {
+    return this.find(binding)?.answer ?? ''
+  }
+
+  private find(binding: StoredBinding): Question | undefined {
+    return this.questions.find((question) => isOfSame(question, binding) && !question.isOld)
   }
 
   /** The sessions that the chat waits for, and whose agents it may answer. */
@@ -155,4 +161,8 @@ export class OpenQuestions {
     for (const question of this.questions) if (!isKept(question)) this.stored.remove(question)
     this.questions = this.questions.filter(isKept)
   }
+}
+
+function isOfSame({ binding }: Question, { platform, channelId, sessionId }: StoredBinding): boolean {
+  return binding.platform === platform && binding.channelId === channelId && binding.sessionId === sessionId
 }

@@ -127,6 +127,11 @@ export class Renderer {
     }
   }
 
+  /** Whether the chat has had anything of its session since it was bound. */
+  isFollowing({ id }: StoredBinding): boolean {
+    return this.states.has(id)
+  }
+
   private getState(binding: StoredBinding): ChatState {
     const state = this.states.get(binding.id) ?? createChatState(binding)
     this.states.set(binding.id, state)
