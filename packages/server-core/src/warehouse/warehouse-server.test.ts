@@ -371,7 +371,7 @@ test('tables of one name in two schemas are two nodes, each with its own columns
   // A join means the table that has its columns, whatever SQL finds by the bare name.
   await call('write_join_edge', { ...join, left_table: 'orders', left_column: 'number', right_column: 'id' })
   expect((await call('get_domain_overview', { domain: 'old' })).joins).toContainEqual(
-    expect.objectContaining({ on: 'archive.orders.number = orders.id' }),
+    expect.objectContaining({ on: 'archive.orders.number = public.orders.id' }),
   )
   await shop.db.exec('DROP SCHEMA aged CASCADE')
   await shop.db.exec('DROP SCHEMA archive CASCADE')

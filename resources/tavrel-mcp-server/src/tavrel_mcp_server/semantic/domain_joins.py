@@ -15,9 +15,9 @@ ENDS = ("left_table", "right_table")
 # As SQL writes them: many a table is called `order` or `user`, many a column `customerId`.
 SPELLINGS = f"""
 WITH {TABLES_THERE}, names AS (SELECT json_array_elements_text($2::json) AS name)
-SELECT name, quote_ident(name) AS "column",
-  (SELECT CASE place WHEN 1 THEN '' ELSE quote_ident(schema) || '.' END || quote_ident(t.name) FROM tables t WHERE node = names.name) AS "table"
-FROM names
+SELECT names.name, quote_ident(names.name) AS "column", t.name AS bare_name, quote_ident(schema) || '.' || quote_ident(t.name) AS whole,
+  CASE place WHEN 1 THEN '' ELSE quote_ident(schema) || '.' END || quote_ident(t.name) AS "table"
+FROM names LEFT JOIN tables t ON node = names.name
 """
 
 
@@ -31,7 +31,10 @@ def column_pairs(left: str, right: str) -> list[tuple[str, str]]:
 
 def _told(join: Join, spellings: dict[str, Any]) -> Join:
     """All columns stand in one condition: joined by some of them only, rows would count many times."""
-    left, right = (spellings[join[end]]["table"] or join[end] for end in ENDS)
+    ends = [spellings[join[end]] for end in ENDS]
+    # Beside a table of its name in another schema, the bare name is ambiguous.
+    spelling = "whole" if ends[0]["bare_name"] == ends[1]["bare_name"] else "table"
+    left, right = (end[spelling] or end["name"] for end in ends)
     if left == right:
         # Each side needs a name of its own.
         left, right = ENDS
