@@ -1,5 +1,5 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
-import { hideHeaderKeys, hideHeaders } from '@lumet/shared/mcp/hide-headers'
+import { hideHeaderKeys, hideHeaders, hideVariables } from '@lumet/shared/mcp/hide-headers'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { identifyTool } from '@lumet/shared/mcp/tool-identity'
@@ -108,8 +108,8 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
 }
 
 /** The model reads it, and it is logged. */
-function withoutHeaders(error: unknown, { headers }: McpServer): unknown {
-  if (error instanceof Error) error.message = hideHeaders(error.message, headers)
+function withoutKeys(error: unknown, { headers, env }: McpServer): unknown {
+  if (error instanceof Error) error.message = hideVariables(hideHeaders(error.message, headers), env)
   return error
 }
 
@@ -123,7 +123,7 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
     await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS })
   } catch (error) {
     await client.close().catch(() => {})
-    throw withoutHeaders(error, server)
+    throw withoutKeys(error, server)
   }
   return { client, processId: () => transport.pid ?? null, openCalls: 0, lastUsed: Date.now() }
 }
@@ -152,7 +152,7 @@ async function withConnection<Result>(
   try {
     return await use(client)
   } catch (error) {
-    if (isSecondTry || !isSessionForgotten(client, error)) throw withoutHeaders(error, server)
+    if (isSecondTry || !isSessionForgotten(client, error)) throw withoutKeys(error, server)
     await client.close()
   } finally {
     connection.openCalls--
@@ -190,7 +190,7 @@ export async function callServerTool(
     if (meant) await requireSameTool(client, meant)
     return callTool(client, toolName, args, { ...rest, timeout })
   })
-  return hideHeaderKeys(result, server.headers)
+  return hideHeaderKeys(result, server.headers ?? server.env)
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */

@@ -2,6 +2,7 @@ import { isLocalMcpEnabled } from '@lumet/shared/config/workspaces/workspace-fol
 import type { McpValidationResult } from '@lumet/shared/mcp/mcp-validation-result'
 import { validateMcpConnection } from '@lumet/shared/mcp/validate-mcp-connection'
 import { validateStdioMcpConnection } from '@lumet/shared/mcp/validate-stdio-mcp-connection'
+import { hideWrittenSecrets } from '@lumet/shared/resources/written-secrets'
 import { getAuthToolName } from '@lumet/shared/sources/source-auth'
 import { getApiCredential, getSourceToken } from '@lumet/shared/sources/source-credentials'
 import { buildMcpServer } from '@lumet/shared/sources/source-servers'
@@ -15,7 +16,7 @@ export async function testMcpConnection(source: LoadedSource): Promise<Connectio
   const { mcp } = source.config
   if (mcp?.transport === 'stdio') return testProgram(source)
   if (!mcp?.url) return failed('No MCP URL or command configured')
-  const about = `ℹ Testing MCP server: ${mcp.url}`
+  const about = `ℹ Testing MCP server: ${String(hideWrittenSecrets(mcp.url))}`
   const server = buildMcpServer({
     source,
     token: await getSourceToken(source),

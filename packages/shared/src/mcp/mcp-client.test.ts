@@ -147,6 +147,12 @@ test('what a test of a connection says', async () => {
   expect(await node('console.error("no licence\\nat x"); process.exit(3)')).toMatchObject({
     error: 'Process error: no licence',
   })
+  const env = { SHOP_TOKEN: 'a-token-that-nobody-guesses', SHOP_CREDENTIALS: '/etc/shop/credentials.json' }
+  const script = 'console.error(process.env.SHOP_TOKEN, process.env.SHOP_CREDENTIALS); process.exit(3)'
+  const refused = { command: process.execPath, args: ['-e', script], env }
+  expect((await validateStdioMcpConnection(refused)).error).toBe(
+    'Process error: *** /etc/shop/credentials.json',
+  )
   expect(await node('setInterval(() => {}, 1000)', 300)).toMatchObject({
     error: 'Server startup timeout. The process may be hanging or waiting for input.',
   })

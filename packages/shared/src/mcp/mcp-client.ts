@@ -9,7 +9,7 @@ import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/typ
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
-import { hideHeaderKeys, hideHeaders } from './hide-headers'
+import { hideHeaderKeys, hideHeaders, hideVariables } from './hide-headers'
 import {
   callTool,
   httpStatusOf,
@@ -103,7 +103,7 @@ export class LumetMcpClient {
       if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
       return callTool(client, name, args, { timeout, signal })
     })
-    return hideHeaderKeys(result, this.headers)
+    return hideHeaderKeys(result, this.variables ?? this.headers)
   }
 
   /** For good. */
@@ -111,6 +111,10 @@ export class LumetMcpClient {
     this.isClosed = true
     clearTimeout(this.idleTimer)
     await this.disconnect()
+  }
+
+  private get variables(): Record<string, string> | undefined {
+    return 'env' in this.config ? this.config.env : undefined
   }
 
   private async disconnect(): Promise<void> {
@@ -126,7 +130,9 @@ export class LumetMcpClient {
     try {
       return await this.requestOnce(send)
     } catch (error) {
-      if (error instanceof Error) error.message = hideHeaders(errorTextWithCause(error), this.headers)
+      if (error instanceof Error) {
+        error.message = hideVariables(hideHeaders(errorTextWithCause(error), this.headers), this.variables)
+      }
       throw error
     } finally {
       if (--this.openRequests === 0 && this.config.transport === 'stdio' && !this.isClosed) {

@@ -1,5 +1,6 @@
 import { debug } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
+import { hideWrittenSecrets } from '../resources/written-secrets'
 import { LumetMcpClient } from './mcp-client'
 import { httpStatusOf, type McpTool } from './mcp-requests'
 import type { McpValidationResult } from './mcp-validation-result'
@@ -21,7 +22,7 @@ export async function validateMcpConnection(settings: McpConnectionSettings): Pr
   const { mcpUrl, mcpAccessToken, mcpHeaders, isSse } = settings
   const headers = { ...mcpHeaders, ...(mcpAccessToken && { Authorization: `Bearer ${mcpAccessToken}` }) }
   const url = normalizeMcpUrl(mcpUrl)
-  debug('Validating MCP connection to', url)
+  debug('Validating MCP connection to', hideWrittenSecrets(url))
   const client = new LumetMcpClient({ transport: isSse ? 'sse' : 'http', url, headers })
   try {
     return checkTools(await client.listTools())

@@ -1,6 +1,7 @@
 import { failAfter } from '@lumet/core/time-limit'
 import { debug } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
+import { hideVariables } from './hide-headers'
 import { LumetMcpClient } from './mcp-client'
 import type { McpValidationResult } from './mcp-validation-result'
 import { checkTools } from './validate-mcp-connection'
@@ -31,7 +32,11 @@ export async function validateStdioMcpConnection(settings: StdioMcpSettings): Pr
     return result.success ? { ...result, serverInfo: { name: command, version: args.join(' ') } } : result
   } catch (error) {
     debug(`[stdio-validation] Error: ${errorText(error)}`)
-    return { success: false, errorType: 'failed', error: describeFailure(error, command, stderr.trim()) }
+    return {
+      success: false,
+      errorType: 'failed',
+      error: describeFailure(error, command, hideVariables(stderr.trim(), env)),
+    }
   } finally {
     await client.close().catch(() => {})
   }

@@ -6,9 +6,15 @@ const MIN_KEY_LENGTH = 16
 
 /** For data, of which nothing else may change: some servers answer with what was sent to them. */
 export function hideKeys(bytes: Buffer, secrets: readonly string[]): Buffer {
-  const found = secrets.filter((secret) => secret.length >= MIN_KEY_LENGTH && bytes.includes(secret))
+  const found = secrets
+    .filter(({ length }) => length >= MIN_KEY_LENGTH)
+    .flatMap(listForms)
+    .filter((form) => bytes.includes(form))
+  if (found.length === 0) return bytes
   // In this encoding each byte comes back as it was.
-  return found.length > 0 ? Buffer.from(hideSecrets(bytes.toString('latin1'), found), 'latin1') : bytes
+  const asBytes = (text: string) => Buffer.from(text).toString('latin1')
+  const hide = (shown: string, form: string) => shown.replaceAll(asBytes(form), '***')
+  return Buffer.from(found.reduce(hide, bytes.toString('latin1')), 'latin1')
 }
 
 /** For texts of servers and of the network, which repeat what was sent to them. */
