@@ -106,6 +106,12 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['First', 'Second'],
   ],
   [
+    'a plan that was made while a message waited stays before its approval',
+    [message('user', 'Draw', 0), message('user', 'Approved', 3), message('assistant', 'Drawn', 4)],
+    [message('user', 'Next', 1, { isQueued: true }), message('plan', 'The plan', 2)],
+    ['Draw', 'The plan', 'Approved', 'Drawn', 'Next'],
+  ],
+  [
     'a picture in an answer comes back',
     [engine('assistant', 'Here is the chart', 0)],
     [message('assistant', `Here is the chart\n\n${preview}`, 0)],

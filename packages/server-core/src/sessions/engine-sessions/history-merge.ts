@@ -111,9 +111,9 @@ function placeRest(
   return local.flatMap((message) => {
     earliest = Math.max(earliest, times.get(message) ?? 0)
     if (times.has(message)) return []
-    // It waits for the end of all that the engine knows.
-    if (message.isQueued) earliest = Math.max(earliest, end)
-    return { ...message, timestamp: Math.max(message.timestamp, earliest) }
+    // It waits for the end of all that the engine knows. What came while it waited keeps its place.
+    const start = message.isQueued ? Math.max(earliest, end) : earliest
+    return { ...message, timestamp: Math.max(message.timestamp, start) }
   })
 }
 
