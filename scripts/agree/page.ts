@@ -15,6 +15,7 @@ import { createSessionActions } from '@/operations/session-actions'
 import { checkStart, loadReadyState } from '@/operations/start-up'
 import { followWorkspaceLists } from '@/operations/workspace-lists'
 import { buildClientApi } from '../../apps/desktop/transport/build-client-api'
+import { OVERTAKABLE } from '../../apps/desktop/bridge/connect-window'
 import type { DesktopApi } from '../../apps/desktop/transport/desktop-api'
 import type { Random } from '../random'
 import { takeStep } from './steps'
@@ -54,6 +55,7 @@ export function openPage({ url, name, random, ...options }: PageOptions) {
     ...options,
     writer: name,
     requestTimeout: 60_000,
+    overtakable: OVERTAKABLE,
     maxReconnectDelay: 1500,
     connectTimeout: 5000,
     codec: {

@@ -54,8 +54,10 @@ async function begin(page: Page): Promise<void> {
 }
 
 async function sendFile(page: Page, id: string): Promise<void> {
-  const text = page.makeText('file')
-  const name = `${text}.txt`
+  const title = page.makeText('file')
+  const name = `${title}.txt`
+  // Long ones travel in pieces.
+  const text = title.repeat(page.random.pick([1, 10_000, 200_000]))
   const file = { type: 'text' as const, path: name, name, mimeType: 'text/plain', size: text.length, text }
   const base64 = Buffer.from(text).toString('base64')
   await handleSendMessage(page.root, id, order(page), [{ ...file, base64 }])

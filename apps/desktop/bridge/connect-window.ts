@@ -13,7 +13,7 @@ import type { LocalServer, OnlyServer } from './main-requests'
 const REQUEST_TIMEOUT_MS = 150_000
 
 /** What carries whole files. On the way to another machine they take a while, and the user goes on meanwhile. */
-const OVERTAKABLE = [
+export const OVERTAKABLE = [
   FILES.storeAttachment,
   FILES.readFile,
   FILES.readFileStart,
