@@ -306,6 +306,20 @@ test('questions, notices and permissions', async () => {
   await answer
   expect(await evaluate(window!, 'document.activeElement.id')).toBe('row')
 
+  await evaluate(
+    window!,
+    `document.body.insertAdjacentHTML('beforeend', '<p id=field contenteditable>ac</p>')
+    field.focus()
+    getSelection().collapse(field.firstChild, 1)`,
+  )
+  const left = shell.messageBox(window!, question)
+  await vi.waitUntil(() => evaluate(window!, `document.activeElement.tagName === 'DIV'`))
+  for (const type of ['mousePressed', 'mouseReleased']) await pressMouse(window!, type, { x: 5, y: 5 })
+  press('Escape')
+  await left
+  press('b')
+  await expect.poll(() => evaluate(window!, 'field.textContent')).toBe('abc')
+
   const state = (name: string) =>
     evaluate(window!, `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
   expect([await state('notifications'), await state('microphone')]).toEqual(['granted', 'denied'])

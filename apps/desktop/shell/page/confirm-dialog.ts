@@ -39,6 +39,7 @@ export interface DialogAnswer {
 /** Asks the user in a dialog over the page, out of reach of the page's styles. */
 export async function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promise<DialogAnswer> {
   await leaveMenu()
+  const returnCaret = keepCaret()
   const buttons = spec.buttons?.length ? spec.buttons : ['OK']
   const defaultId = spec.defaultId ?? 0
   // Without a button that cancels, the user has to choose one.
@@ -69,6 +70,7 @@ export async function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []):
       // Gives the focus back; taking the dialog away would lose it.
       dialog.close()
       host.remove()
+      returnCaret()
       openDialogs--
       resolve({ response: index, texts: fields.map(({ value }) => value) })
     }
@@ -96,6 +98,25 @@ export async function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []):
     fields[0]?.select()
     openDialogs++
   })
+}
+
+/** A press in the dialog takes the caret out of the text, which gets only the focus back: what is typed would be lost. */
+function keepCaret(): () => void {
+  const field = document.activeElement
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) {
+    const { selectionStart: start, selectionEnd: end } = field
+    // Numbers and dates have none.
+    return () => start !== null && document.activeElement === field && field.setSelectionRange(start, end)
+  }
+  const selection = getSelection()
+  const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
+  return () => {
+    const { activeElement } = document
+    if (!(activeElement instanceof HTMLElement && activeElement.isContentEditable)) return
+    if (!range || !activeElement.contains(range.startContainer)) return
+    selection?.removeAllRanges()
+    selection?.addRange(range)
+  }
 }
 
 /** The menu whose item asks gives the focus back once it has faded away; behind a dialog it could not. */
