@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { joinChanges } from '@/lib/join-changes'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
 
@@ -174,6 +175,28 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
   const loaded = files.find(({ filename }) => filename === selected)
   const content = loaded ? (edits.get(loaded.filename) ?? loaded.content) : ''
 
+  // As they are when an answer comes: the user types on meanwhile.
+  const editsNow = useRef(edits)
+  useEffect(() => {
+    editsNow.current = edits
+  }, [edits])
+
+  /** Another window, or a colleague's sync, may have saved it since it was loaded. Then no sync helps, and a pull drops the edits. */
+  async function takeNewest({ filename, content: base }: YamlFile): Promise<void> {
+    const newest = (await readFolder({ host, database })).find((file) => file.filename === filename)
+    if (!newest || newest.content === base) return
+    const joined = joinChanges(base, editsNow.current.get(filename) ?? base, newest.content)
+    const reason = `${filename} was not saved: it has been changed elsewhere since it was loaded`
+    if (joined === undefined) {
+      throw new Error(
+        `${reason}, in the same lines. Copy your text, load the files again, and put your changes into the newest text.`,
+      )
+    }
+    setFiles((known) => known.map((file) => (file.filename === filename ? newest : file)))
+    setEdits((known) => new Map(known).set(filename, joined))
+    throw new Error(`${reason}. Your changes now stand in the newest text: look at it, then save again.`)
+  }
+
   const save = () =>
     work('saving', async () => {
       if (!loaded || !isDirty(loaded)) return
@@ -188,8 +211,9 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       )
       if (!answer.success) throw new Error(answer.error)
       if (answer.matched === 0) {
+        await takeNewest(loaded)
         throw new Error(
-          `${filename} was not saved: no view in semantic.views holds its text as it was loaded. Sync first, or pull the newest text.`,
+          `${filename} was not saved: no view in semantic.views holds its text as it was loaded. Sync first. If it is newer in the database, copy your text, and pull.`,
         )
       }
       setFiles((known) => known.map((file) => (file.filename === filename ? { filename, content } : file)))
