@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { removeOldTemporaries } from './old-temporaries'
 
 test('only what was left behind goes', async () => {
@@ -12,6 +12,12 @@ test('only what was left behind goes', async () => {
   }
   const yesterday = new Date(Date.now() - 86_400_000)
   for (const name of ['ours-old', 'other']) utimesSync(join(folder, name), yesterday, yesterday)
+  if (process.getuid) {
+    const asAnother = vi.spyOn(process, 'getuid').mockReturnValue(process.getuid() + 1)
+    await removeOldTemporaries('ours-')
+    asAnother.mockRestore()
+    expect(readdirSync(folder)).toContain('ours-old')
+  }
   await removeOldTemporaries('ours-')
   expect(readdirSync(folder).sort()).toEqual(['other', 'ours-fresh'])
 })

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { TRANSFER, type TransferStart } from '@lumet/shared/protocol/contracts/transfer'
 import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { removeOwnTemporary } from '@lumet/shared/utils/old-temporaries'
 import { isProcessRunning } from '@lumet/shared/utils/process-running'
 import { CONSOLE_LOGGER, createScopedLogger } from '../../runtime/console-logger'
 import { holdsTooManyValues } from '../../transport/value-count'
@@ -221,7 +222,7 @@ async function removeChunks({ folder }: Pick<ActiveTransfer, 'folder'>): Promise
 async function removeAbandonedChunks(): Promise<void> {
   for (const name of await readdir(tmpdir())) {
     const pid = FOLDER_NAME.exec(name)?.[1]
-    if (pid && !isProcessRunning(Number(pid))) await removeChunks({ folder: join(tmpdir(), name) })
+    if (pid && !isProcessRunning(Number(pid))) await removeOwnTemporary(name).catch(() => {})
   }
 }
 
