@@ -82,6 +82,11 @@ test('who works with the mouse writes on in the chat, whatever was pressed or cl
       await page.getByText('Sessions selected: 2').click()
       await press('Escape')
     },
+    async 'several rows, typing before they are left'() {
+      await row('Later').click({ modifiers: ['Control'] })
+      await press('Shift+X')
+      await press('Escape')
+    },
   }
   for (const [what, work] of Object.entries(works)) {
     await work()

@@ -55,7 +55,8 @@ export function followHands(): void {
       if (isWriting(event) && isConversation(target)) dispatchFocusInputEvent()
       // It ends what was opened in either way.
       if (key === 'Escape') setTimeout(writeOn)
-      else if (isByMouse && isOnPage(target) && (key === 'Tab' || !isText(target))) isByMouse = false
+      else if (isByMouse && isOnPage(target) && (key === 'Tab' || !(isText(target) || isTyping(event))))
+        isByMouse = false
     },
     true,
   )
@@ -91,6 +92,9 @@ const isConversation = (target: EventTarget | null) =>
 /** Letters, or a text to paste. */
 const isWriting = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   ctrlKey === altKey && !metaKey ? key.length === 1 && key !== ' ' : key.toLowerCase() === 'v' && !altKey
+
+/** Or about to. Who types where no text is wants to write, not to go on by keys. */
+const isTyping = (event: KeyboardEvent) => isWriting(event) || /^(Shift|Control|Alt|Meta)$/.test(event.key)
 
 const isInMenu = (target: EventTarget | null) =>
   target instanceof Element && target.closest('[role=menu]') !== null
