@@ -60,10 +60,13 @@ export async function searchSessions(
       // The user's own settings and ignore files are meant for other searches.
       ...['--no-config', '--no-ignore'],
       ...(ignoreCase ? ['-i'] : []),
-      ...['-e', buildSearchPattern(query), '--', ...folders],
+      ...['-f', '-', '--', ...folders],
     ],
-    { stdio: ['ignore', 'pipe', 'pipe'] },
+    { stdio: 'pipe' },
   )
+  // Other users of the machine can read the arguments of each program.
+  child.stdin.on('error', () => {})
+  child.stdin.end(buildSearchPattern(query))
   runningSearches.set(clientId, child)
   const timer = setTimeout(() => {
     log.warn('Search timed out after', timeout, 'ms')
