@@ -39,6 +39,7 @@ test('a change keeps what this version does not know, and stores no secret in cl
     workspaces: [{ id: 'a', name: 'A', rootPath: '~/x', remoteServer, later: 1 }],
     activeWorkspaceId: 'gone',
     serverConfig: { enabled: true, port: 9100, token: 'server-token' },
+    networkProxy: { enabled: true, httpProxy: 'http://open:1', httpsProxy: 'http://ann:proxy-password@p:1' },
     fromTheFuture: { kept: true },
   })
   const before = loadStoredConfig()
@@ -47,9 +48,10 @@ test('a change keeps what this version does not know, and stores no secret in cl
   expect(updateStoredConfig((config) => void (config.spellCheck = true))).toBe(true)
   expect(stored()).toMatchObject({
     fromTheFuture: { kept: true },
+    networkProxy: { httpProxy: 'http://open:1' },
     workspaces: [{ rootPath: '~/x', later: 1 }],
   })
-  expect(readFileSync(getConfigPath(), 'utf8')).not.toMatch(/clear-token|server-token/)
+  expect(readFileSync(getConfigPath(), 'utf8')).not.toMatch(/clear-token|server-token|proxy-password/)
   expect(loadStoredConfig()).toEqual({ ...before, spellCheck: true })
 })
 
