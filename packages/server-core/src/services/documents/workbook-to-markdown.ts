@@ -1,4 +1,4 @@
-import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
+import { read, utils, type CellObject, type ParsingOptions, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { toMarkdownTable } from './markdown-table'
 import { numberText } from './number-cells'
 
@@ -21,7 +21,7 @@ export function workbookToMarkdown(bytes: Buffer): string {
     cellHTML: false,
     cellNF: true,
   }
-  const book = read(bytes, options)
+  const book = readBook(bytes, options)
   const { SheetNames: names, Sheets: sheets } = book
   const date1904 = book.Workbook?.WBProps?.date1904
   const isCounted = (cell?: CellObject) => cell?.f !== undefined && cell.v !== ''
@@ -48,6 +48,16 @@ export function workbookToMarkdown(bytes: Buffer): string {
   })
   const note = '[The workbook wants its formulas to be counted anew: their values here may be old]'
   return [...(mayBeOld ? [note] : []), ...tables].join('\n\n')
+}
+
+/** Some formulas of old workbooks, as those that name cells by their heads, end the reader. */
+function readBook(bytes: Buffer, options: ParsingOptions): WorkBook {
+  try {
+    return read(bytes, options)
+  } catch (error) {
+    if (!options.cellFormula) throw error
+    return read(bytes, { ...options, cellFormula: false })
+  }
 }
 
 const rowsOf = (sheet?: WorkSheet) => (sheet?.['!data'] ?? []) as ((CellObject | undefined)[] | undefined)[]
