@@ -883,7 +883,7 @@ test('the model sees the last pictures that tools gave, now and in later turns',
 
 test('the model reads the text of a PDF, and a large file from where it wants, and changes that', async () => {
   const text =
-    'BT /F 9 Tf 9 80 Td (Debit) Tj 60 0 Td (Credit) Tj 0 -12 Td (4711) Tj /F 5 Tf 20 4 Td (2) Tj ET'
+    'BT /F 9 Tf 9 80 Td (Debit) Tj 60 0 Td (Credit) Tj 0 -12 Td (4711) Tj -60 0 Td (8) Tj /F 5 Tf 5 4 Td (2) Tj ET'
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
@@ -900,7 +900,7 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   await say(engine, await openSession(engine), 'What was the revenue?')
   const results = model.requests.at(-1)!.messages.slice(-2)
   expect(results.map(({ content }) => content)).toEqual([
-    '[Page 1]\nDebit          Credit\n               4711^2\nApproved by: Ada',
+    '[Page 1]\nDebit          Credit\n               4711 8^2\nApproved by: Ada',
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])
 

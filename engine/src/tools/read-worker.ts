@@ -62,14 +62,21 @@ function layOut(pieces: Piece[]): string {
     line.padEnd(Math.min((place - left) / LETTER_WIDTH, MOST_COLUMNS))
   let text = ''
   let line = ''
-  let [lineSize, lineFloor] = [0, 0]
+  let [lineSize, lineFloor, lineEnd] = [0, 0, 0]
+  // A minus sign is often a piece of its own.
+  let [beforeRaised, raised] = ['', '']
   for (const { str, transform, width, hasEOL } of pieces) {
     const [across = 0, up = 0, , , start = 0, floor = 0] = transform
     const isLevel = Math.abs(up) < Math.abs(across)
+    // Where the next piece stands before the end of the last, two figures would read as one.
+    if (isLevel && start < lineEnd - across / 2 && /\w$/.test(line) && /^\w/.test(str)) line += ' '
     if (isLevel && line === '') line = fillUpTo(start, line)
     const isSmallAbove = across < lineSize * 0.9 && floor > lineFloor + lineSize * 0.2
     const isRaised = isLevel && isSmallAbove && /\S$/.test(line)
-    line += isRaised ? writeRaised(str) : str
+    if (isRaised && !raised) beforeRaised = line
+    raised = isRaised ? raised + str : ''
+    line = raised ? beforeRaised + writeRaised(raised) : line + str
+    if (str) lineEnd = start + width
     if (str.trim() && !isRaised) [lineSize, lineFloor] = [across, floor]
     if (isLevel && str === ' ' && width > WIDE_GAP * Math.abs(across)) line = fillUpTo(start + width, line)
     if (!hasEOL) continue

@@ -182,8 +182,11 @@ test('a workbook gives the formula where no value was counted yet', async () => 
   expect(await change('xl/worksheets/sheet1.xml', '</f></c>', '</f><v>7</v></c>')).toMatch(
     /^\[[^\n]* may be old\][^]*\| 2 \| 7 \| =A1-2 \|/,
   )
-  const old = inflateSync(Buffer.from(UNCOUNTED_XLS, 'base64'))
-  expect(await officeToMarkdown(Buffer.from(old))).toContain('| 2 | =A1+5 |')
+  const old = Buffer.from(inflateSync(Buffer.from(UNCOUNTED_XLS, 'base64')))
+  expect(await officeToMarkdown(old)).toContain('| 2 | =A1+5 |')
+  const [sum, sumByHeads] = ['44000000c01e050003', '1802000000001e0500']
+  old.write(sumByHeads, old.indexOf(sum, 0, 'hex'), 'hex')
+  expect(await officeToMarkdown(old)).toContain('| 2 |')
 })
 
 test('a workbook says what it hides, and what is remarked on a cell', async () => {
@@ -215,9 +218,9 @@ test('a raised figure in a cell does not run into the one before it', async () =
   const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx', bookSST: true }) as Buffer)
   const texts = strFromU8(parts['xl/sharedStrings.xml']!)
   const runs =
-    '<r><t>Sales 2023</t></r><r><rPr><vertAlign val="superscript"/></rPr><t xml:space="preserve">1</t></r>'
+    '<r><t>Sales 10</t></r><r><rPr><vertAlign val="superscript"/></rPr><t xml:space="preserve">6 </t></r><r><t>2023</t></r>'
   parts['xl/sharedStrings.xml'] = strToU8(texts.replace(/<t.*2023#<\/t>/, runs))
-  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| Sales 2023^1 |')
+  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| Sales 10^6 2023 |')
 })
 
 test('a text that many cells share is not written out without end', async () => {

@@ -25,7 +25,7 @@ LONGEST_CELL = 500
 UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 PASSWORD_FIELD = re.compile(r"<input\b[^<>]*\btype\s*=\s*[\"']?password\b", re.IGNORECASE)
 # It would read as a part of the one before it: 10⁶ as 106, and the note ¹ at 2023 as 20231.
-RAISED_FIGURE = re.compile(r"[-−+]?\d[\d,; ]*\)?")
+RAISED_FIGURE = re.compile(r"\A(\s*)([-−+]?\d)")
 ASKS_PASSWORD = "which asks for a password"
 
 
@@ -165,8 +165,8 @@ class _Text(HTMLParser):
         if self._in_title:
             self.title += text
         elif self._is_kept():
-            if self._is_raised and RAISED_FIGURE.fullmatch(text.strip()):
-                text = f"^{text.strip()}"
+            if self._is_raised:
+                text = RAISED_FIGURE.sub(r"\1^\2", text)
             self.parts.append(text if self._in_code else re.sub(r"\s+", " ", text))
 
 
