@@ -48,6 +48,12 @@ const piece = (args: unknown, id?: string, name?: string, index?: number) => ({
 
 test.each([
   ['all numbered alike', [piece('{"a', 'x', 'one', 0), piece('":1}', '', '', 0), piece('{}', 'y', 'two', 0)]],
+  [
+    'in no list',
+    [piece('', 'x', 'one'), piece('{"a":1}'), piece('', 'y', 'two'), piece('{}')].map(({ tool_calls }) => ({
+      tool_calls: tool_calls[0],
+    })),
+  ],
   ['not numbered', [piece('{"a', 'x', 'one'), piece('":1}'), piece({}, 'y', 'two')]],
   ['mixed', [piece('{"a', 'x', 'one'), piece('{', 'y', 'two'), piece('":1}', 'x'), piece('}', 'y')]],
   [

@@ -18,7 +18,8 @@ interface Delta {
   refusal?: string | null
   reasoning_content?: string | null
   reasoning?: string | null
-  tool_calls?: CallPiece[] | null
+  /** Some gateways give each piece alone, in no list. */
+  tool_calls?: CallPiece[] | CallPiece | null
 }
 
 interface StreamChunk {
@@ -130,7 +131,7 @@ function addChunk(
     if (text) onContent(text)
   }
   if (refusal) onContent(refusal)
-  for (const piece of tool_calls ?? []) addCallPiece(answer.toolCalls, piece)
+  for (const piece of [tool_calls ?? []].flat()) addCallPiece(answer.toolCalls, piece)
   if (choice?.finish_reason) answer.finishReason = choice.finish_reason
   const { prompt_tokens, completion_tokens, total_tokens } = chunk.usage ?? {}
   const inputTokens = toCount(prompt_tokens)
