@@ -82,9 +82,7 @@ export function ProviderForm({
       <fieldset disabled={isBusy} className="contents">
         <ProviderFields provider={provider} form={form} onChange={setForm} />
       </fieldset>
-      {failure && (
-        <ErrorBox text={'text' in failure ? failure.text : t(failure.textKey, { status: failure.status })} />
-      )}
+      {failure && <ErrorBox text={'text' in failure ? failure.text : t(failure.textKey, { ...failure })} />}
       <div className="flex items-center gap-2">
         {leadingAction}
         {onCancel && (

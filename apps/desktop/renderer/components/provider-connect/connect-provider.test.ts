@@ -24,6 +24,10 @@ test('an answer with a bad status is told with the status, and silence as an unr
   expect(describeProbeError('unreachable:certificate')).toEqual({
     textKey: 'providerConnect.errors.untrustedCertificate',
   })
+  expect(describeProbeError('moved:https://host/v1')).toEqual({
+    textKey: 'providerConnect.errors.endpointMoved',
+    address: 'https://host/v1',
+  })
   expect(describeProbeError(undefined)).toEqual({ textKey: 'providerConnect.errors.endpointUnreachable' })
 })
 

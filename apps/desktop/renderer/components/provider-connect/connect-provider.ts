@@ -17,7 +17,7 @@ export interface ProviderFormData {
 }
 
 /** A failure as the form shows it: a text's key, or a text that came from the server. */
-export type ConnectFailure = { textKey: string; status?: string } | { text: string }
+export type ConnectFailure = { textKey: string; status?: string; address?: string } | { text: string }
 
 type Api = Pick<DesktopApi, 'testOrvanProviderEndpoint' | 'connectOrvanProvider'>
 
@@ -85,10 +85,14 @@ const PROBE_ERRORS: Record<string, string> = {
   'unreachable:certificate': 'untrustedCertificate',
 }
 
+const MOVED = 'moved:'
+
 /** Any other code ends in the status that the endpoint answered with. */
 export function describeProbeError(code = 'networkError'): ConnectFailure {
   const known = PROBE_ERRORS[code]
   if (known) return { textKey: `providerConnect.errors.${known}` }
+  if (code.startsWith(MOVED))
+    return { textKey: 'providerConnect.errors.endpointMoved', address: code.slice(MOVED.length) }
   return { textKey: 'providerConnect.errors.endpointStatus', status: code.split(':')[1] ?? '' }
 }
 

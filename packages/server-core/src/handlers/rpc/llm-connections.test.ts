@@ -1,4 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setSetupDeferred } from '@lumet/shared/config/app-settings'
@@ -47,6 +49,13 @@ test('a new user connects a provider and works with its models', async () => {
   for (const apiKey of ['another', '密钥：key'])
     expect(await check({ apiKey })).toEqual({ success: false, error: 'invalidApiKey' })
   expect(await check({ baseUrl: 'http://127.0.0.1:1' })).toEqual({ success: false, error: 'networkError' })
+  const front = createServer((_request, response) =>
+    response.writeHead(301, { location: `${model.url}/models` }).end(),
+  )
+  await new Promise<void>((resolve) => front.listen(0, '127.0.0.1', resolve))
+  const frontUrl = `http://127.0.0.1:${(front.address() as AddressInfo).port}/v1`
+  expect(await check({ baseUrl: frontUrl })).toEqual({ success: false, error: `moved:${model.url}` })
+  front.close()
   expect(await check({})).toEqual({ success: true, modelIds: ['one', 'two'] })
 
   const connect = (modelIds: string[]) =>

@@ -25,6 +25,9 @@ export async function checkProviderEndpoint(
       headers: { Authorization: `Bearer ${apiKey}` },
       signal,
     })
+    // A request that is forwarded to another host or protocol loses its key, and often its text.
+    if (new URL(response.url).origin !== new URL(baseUrl).origin)
+      return { success: false, error: `moved:${response.url.replace(/\/models\/?$/, '')}` }
     if (response.status === 401 || response.status === 403) return { success: false, error: 'invalidApiKey' }
     if (!response.ok) return { success: false, error: `unreachable:${response.status}` }
     const modelIds = parseModelsResponse(await response.text())
