@@ -1,12 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { getConfigDir, getUserDataDir } from '@lumet/shared/config/user-folder'
 import { toFolderName } from '@lumet/shared/utils/safe-name'
-
-/** What belongs to one running app, rather than to the user's settings; a second app needs a folder of its own. */
-export function getUserDataDir(): string {
-  return process.env.LUMET_USER_DATA_DIR || getConfigDir()
-}
 
 /** The shell's own part of it: the browser's profiles and the lock that keeps a second start away. */
 export function getShellFolder(): string {

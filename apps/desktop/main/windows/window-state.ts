@@ -4,7 +4,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Bounds } from '../../shell/shell-types'
 import { mainLog } from '../logs/main-log'
-import { getUserDataDir } from '../user-data-folder'
+import { getUserDataDir } from '@lumet/shared/config/user-folder'
 
 export interface SavedWindow {
   type: 'main'

@@ -93,7 +93,8 @@ test('a script has neither network nor secrets, and can not harm the session or 
 })
 
 test("a script sees neither the user's keys nor the app's", async () => {
-  const keys = ['.ssh/id_rsa', '.netrc', '.lumet-dadud/credentials.enc', '.orvan/settings.json']
+  const ofApp = ['credentials.enc', 'desktop/panes/Default/Cookies'].map((path) => `.lumet-dadud/${path}`)
+  const keys = ['.ssh/id_rsa', '.netrc', ...ofApp, '.orvan/settings.json']
   const notes = '.orvan/notes/a.md'
   for (const path of [...keys, notes]) {
     mkdirSync(dirname(join(homedir(), path)), { recursive: true })
@@ -102,7 +103,7 @@ test("a script sees neither the user's keys nor the app's", async () => {
   const script = `for (const path of ${JSON.stringify([...keys, notes])})
     try { console.log(require('fs').readFileSync(require('os').homedir() + '/' + path, 'utf8')) }
     catch ({ code }) { console.log(code) }`
-  expect((await run(script)).content).toMatch(/stdout:\n(E[A-Z]+\n){4}secret\n/)
+  expect((await run(script)).content).toMatch(/stdout:\n(E[A-Z]+\n){5}secret\n/)
 })
 
 test('a run ends in time, however much it prints and whatever it leaves behind', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { getOrvanConfigDir } from '../utils/orvan-config-dir'
 import { followLinks } from '../utils/path-containment'
 import { normalizePath } from '../utils/paths'
-import { getConfigDir, getHomeConfigDir } from './user-folder'
+import { getConfigDir, getHomeConfigDir, getUserDataDir } from './user-folder'
 
 /** Files and folders of the user's home whose holder gets in elsewhere. */
 const HOME_KEYS = [
@@ -55,6 +55,8 @@ const APP_KEYS: [folder: () => string, files: RegExp][] = [
   [getConfigDir, /^config\.json/],
   // The credentials, and the data sources with their passwords.
   [getHomeConfigDir, /^[^/]+\.enc/],
+  // The sites that the user is signed in to in the built-in browser, which hardly encrypts that.
+  [getUserDataDir, /^desktop(\/|$)/],
 ]
 const WHATSAPP_LOGIN = /\/whatsapp-auth(\/|$)/
 

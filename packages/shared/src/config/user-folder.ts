@@ -12,3 +12,8 @@ export function getConfigDir(): string {
 export function getHomeConfigDir(): string {
   return join(homedir(), USER_FOLDER_NAME)
 }
+
+/** What belongs to one running app, rather than to the user's settings; a second app needs a folder of its own. */
+export function getUserDataDir(): string {
+  return process.env.LUMET_USER_DATA_DIR || getConfigDir()
+}
