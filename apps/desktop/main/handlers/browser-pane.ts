@@ -87,10 +87,10 @@ export function registerBrowserHandlers(server: RpcServer, { windows, browser }:
       if (presentation === 'docked') instances.change(instance, { dockExpanded: !dockExpanded })
     }),
     'browserPane.snapshot': (ctx, id) => operations(ctx, id).getAccessibilitySnapshot(),
-    'browserPane.click': async (ctx, id, ref, options) => {
-      await operations(ctx, id).clickElement(ref, options)
+    'browserPane.click': (ctx, id, ref, options) => operations(ctx, id).clickElement(ref, options),
+    'browserPane.fill': async (ctx, id, ref, value) => {
+      await operations(ctx, id).fillElement(ref, value)
     },
-    'browserPane.fill': (ctx, id, ref, value) => operations(ctx, id).fillElement(ref, value),
     'browserPane.select': (ctx, id, ref, value) => operations(ctx, id).selectOption(ref, value),
     'browserPane.screenshot': (ctx, id, options) => operations(ctx, id).screenshot(options),
     'browserPane.evaluate': (ctx, id, expression) => operations(ctx, id).evaluate(expression),

@@ -189,8 +189,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     leavesPage: true,
     acts: true,
     run: async (browser, { args: [ref] }, usage) => {
-      const cover = await browser.click(need(ref, usage))
-      return cover ? `Not ${ref} got the click, but what lies over it: ${cover}.` : `Clicked ${ref}.`
+      await browser.click(need(ref, usage))
+      return `Clicked ${ref}.`
     },
   },
   'click-at': {
@@ -219,8 +219,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     does: 'replaces the text of a field',
     acts: true,
     run: async (browser, { args: [ref, ...words] }, usage) => {
-      await browser.fill(need(ref, usage), words.join(' '))
-      return `Filled ${ref}.`
+      const held = await browser.fill(need(ref, usage), words.join(' '))
+      return held === undefined ? `Filled ${ref}.` : `Filled ${ref}, but it holds "${held}" now.`
     },
   },
   type: {

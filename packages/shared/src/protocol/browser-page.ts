@@ -78,11 +78,12 @@ export interface BrowserPageOperations {
   /** Takes an address, or words to search for. */
   navigate: (text: string) => Promise<{ url: string; title: string }>
   getAccessibilitySnapshot: () => Promise<PageSnapshot>
-  /** Gives what lies over the element and got the click in its place. */
-  clickElement: (ref: string, options?: PageClickOptions) => Promise<string | undefined>
+  /** Fails, and clicks nothing, when something else lies over the element. */
+  clickElement: (ref: string, options?: PageClickOptions) => Promise<void>
   clickAtCoordinates: (x: number, y: number) => Promise<void>
   drag: (x1: number, y1: number, x2: number, y2: number) => Promise<void>
-  fillElement: (ref: string, value: string) => Promise<void>
+  /** Gives what the field holds then, where that is another text. */
+  fillElement: (ref: string, value: string) => Promise<string | undefined>
   typeText: (text: string) => Promise<void>
   /** By its value or by the text that it shows; gives that text. */
   selectOption: (ref: string, value: string) => Promise<string>

@@ -65,26 +65,58 @@ export async function findCentre(pane: Pane, place: ElementPlace): Promise<Point
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** A label passes its click on to the field. */
+/** What lies over the middle of the element, which is also looked for in the pages around its frame. */
 const FIND_COVER = `function () {
   const box = [...this.getClientRects()].find(({ width, height }) => width >= 1 && height >= 1)
   if (!box) return undefined
-  const { x, y, width, height } = box
-  const find = () => this.getRootNode().elementFromPoint?.(x + width / 2, y + height / 2)
-  let top = find()
+  let [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  const find = (element) => element.getRootNode().elementFromPoint?.(x, y)
+  // As it is drawn: what a page puts into a component's slot stands within the component's own elements.
+  const isWithin = (inner, outer) => {
+    for (let node = inner; node; node = node.assignedSlot ?? node.parentNode ?? node.host) if (node === outer) return true
+    return false
+  }
+  const describe = (top) => {
+    const text = (top.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
+    return top.localName + (top.id && '#' + top.id) + (text && ' "' + text + '"')
+  }
+  let top = find(this)
   // A list of suggestions goes once somebody clicks beside it.
   if (top?.localName === 'pane-picker') {
     top.remove()
-    top = find()
+    top = find(this)
   }
-  if (!top || this.contains(top) || top.contains(this) || top.closest('label')?.control === this) return undefined
-  const text = (top.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
-  return top.localName + (top.id && '#' + top.id) + (text && ' "' + text + '"')
+  // A label passes its click on to the field, and many pages draw a box of their own over the browser's.
+  const standsForIt = () =>
+    top.closest('label')?.control === this ||
+    (/^(checkbox|radio)$/.test(this.type) && this.nextElementSibling?.contains(top)) ||
+    (this.getRootNode().mode === 'closed' && isWithin(top, this.getRootNode().host))
+  if (top && !isWithin(top, this) && !isWithin(this, top) && !standsForIt()) return describe(top)
+  for (let view = this.ownerDocument.defaultView; view.frameElement; view = view.parent) {
+    const frame = view.frameElement
+    const corner = frame.getBoundingClientRect()
+    x += corner.x + frame.clientLeft
+    y += corner.y + frame.clientTop
+    top = find(frame)
+    if (top && top !== frame) return describe(top)
+  }
 }`
 
-/** What would get a click on the middle of the element in its place, such as a question about cookies. */
-export async function findCover(pane: Pane, place: ElementPlace): Promise<string | undefined> {
-  return callOn<string | undefined>(pane, place, FIND_COVER)
+const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
+
+/** Where a click reaches the element. Fails when something else would get it, such as a question about cookies. */
+export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<Point> {
+  const point = await findCentre(pane, place)
+  if (!(await callOn<string | undefined>(pane, place, FIND_COVER))) return point
+  // A bar that stays at the window's edge covers what has been scrolled no further than there.
+  await callOn(pane, place, TO_THE_MIDDLE)
+  const { x, y } = await findCentre(pane, place)
+  const cover = await callOn<string | undefined>(pane, place, FIND_COVER)
+  if (!cover) return { x, y }
+  const there = `${Math.round(x)} ${Math.round(y)}`
+  throw new Error(
+    `Nothing was clicked: over the element lies ${cover}. Close that first, or click it with "click-at ${there}".`,
+  )
 }
 
 /** A frame with a process of its own only knows places inside itself. */

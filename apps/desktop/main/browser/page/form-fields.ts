@@ -5,41 +5,59 @@ import { pressKey } from './keys'
 
 /** Makes the field ready to be typed over. Fields that open a picker of the browser's own take their value at once. */
 const BEGIN_FILL = `function (value) {
-  if (this.disabled || this.readOnly) return 'closed'
+  if (this.matches(':disabled') || this.readOnly) return 'closed'
   this.focus()
   if (this instanceof HTMLInputElement && /^(date|time|datetime-local|month|week|color|range)$/.test(this.type)) {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, value)
+    const [before, { set }] = [this.value, Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')]
+    set.call(this, value)
+    if (this.value.toLowerCase() !== value.toLowerCase()) {
+      set.call(this, before)
+      return 'refused'
+    }
     for (const type of ['input', 'change']) this.dispatchEvent(new Event(type, { bubbles: true }))
-    return this.value === value ? 'done' : 'refused'
+    return 'done'
   }
-  if (this instanceof HTMLInputElement || this instanceof HTMLTextAreaElement) {
-    if (/^(checkbox|radio|file|button|submit|reset|image)$/.test(this.type)) return 'none'
-    this.select()
-  } else if (this.isContentEditable) getSelection().selectAllChildren(this)
-  else return this.editContext ? 'editor' : 'none'
-  return 'type'
+  const isPlain = this instanceof HTMLInputElement || this instanceof HTMLTextAreaElement
+  if (isPlain && /^(checkbox|radio|file|button|submit|reset|image)$/.test(this.type)) return 'none'
+  if (isPlain) this.select()
+  else if (this.isContentEditable) getSelection().selectAllChildren(this)
+  else if (!this.editContext) return 'none'
+  // Another field may have kept or taken the focus, and would get what is typed.
+  if (!this.getRootNode().activeElement?.contains(this)) return 'unreachable'
+  return isPlain || this.isContentEditable ? 'type' : 'editor'
 }`
 
 const PROBLEMS: Record<string, string> = {
   closed: 'The field takes no input now.',
   refused: 'The field does not take this value. A date is written as 2026-12-31, a time as 23:59.',
+  unreachable: 'The field does not take the focus now. Nothing was typed.',
   none: 'The element is no field to type in.',
 }
 
-export async function fill(pane: Pane, place: ElementPlace, value: string): Promise<void> {
+/** Undefined for what is no plain field: editors lay their text out in their own way. */
+const READ_VALUE = `function () { return /^(input|textarea)$/.test(this.localName) ? this.value : undefined }`
+
+/** Gives what the field holds then, where that is another text: it may take numbers only, or a few characters. */
+export async function fill(pane: Pane, place: ElementPlace, value: string): Promise<string | undefined> {
   const next = await callOn<string>(pane, place, BEGIN_FILL, value)
   if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
-  if (next === 'done') return
+  if (next === 'done') return undefined
   // It draws its text itself, and takes no more than keys.
   if (next === 'editor') await pressKey(pane, 'Control+a')
   if (value) await pane.input({ insert: value })
   else await pressKey(pane, 'Delete')
+  // Some fields end with another page.
+  const held = await callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
+  return held === value.replace(/\r\n?/g, '\n') ? undefined : held
 }
 
 const SELECT = `function (wanted) {
   if (!(this instanceof HTMLSelectElement)) return { problem: 'The element is no list to choose from.' }
-  const options = [...this.options].filter((option) => !option.disabled)
-  const option = options.find(({ value }) => value === wanted) ??
+  if (this.matches(':disabled')) return { problem: 'The list takes no choice now.' }
+  const options = [...this.options].filter((option) => !option.matches(':disabled'))
+  // What it shows comes first: a list of months may give March the value 2.
+  const option = options.find(({ label }) => label.trim() === wanted.trim()) ??
+    options.find(({ value }) => value === wanted) ??
     options.find(({ label }) => label.trim().toLowerCase() === wanted.trim().toLowerCase())
   if (!option) {
     const offer = options.slice(0, 30).map(({ label }) => '"' + label.trim() + '"').join(', ')

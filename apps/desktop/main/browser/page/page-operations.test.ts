@@ -25,6 +25,7 @@ const FORM = (other: string) => `<title>Form</title><body style="margin: 0">
   <div contenteditable id="note">Old</div>
   <div style="height: 3000px"></div>
   <button onclick="document.title = 'Sent ' + document.getElementById('name').value">Send</button>
+  <iframe srcdoc="<button>Near</button>"></iframe>
   <iframe src="${other}/inner" style="border: 7px solid; width: 300px; height: 100px"></iframe>`
 
 const PDF = '%PDF-1.4 bill'
@@ -144,18 +145,51 @@ test('keys and the clipboard', async () => {
   expect(await page.getClipboard()).toBe('other')
 })
 
-test('a click says what lay over its element', async () => {
-  expect(await page.clickElement(await refOf('Send'))).toBeUndefined()
-  await page.evaluate(`document.body.insertAdjacentHTML('beforeend',
-    '<div id="cookies" style="position: fixed; inset: 0">We use cookies</div>')`)
-  expect(await page.clickElement(await refOf('Send'))).toBe('div#cookies "We use cookies"')
-  await page.evaluate(`document.getElementById('cookies').remove()`)
+test('a click reaches its element or nothing', async () => {
+  const add = (html: string) =>
+    page.evaluate(`document.body.insertAdjacentHTML('beforeend', ${JSON.stringify(html)})`)
+  const click = async (name: string) => {
+    await page.evaluate(`document.title = ''`)
+    await page.clickElement(await refOf(name))
+    return title()
+  }
+  await add(`<my-button><span>Slotted</span></my-button><div style="height: 900px"></div>
+    <div id="bar" onclick="document.title = 'bar'" style="position: fixed; inset: auto 0 0; height: 90px">Pay</div>`)
+  await page.evaluate(`{
+    const root = document.querySelector('my-button').attachShadow({ mode: 'open' })
+    root.innerHTML = '<button><slot></slot></button>'
+    root.firstChild.onclick = () => (document.title = 'slotted')
+    scrollTo(0, document.querySelector('my-button').offsetTop + 30 - innerHeight)
+  }`)
+  expect(await click('Slotted')).toBe('slotted')
+  await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
+  for (const name of ['Slotted', 'Near']) {
+    await expect(click(name)).rejects.toThrow('Nothing was clicked: over the element lies div#bar "Pay".')
+    expect(await title()).toBe('')
+  }
+  await page.evaluate(`document.getElementById('bar').remove()`)
+})
+
+test('a text comes into its own field or none', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', \`
+    <fieldset disabled><input aria-label="Off"><select aria-label="Off list"><option>A</select></fieldset>
+    <input aria-label="Sends on" onfocus="document.getElementById('name').focus()">
+    <input type="number" aria-label="Count"><select aria-label="Month"><option value="2">3<option value="3">4</select>\`)`)
+  await page.fillElement(await refOf('Name'), 'Ann')
+  await expect(page.fillElement(await refOf('Off'), 'x')).rejects.toThrow('takes no input')
+  await expect(page.fillElement(await refOf('Sends on'), 'x')).rejects.toThrow('Nothing was typed')
+  await expect(page.selectOption(await refOf('Off list'), 'A')).rejects.toThrow('takes no choice')
+  expect(await page.evaluate(`document.getElementById('name').value`)).toBe('Ann')
+  await expect(page.fillElement(await refOf('Day'), '31.12.2026')).rejects.toThrow('does not take this value')
+  expect(await page.evaluate(`document.querySelector('[type=date]').value`)).toBe('2026-12-31')
+  expect(await page.fillElement(await refOf('Count'), 'many')).toBe('')
+  expect(await page.selectOption(await refOf('Month'), '3')).toBe('3')
 })
 
 test('pictures, the journal and downloads', async () => {
   const { data, labels } = await page.screenshot({ annotated: true })
   expect(Buffer.from(data, 'base64').subarray(0, 2).toString('hex')).toBe('ffd8')
-  expect(labels?.map(({ role }) => role)).toContain('button')
+  expect(labels?.map(({ role }) => role)).toContain('textbox')
   expect((await page.screenshotRegion({ ref: await refOf('Order') })).data.length).toBeLessThan(data.length)
   await page.evaluate(`console.log('data'.repeat(10_000))`)
   await page.evaluate(`console.warn('careful', 1), fetch('/missing').then(() => {})`)

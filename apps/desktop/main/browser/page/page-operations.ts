@@ -6,7 +6,7 @@ import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
 import { readDocumentFile } from './document-file'
 import { ElementRefs } from './element-refs'
-import { findCentre, findCover } from './elements'
+import { findClickPoint } from './elements'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
@@ -85,15 +85,8 @@ export function createPageOperations(
         return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      const cover = await inPage(async (pane) => {
-        const place = refs.find(ref)
-        const centre = await findCentre(pane, place)
-        const found = await findCover(pane, place)
-        await clickAt(pane, centre)
-        return found
-      })
+      await inPage(async (pane) => clickAt(pane, await findClickPoint(pane, refs.find(ref))))
       if (waitFor) await journal.untilQuiet(timeoutMs)
-      return cover
     },
     clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
