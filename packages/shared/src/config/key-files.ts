@@ -51,8 +51,8 @@ const HOME_KEYS = [
 const APP_KEYS: [folder: () => string, files: RegExp][] = [
   // The keys of the models, the sign-in, and the logins of the chat channels.
   [getOrvanConfigDir, /^(settings\.json|oauth_creds\.json|channels(\/|$))/],
-  // The tokens of other servers.
-  [getConfigDir, /^config\.json/],
+  // The tokens of other servers, and the sites that the user is signed in to in the windows of those.
+  [getConfigDir, /^(config\.json|servers(\/|$))/],
   // The credentials, and the data sources with their passwords.
   [getHomeConfigDir, /^[^/]+\.enc/],
   // The sites that the user is signed in to in the built-in browser, which hardly encrypts that.
