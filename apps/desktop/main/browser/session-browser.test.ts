@@ -46,12 +46,15 @@ test('a session keeps its page, then takes its own, then a free one, and never a
   expect(sessions.listInstances().map(({ id }) => id)).toEqual([first, free])
 })
 
-test('a page that the user reads beside a chat is left to them', () => {
+test('a page that the user has opened is left to them, also while another chat hides it', () => {
   const docked = browser.instances.create({ id: 'built-in-browser', presentation: 'docked' })
   browser.instances.change(docked, { isVisible: true })
   expect(sessions.createForSession('a')).not.toBe('built-in-browser')
+  browser.instances.change(docked, { url: 'https://shop.example/order' })
   browser.instances.hide(docked)
-  expect(sessions.createForSession('b')).toBe('built-in-browser')
+  expect(sessions.createForSession('b')).not.toBe('built-in-browser')
+  browser.instances.change(docked, { url: '' })
+  expect(sessions.createForSession('c')).toBe('built-in-browser')
 })
 
 test('a session works in the page that it was given last', () => {

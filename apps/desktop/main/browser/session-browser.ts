@@ -41,15 +41,16 @@ export function createSessionBrowser(
     instances.change(instance, { boundSessionId: null, ownerType: 'manual', ownerSessionId })
   }
 
-  /** A page that another session keeps open for its user is left alone, and so is one that the user reads by the chat. */
+  /** A page that another session keeps open for its user is left alone, and so is one that the user has opened, though hidden. */
   const findFor = (sessionId: string): BrowserInstance | undefined => {
     const free = instances.all().filter(({ info }) => !info.boundSessionId)
-    const isUnread = ({ info }: BrowserInstance) => info.presentation !== 'docked' || !info.isVisible
+    const isUnused = ({ info: { ownerSessionId, isVisible, url } }: BrowserInstance) =>
+      !ownerSessionId && !isVisible && (!url || url === 'about:blank')
     return (
       boundTo(sessionId)[0] ??
       free.find(({ info }) => info.id === lastPages.get(sessionId)) ??
       free.find(({ info }) => info.ownerSessionId === sessionId) ??
-      free.find((instance) => !instance.info.ownerSessionId && isUnread(instance))
+      free.find(isUnused)
     )
   }
 
