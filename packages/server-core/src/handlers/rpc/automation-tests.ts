@@ -56,7 +56,7 @@ export async function testAutomation(
 
 async function testPrompt(
   sessions: SessionOperations,
-  { workspaceId, automationName, permissionMode, labels, timezone }: AutomationTestRequest,
+  { workspaceId, automationId, automationName, permissionMode, labels, timezone }: AutomationTestRequest,
   { prompt, llmConnection, model }: PromptAction,
   deadline: number,
   onEnded: (outcome: PromptOutcome) => void,
@@ -64,7 +64,10 @@ async function testPrompt(
   try {
     const mentions = parsePromptReferences(prompt)
     const options = { automationName, permissionMode, labels, timezone, llmConnection, model }
-    const run = await sessions.executePromptAutomation(workspaceId, { prompt, mentions, ...options })
+    // As after an event, what the chat changes must not set its own automation off.
+    const automationIds = automationId ? [automationId] : undefined
+    const automation = { prompt, mentions, automationIds, ...options }
+    const run = await sessions.executePromptAutomation(workspaceId, automation)
     const { sessionId } = run
     const ended = run.ended.then((outcome) => {
       onEnded(outcome)

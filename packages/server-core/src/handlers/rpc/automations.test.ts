@@ -144,8 +144,13 @@ test('two automations that label the same chat in turn run once each', async () 
   const { id } = (await client.invoke('sessions:create', workspaceId, { name: 'Mine' })) as Session
   await client.invoke('sessions:command', id, { type: 'setLabels', labels: ['bug'] })
   await expect.poll(countLabels, { timeout: 15_000 }).toBe(3)
+  // One that is tried has done its work, too.
+  const actions = [{ type: 'prompt', prompt: `put code on ${id}` }]
+  const trial = { workspaceId, automationId: 'code', permissionMode: 'allow-all', actions }
+  await client.invoke('automations:test', trial)
+  await expect.poll(countLabels).toBe(4)
   await new Promise((resolve) => setTimeout(resolve, 1500))
-  expect(countLabels()).toBe(3)
+  expect(countLabels()).toBe(4)
   model.fallback = fallback
 }, 30_000)
 
