@@ -434,11 +434,14 @@ test('semantic models travel between files and the database', async () => {
   const text = 'name: 销售\nsynonyms: [a"b, "c,d"]\ntables:\n  - name: 订单\n    since: 2026-01-01\n'
   writeFileSync(join(folder, 'sales.yaml'), text)
   writeFileSync(join(folder, 'broken.yaml'), 'a: [')
+  // Without its dash, the second table would get what stands with the first.
+  writeFileSync(join(folder, 'dash.yaml'), 'tables:\n  - name: a\n    metrics: [{name: m}]\n    name: b\n')
   writeFileSync(join(folder, 'deep.yaml'), '['.repeat(3000))
   writeFileSync(join(folder, 'spec.yaml'), 'name: not a model')
   const { synced } = await call('sync_semantic_models', { direction: 'push' })
   expect(synced).toMatchObject([
     { view: 'broken', action: 'error' },
+    { view: 'dash', action: 'error', error: expect.stringContaining('Line 4: name') as unknown },
     { view: 'deep', action: 'error' },
     { view: '销售', action: 'created' },
   ])
@@ -461,9 +464,12 @@ test('semantic models travel between files and the database', async () => {
 
   // What another one changed comes back to the file that holds the model, and the next push keeps it.
   await shop.db.query("UPDATE semantic.views SET yaml_source = yaml_source || 'note: 1\n'")
-  writeFileSync(join(folder, 'sales.yaml'), text.replaceAll('\n', '\r\n'))
-  await call('sync_semantic_models', { direction: 'pull' })
-  expect(readFileSync(join(folder, 'sales.yaml'), 'utf8')).toBe(`${text}note: 1\n`.replaceAll('\n', '\r\n'))
+  for (const damage of ['', 'note: [']) {
+    writeFileSync(join(folder, 'sales.yaml'), `${text}${damage}`.replaceAll('\n', '\r\n'))
+    await call('sync_semantic_models', { direction: 'pull' })
+    const pulled = readFileSync(join(folder, 'sales.yaml'), 'utf8')
+    expect(pulled).toBe(`${text}note: 1\n`.replaceAll('\n', '\r\n'))
+  }
   expect(existsSync(join(folder, '销售.yaml'))).toBe(false)
 
   // Of two files with one model the older brings nothing back.
@@ -484,7 +490,7 @@ test('an edited semantic model is saved to the rows with its text, with all that
   expect((await save({ loaded_text, text: 'just words' })).error).toContain('no semantic model')
   const growing = 'name: x\na: &a [1, 1]\nb: &b [*a, *a]\nc: [*b, *b]\n'
   expect((await save({ loaded_text, text: growing })).error).toContain("can't refer to parts of itself")
-  expect(await save({ loaded_text: 'another', text })).toEqual({ success: true, matched: 0 })
+  expect(await save({ loaded_text: 'another', text })).toMatchObject({ matched: 0, in_file: false })
   const file = { file_name: 'sales.yaml' }
   expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text, ...file })).toMatchObject({
     matched: 1,
@@ -498,6 +504,18 @@ test('an edited semantic model is saved to the rows with its text, with all that
   expect(await select(`${rows} FROM semantic.views`)).toEqual([
     { text, hash, description: "O'Neil $$ $& \\", tables: '[]' },
   ])
+
+  // One that could not be synced is mended in its file.
+  const late = path.replace('sales', 'late')
+  writeFileSync(late, 'a: [')
+  const mended = { loaded_text: 'a: [', text: 'a: []', file_name: 'late.yaml' }
+  expect(await save(mended)).toMatchObject({ matched: 0, in_file: true })
+  expect((await call('sync_semantic_models', { direction: 'push' })).synced).toContainEqual({
+    view: 'late',
+    action: 'created',
+  })
+  rmSync(late)
+  await shop.db.exec("DELETE FROM semantic.views WHERE view_name = 'late'")
 
   // Of two with the same text, only that of the file.
   await shop.db.exec(`INSERT INTO semantic.views (view_name, definition, yaml_source)

@@ -181,7 +181,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
     editsNow.current = edits
   }, [edits])
 
-  /** Another window, or a colleague's sync, may have saved it since it was loaded. Then no sync helps, and a pull drops the edits. */
+  /** Another window or an agent may have changed the file since it was loaded. Then no sync helps, and a pull drops the edits. */
   async function takeNewest({ filename, content: base }: YamlFile): Promise<void> {
     const newest = (await readFolder({ host, database })).find((file) => file.filename === filename)
     if (!newest || newest.content === base) return
@@ -210,14 +210,13 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
         filename,
       )
       if (!answer.success) throw new Error(answer.error)
-      if (answer.matched === 0) {
+      const isStored = answer.matched > 0
+      if (!isStored && !answer.isInFile) {
         await takeNewest(loaded)
-        throw new Error(
-          `${filename} was not saved: no view in semantic.views holds its text as it was loaded. Sync first. If it is newer in the database, copy your text, and pull.`,
-        )
+        throw new Error(`${filename} was not saved: its file is gone. Copy your text, and pull the newest.`)
       }
       setFiles((known) => known.map((file) => (file.filename === filename ? { filename, content } : file)))
-      setMessage(`${filename} saved`)
+      setMessage(`${filename} saved${isStored ? '' : ' to its file. Sync to bring it into the database.'}`)
     })
 
   return {

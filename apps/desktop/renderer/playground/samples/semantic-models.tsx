@@ -37,7 +37,7 @@ Object.assign(window.desktopApi, {
       success: true,
       result: { synced: [{ view: 'Sales', action: 'skipped', reason: 'sales.yaml is newer than old.yaml' }] },
     }),
-  saveOntologyYaml: () => Promise.resolve({ success: true, matched: 0 }),
+  saveOntologyYaml: () => Promise.resolve({ success: true, matched: 0, isInFile: true }),
 })
 
 const FOLDER = { dataSourceId: 'shop', host: 'localhost', database: 'shop' }

@@ -83,8 +83,13 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
     saveOntologyYaml: (ctx, loadedText, text, database, dataSourceId, fileName) =>
       answerFailure(logger, 'Failed to save a semantic model', async () => {
         const texts = { loaded_text: loadedText, text, file_name: fileName }
-        const answer = await callTool(targetOf(ctx, database, dataSourceId), 'save_semantic_model', texts)
-        return { success: true, matched: Number((answer as { matched?: number }).matched ?? 0) } as const
+        const target = targetOf(ctx, database, dataSourceId)
+        const saved = (await callTool(target, 'save_semantic_model', texts)) as Record<string, unknown>
+        return {
+          success: true,
+          matched: Number(saved.matched ?? 0),
+          isInFile: saved.in_file === true,
+        } as const
       }),
     listOntologyDbTables: (ctx, database) =>
       answerFailure(logger, 'Failed to list the tables', async () => {

@@ -123,7 +123,10 @@ export const ONTOLOGY = {
         dataSourceId?: string,
       ) => Promise<{ success: true; result: unknown } | Failure>
     >('ontology:syncYaml'),
-  /** Stores an edited model in the rows that hold the text as it was loaded, and tells how many there were. */
+  /**
+   * Stores an edited model in the rows that hold the text as it was loaded, and tells how many there were; likewise in its
+   * file, from where a sync brings it into the database.
+   */
   saveOntologyYaml: call<
     (
       loadedText: string,
@@ -132,7 +135,7 @@ export const ONTOLOGY = {
       dataSourceId?: string,
       /** Of several models with one text, the edit is meant for this file's. */
       fileName?: string,
-    ) => Promise<{ success: true; matched: number } | Failure>
+    ) => Promise<{ success: true; matched: number; isInFile: boolean } | Failure>
   >('ontology:saveYaml'),
   listOntologyDbTables:
     call<(database?: string) => Promise<{ success: true; result: DbTable[] } | Failure>>(

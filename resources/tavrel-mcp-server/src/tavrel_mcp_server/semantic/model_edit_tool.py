@@ -23,7 +23,7 @@ RETURNING view_name, {CHANGED_AT}, {TABLE_FILE}
 
 
 @tool(
-    "保存编辑后的语义模型 YAML 到 semantic.views，返回匹配的行数", WRITES,
+    "保存编辑后的语义模型 YAML 到 semantic.views 及其文件，返回匹配的行数", WRITES,
     loaded_text={**TEXT, "description": "编辑前的 YAML 全文，用于查找要更新的行"},
     text={**TEXT, "description": "编辑后的 YAML 全文"},
     file_name={**TEXT, "description": "模型的文件名；多个模型全文相同时只更新它的那一个"},
@@ -43,14 +43,20 @@ def save_semantic_model(context: CallContext, loaded_text: str, text: str, file_
             # The hash stays: with it, files on other machines would pass for newer than the edit.
             given = [text.encode(), loaded_text.encode(), *described(model), name.encode()]
             changed = check(connection.exec_params(UPDATE, given))
+    now = None
     if changed.ntuples:
         saved_as, *state = (changed.get_value(0, place) for place in range(3))
-        _follow(folder / Path(file_name).name, loaded_text, text, Synced(saved_as.decode(), digest_of(text), *map(int, state)))
-    return {"success": True, "matched": changed.ntuples}
+        now = Synced(saved_as.decode(), digest_of(text), *map(int, state))
+    # Without a row, as of a file that could not be synced until now, the next sync brings the edit there.
+    in_file = _follow(folder / Path(file_name).name, loaded_text, text, now)
+    return {"success": True, "matched": changed.ntuples, "in_file": in_file}
 
 
-def _follow(file: Path, loaded_text: str, text: str, now: Synced) -> None:
+def _follow(file: Path, loaded_text: str, text: str, now: Synced | None) -> bool:
     """Or the page would show the former text the next time. A file that was changed meanwhile stays."""
-    if file.is_file() and file.read_text(encoding="utf-8", errors="replace") == loaded_text:
-        replace_file(file, text, "\r\n" if b"\r\n" in file.read_bytes() else "\n")
+    if not file.is_file() or file.read_text(encoding="utf-8", errors="replace") != loaded_text:
+        return False
+    replace_file(file, text, "\r\n" if b"\r\n" in file.read_bytes() else "\n")
+    if now:
         keep_synced(file.parent, {**read_synced(file.parent), file.name: now})
+    return True

@@ -49,6 +49,12 @@ class _Loader(yaml.SafeLoader):
         for key, value in node.value:
             if str(key.value).startswith("is_") and str(value.value).lower() in ("yes", "no", "on", "off"):
                 value.tag = "tag:yaml.org,2002:bool"
+        names = [str(key.value) for key, _ in node.value]
+        for place, (key, _) in enumerate(node.value):
+            if names[place] in names[:place]:
+                # Where a dash is missing, the next table would take over the metrics of the one above.
+                line = key.start_mark.line + 1
+                raise ToolError(f"Line {line}: {names[place]} stands there a second time. Is a dash missing in front of a new entry?")
         return super().construct_mapping(node, deep)
 
 

@@ -33,14 +33,15 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     files, holding = read_folder(folder, synced)
     was_restored = any(is_older(stored.get(last.model), last) for last in synced.values())
     answers = _put_gone_aside(files, synced, stored) if stored and not was_restored else []
-    models = {file.path: file.name for file in files if not file.error and file.path.exists()}
+    # A damaged file is still that of the model which it held.
+    models = {file.path: file.name for file in files if file.path.exists() and (not file.error or file.path.name in synced)}
 
     def find_place(name: str) -> Path:
         if name in holding:
             return next((path for path, model in models.items() if model == name and path.name in synced), holding[name].path)
         for path, model in models.items():
-            # Renamed here, and not in the database.
-            if path.name in synced and synced[path.name].model == name and model not in stored:
+            # Damaged, or renamed here and not in the database.
+            if path.name in synced and synced[path.name].model == name and (model == name or model not in stored):
                 return path
         # Some systems take `Sales.yaml` and `sales.yaml` for one file.
         taken = {NOT_A_MODEL, *(path.name.casefold() for path in models)}
