@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { readlinkSync, rmSync } from 'node:fs'
-import { hostname } from 'node:os'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Readable, Writable } from 'node:stream'
@@ -128,6 +128,7 @@ export async function startOnlyBrowser(
     if (isReady) return browser
     const { failed, errorText } = await browser.ended
     if (NO_LINKS.test(errorText)) throw new ShellError(profileNeedsOtherDrive(command.profile))
+    if (errorText.includes('Failed to create socket directory')) throw new ShellError(noTemporaryFolder())
     // Without windows, a browser refuses the command instead of taking it over.
     if (failed && !/process_?singleton/i.test(errorText)) throw browserFailure(errorText)
     await sleep(TAKE_OVER_DELAY_MS)
@@ -159,6 +160,9 @@ export function browserFailure(errorText: string): ShellError {
 
 /** A browser locks its profile by a link, which FAT and some network drives can't hold: not made, permitted, or supported. */
 const NO_LINKS = /Failed to create .*SingletonLock: .*\((?:38|1|95)\)/
+
+const noTemporaryFolder = () =>
+  `The browser that shows the app's windows can't write to the temporary folder ${tmpdir()}. Make room there, or set TMPDIR to another folder.`
 
 const profileNeedsOtherDrive = (profile: string) =>
   `The browser that shows the app's windows can't work on the drive of ${profile}. Set LUMET_USER_DATA_DIR to a folder on another drive: windows keep their state there, while your settings and chats stay where they are.`
