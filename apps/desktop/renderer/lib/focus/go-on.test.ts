@@ -161,7 +161,7 @@ test('the text field turns the pages of its conversation, and Tab goes on from t
   await inAnswer('Copy').last().and(page.locator(':focus')).waitFor()
 })
 
-test('on a page without a chat, the keys go on in the list whose menu was opened by mouse', async () => {
+test('on a page without a chat, the keys go on where a menu was opened by mouse', async () => {
   await page
     .locator('[data-focus-zone=sidebar]')
     .getByRole('button', { name: /^Skills/ })
@@ -172,4 +172,12 @@ test('on a page without a chat, the keys go on in the list whose menu was opened
   await page.getByRole('menuitem').first().waitFor()
   await press('Escape')
   await skill.and(page.locator(':focus')).waitFor()
+
+  await page.getByRole('button', { name: 'Settings' }).click()
+  // Enter would press it again.
+  await page.getByRole('switch').first().click()
+  const encoding = page.getByRole('combobox').last()
+  await encoding.click()
+  await page.getByRole('option', { name: 'UTF-8 with BOM' }).click()
+  await encoding.and(page.locator(':focus')).waitFor()
 })

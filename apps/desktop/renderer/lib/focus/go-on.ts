@@ -39,6 +39,9 @@ export function followHands(): void {
   }
   const press = ({ type, pointerType, button, target }: PointerEvent) => {
     isPressing = type === 'pointerdown'
+    // What opens a menu does not take the focus from the control before, which would get it back. A text goes on.
+    if (isPressing && isOnPage(target) && !isText(document.activeElement))
+      lastControl = findOpener(target) ?? lastControl
     if (isPressing && !isInMenu(target)) markedText = button === 2 && isMarked(target) ? '' : readMarkedText()
     // On a touch screen, the text would raise the keyboard.
     isByMouse = pointerType === 'mouse' && !isBesideChats(target)
@@ -82,6 +85,9 @@ const isBesideChats = (target: EventTarget | null) =>
 
 const isText = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+
+const findOpener = (target: EventTarget | null) =>
+  target instanceof Element ? target.closest<HTMLElement>('[aria-haspopup], [role=combobox]') : null
 
 const isCovered = () => hasOpenOverlay() || document.querySelector('[data-covers-chats]') !== null
 
