@@ -4,7 +4,8 @@ import { writeRaised } from '@lumet/core/raised-text'
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
 const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
-const RAISED = /<sup\b[^<>]*>([^<>]*)<\/sup>/gi
+/** Notes are often links within. */
+const RAISED = /(<sup\b[^<>]*>\s*(?:<[a-z][^<>]*>\s*){0,3})([^<>]*)/gi
 const ENDS_LINE = /^(\/(p|div|li|dt|dd|h[1-6]|section|article|pre)|br)$/
 /** More only stands in pages that are made to take long. */
 const MOST_MERGED = 100
@@ -19,7 +20,7 @@ export function htmlToText(html: string): string {
   const beginCell = followColumns()
   let isInCell = false
   return dropUnseen(html)
-    .replace(RAISED, (_, text: string) => writeRaised(text))
+    .replace(RAISED, (_, tags: string, text: string) => tags + writeRaised(text))
     .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
       if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]

@@ -53,7 +53,7 @@ test('of a page, the text is left, with the addresses of its links and the cells
     <p>See <a class="x" href="https://example.com/a?b=1&amp;c">the <b>list</b></a> &amp; more&#33;</p>
 
     <table><tr><th>Region<th>Sales<tr><td rowspan="2"><p>North</p></td>
-      <td>12<sup>1)</sup></td></tr><tr><td>7</td></tr>
+      <td>12<sup><a href="#note">1)</a></sup></td></tr><tr><td>7</td></tr>
       <tr><td colspan=2>All<td>19</table>
 
     <p>End<svg><text>logo</text>`
