@@ -11,9 +11,19 @@ const SYSTEM_DATE = /^m\/d\/yy( h:mm)?$/
 /** Chinese sheets write the day of the week so. */
 const WEEKDAY = /^(\[[^\]]*\])*a{3,4}(;@)?$/
 
+/** The formatter takes the language of a look for a dollar sign, and a text after it for an error. */
+const LANGUAGE = /\[\$-[^\]]*\]/g
+
+/** As the sheet shows it. */
+export function cellText(cell: CellObject): string {
+  const look = String(cell.z ?? '')
+  if (!look.includes('[$-')) return utils.format_cell(cell)
+  return utils.format_cell({ ...cell, z: look.replace(LANGUAGE, '') || 'General', w: undefined })
+}
+
 /** As the sheet shows a number, unless that hides a part of it: long ids become 2.02401E+11, and red alone may say minus. */
 export function numberText(cell: CellObject, date1904?: boolean): string {
-  const shown = utils.format_cell(cell)
+  const shown = cellText(cell)
   const look = String(cell.z ?? '').replace(WEEKDAY, 'dddd')
   if (isDate(look) && isOutside(Number(cell.v))) return outsideText(look, Number(cell.v), date1904)
   const [date, time] = SYSTEM_DATE.exec(look) ?? []

@@ -134,7 +134,8 @@ test.each<BookType>(['xlsx', 'biff8'])('a workbook (%s) becomes a table for each
   )
 })
 
-test.each<[shown: string, format: string, value: number]>([
+test.each<[shown: string, format: string, value: number | string]>([
+  ['North', '[$-804]@', 'North'],
   ['202401010001', 'General', 202401010001],
   ['0.3', 'General', 0.1 + 0.2],
   ['1234.567', '#,##0', 1234.567],
@@ -142,6 +143,7 @@ test.each<[shown: string, format: string, value: number]>([
   ['(1,234.50)', '#,##0.00_);(#,##0.00)', -1234.5],
   ['-5', '#,##0;[Red]#,##0', -5],
   ['00123', '00000', 123],
+  ['1,234.50', '[$-10409]#,##0.00;-#,##0.00', 1234.5],
   ['12%', '0%', 0.12],
   ['12.345%', '0%', 0.12345],
   ['12.5%', '0.0"%"', 12.5],
@@ -156,7 +158,7 @@ test.each<[shown: string, format: string, value: number]>([
   ['02.01.2024', 'dd.mm.yyyy', 45293],
   ['2024年1月2日', 'yyyy年m月d日', 45293],
 ])('a workbook gives whole numbers, whatever their look hides: %s', async (shown, z, v) => {
-  const book = utils.book_new(utils.aoa_to_sheet([[{ t: 'n', v, z }]]), 'Sums')
+  const book = utils.book_new(utils.aoa_to_sheet([[{ t: typeof v === 'string' ? 's' : 'n', v, z }]]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
   expect(await officeToMarkdown(bytes)).toContain(`| ${shown} |`)
 })

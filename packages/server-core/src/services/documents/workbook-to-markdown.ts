@@ -1,6 +1,6 @@
 import { read, utils, type CellObject, type ParsingOptions, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { toMarkdownTable } from './markdown-table'
-import { numberText } from './number-cells'
+import { cellText, numberText } from './number-cells'
 
 /** A workbook stores a text once, however many cells show it. */
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024
@@ -32,7 +32,7 @@ export function workbookToMarkdown(bytes: Buffer): string {
   let mayBeOld = false
   const toText = (cell: CellObject): string => {
     const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0) || (isNeverCounted && cell.v === '')
-    const shown = cell.t === 'n' ? numberText(cell, date1904) : utils.format_cell(cell)
+    const shown = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
     const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
     const text = [cell.f && isMissing ? `=${cell.f}` : shown, ...remarks].join('')
     if (cell.f && wantsValues && !isMissing) mayBeOld = true
