@@ -36,7 +36,15 @@ export function numberText(cell: CellObject, date1904?: boolean): string {
   const isShare = mayBeShare && (shown.includes('%') || !/\[[<>=]/.test(look))
   const value = roundAsSheets(Number(cell.v) * (isShare ? 100 : 1))
   if (readNumber(shown) === value) return shown
-  return isShare || shown.includes('%') ? `${value}%` : String(value)
+  return writeInFull(shown, value) ?? (isShare || shown.includes('%') ? `${value}%` : String(value))
+}
+
+/** With its currency or unit, if it is only rounded: of 1K, the K would no longer hold. */
+function writeInFull(shown: string, value: number): string | undefined {
+  const [, before = '', decimals = '', after = ''] = /^(\D*)\d[\d,]*(?:\.(\d*))?(\D*)$/.exec(shown) ?? []
+  const rounded = readNumber(shown)
+  const isRounded = rounded !== 0 && Math.abs(rounded - value) < 0.501 * 10 ** -decimals.length
+  return before + after && isRounded ? `${before}${Math.abs(value)}${after}` : undefined
 }
 
 /** The formatter shows nothing of these. */
