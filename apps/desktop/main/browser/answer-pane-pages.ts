@@ -119,7 +119,7 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       closeMenu(instance, 'window-hide')
       instances.hide(instance)
     }),
-    'toolbar:closeWindowEntirely': on(find, (instance) => instances.destroy(instance)),
+    'toolbar:closeWindowEntirely': on(find, (instance) => instances.close(instance)),
   }
   const notices: Answers<Pick<MainNotices, PaneNotice>> = {
     'pane:input': on(findFree, async (instance, event: PaneInput) => {

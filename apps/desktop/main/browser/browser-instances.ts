@@ -23,6 +23,7 @@ import {
 import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
+import { freeFromScript } from './page/page-limits'
 
 export interface BrowserInstance {
   /** As every window sees it. */
@@ -40,6 +41,8 @@ export interface BrowserInstance {
   windowSize: { width: number; height: number }
   /** The window that it is docked in. */
   dockWindow?: Win
+  /** Where the user is closing it: there it may ask them once, though it is hidden. */
+  closingWindow?: Win
   /** The window that shows nothing else, while it is on show. */
   ownWindow?: Promise<Win>
 }
@@ -193,6 +196,15 @@ export class BrowserInstances {
     ;(await instance.pane).resize(width, height)
   }
 
+  /** For the user, whom the page may ask first whether to lose what they have typed. */
+  async close(instance: BrowserInstance, asking?: Win): Promise<void> {
+    if (instance.hasCrashed) return this.destroy(instance)
+    if (!instance.info.isVisible) instance.closingWindow = asking
+    const pane = await instance.pane
+    await freeFromScript(pane)
+    await pane.protocol('Page.close')
+  }
+
   destroy(instance: BrowserInstance): void {
     this.#remove(instance)
     instance.pane.then(
@@ -312,9 +324,12 @@ export class BrowserInstances {
   }
 
   /** Where the user looks at the page; none while an agent works in it or nobody looks. */
-  async #findWindow({ info, dockWindow, ownWindow }: BrowserInstance): Promise<Win | undefined> {
-    if (!info.isVisible || info.dadudControlActive) return undefined
-    const window = info.presentation === 'docked' ? dockWindow : await ownWindow
+  async #findWindow(instance: BrowserInstance): Promise<Win | undefined> {
+    const { info, dockWindow, ownWindow, closingWindow } = instance
+    instance.closingWindow = undefined
+    if (info.dadudControlActive) return undefined
+    const shownIn = info.presentation === 'docked' ? dockWindow : await ownWindow
+    const window = info.isVisible ? shownIn : closingWindow
     return window?.alive ? window : undefined
   }
 

@@ -17,15 +17,37 @@ test('a page that asks without end is shown a few times, and again once its user
   expect([1, 1, 1, 1, 1, 2, 2].map(mayAsk)).toEqual([true, true, true, false, false, true, true])
 })
 
-test('a page that asks again and again can be left, soon no more asks for a login, and its scripts never do', async () => {
+async function openPage(dialogs: object) {
   const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
   const panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
-  const askForTexts = vi.fn(async () => undefined)
-  const shell = { openPane: panes.open.bind(panes), askForTexts }
+  const shell = { openPane: panes.open.bind(panes), ...dialogs }
   const host = { shell, windows: {}, allowFile: () => Promise.resolve(false), onLink: () => {} }
   const instances = new BrowserInstances(host as never)
   const instance = instances.create()
-  const pane = await instance.pane
+  return { panes, instances, instance, pane: await instance.pane }
+}
+
+test('a page that its user closes may ask them first, also while it is hidden', async () => {
+  const messageBox = vi.fn(async () => ({ response: 0 }))
+  const { panes, instances, instance, pane } = await openPage({ messageBox })
+  const window = { alive: true } as Win
+  await goTo(
+    pane,
+    `data:text/html,<input autofocus><script>onbeforeunload = (e) => e.preventDefault()</script>`,
+  )
+  await pane.input({ type: 'keyDown', key: 'a', code: 'KeyA', text: 'a', windowsVirtualKeyCode: 65 })
+  await instances.close(instance, window)
+  await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce())
+  expect(await evaluate(pane, `document.querySelector('input').value`)).toBe('a')
+  messageBox.mockResolvedValue({ response: 1 })
+  await instances.close(instance, window)
+  await vi.waitFor(() => expect(instances.all()).toEqual([]))
+  await panes.close()
+})
+
+test('a page that asks again and again can be left, soon no more asks for a login, and its scripts never do', async () => {
+  const askForTexts = vi.fn(async () => undefined)
+  const { panes, instances, instance, pane } = await openPage({ askForTexts })
   const scripts: Record<string, string> = {
     '/asks': 'setInterval(() => { confirm(1); prompt(2) }, 10)',
     '/reads': `const old = new XMLHttpRequest()

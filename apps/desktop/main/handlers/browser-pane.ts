@@ -80,7 +80,7 @@ export function registerBrowserHandlers(server: RpcServer, { windows, browser }:
     'browserPane.stop': onPane(async ({ pane }) => stopLoading(await pane)),
     'browserPane.focus': onPane((instance, own) => instances.show(instance, own)),
     'browserPane.hide': onPane((instance) => instances.hide(instance)),
-    'browserPane.destroy': onPane((instance) => instances.destroy(instance)),
+    'browserPane.destroy': onPane((instance, own) => instances.close(instance, own)),
     'browserPane.dock': onPane((instance, own, area) => instances.dock(instance, own, area)),
     'browserPane.toggleDockExpanded': onPane((instance) => {
       const { presentation, dockExpanded } = instance.info
