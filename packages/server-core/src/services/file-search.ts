@@ -15,13 +15,17 @@ const SKIPPED_NAMES = new Set(
 )
 
 /** Files and folders whose name or path holds the text; those nearest to the folder are found first. */
-export async function searchFiles(basePath: string, query: string): Promise<FileSearchResult[]> {
+export async function searchFiles(
+  basePath: string,
+  query: string,
+  most = MAX_RESULTS,
+): Promise<FileSearchResult[]> {
   await untilAnswering(basePath)
   const wanted = query.toLowerCase()
   const found: FileSearchResult[] = []
   // Paths relative to the base, with a slash at the end.
   let level = ['']
-  while (level.length > 0 && found.length < MAX_RESULTS) {
+  while (level.length > 0 && found.length < most) {
     const contents = await Promise.all(level.map((folder) => readFolder(join(basePath, folder))))
     const entries = contents.flatMap((folderEntries, i) =>
       folderEntries
@@ -29,7 +33,7 @@ export async function searchFiles(basePath: string, query: string): Promise<File
         .map((entry) => ({ entry, relativePath: level[i]! + entry.name })),
     )
     for (const { entry, relativePath } of entries) {
-      if (found.length < MAX_RESULTS && relativePath.toLowerCase().includes(wanted)) {
+      if (found.length < most && relativePath.toLowerCase().includes(wanted)) {
         const type = entry.isDirectory() ? 'directory' : 'file'
         found.push({ name: entry.name, path: join(basePath, relativePath), type, relativePath })
       }

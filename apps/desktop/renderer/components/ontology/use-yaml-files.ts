@@ -39,7 +39,8 @@ const NOT_BOUND = 'No data source bound. Please bind a data source first.'
 async function readFolder({ host, database }: Omit<YamlFolder, 'dataSourceId'>): Promise<YamlFile[]> {
   const api = window.desktopApi
   const folder = `${await api.getServerHomeDir()}/.orvan/ontology/${host}/${database}`
-  const found = await api.searchFiles(folder, '.yaml')
+  // Also the copies that syncs have set aside over the months have it in their names.
+  const found = await api.searchFiles(folder, '.yaml', 10_000)
   const wanted = found.filter(
     ({ type, name }) => type === 'file' && name.endsWith('.yaml') && name !== 'spec.yaml',
   )

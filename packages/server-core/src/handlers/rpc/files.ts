@@ -181,9 +181,9 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       }
     },
 
-    searchFiles: async (_ctx, basePath, query) => {
+    searchFiles: async (_ctx, basePath, query, most) => {
       try {
-        return await searchFiles(basePath, query)
+        return await searchFiles(basePath, query, most)
       } catch (error) {
         logger.error('[FS_SEARCH] error:', error)
         return []

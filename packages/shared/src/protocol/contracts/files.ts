@@ -22,6 +22,7 @@ export const FILES = {
     ),
   generateThumbnail:
     call<(base64: string, mimeType: string) => Promise<string | null>>('file:generateThumbnail'),
-  searchFiles: call<(folder: string, query: string) => Promise<FileSearchResult[]>>('fs:search'),
+  searchFiles:
+    call<(folder: string, query: string, most?: number) => Promise<FileSearchResult[]>>('fs:search'),
   listServerDirectory: call<(folder: string) => Promise<DirectoryListingResult>>('fs:listDirectory'),
 }
