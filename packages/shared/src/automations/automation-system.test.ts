@@ -96,6 +96,27 @@ test('updates that overlap report a change once, and an event that sets itself o
   expect(readAutomationHistory(root, 'f')).toEqual([expect.objectContaining({ ok: false, error })])
 })
 
+test('a condition asks for the chat as it is, also for what the event does not tell', async () => {
+  const isFlagged = { condition: 'state', field: 'isFlagged', value: true }
+  const status = { condition: 'state', field: 'sessionStatus' }
+  const conditions = {
+    flagged: isFlagged,
+    plain: { condition: 'not', conditions: [isFlagged] },
+    open: { ...status, value: 'todo' },
+    done: { ...status, not_value: 'todo' },
+  }
+  const LabelAdd = Object.entries(conditions).map(([id, condition]) => ({
+    id,
+    conditions: [condition],
+    actions: [say(id)],
+  }))
+  write({ LabelAdd })
+  start()
+  await update({ labels: ['bug'], sessionStatus: 'todo' })
+  await update({ labels: ['bug', 'code'], sessionStatus: 'done', isFlagged: true })
+  expect(prompts.map(({ prompt }) => prompt)).toEqual(['plain', 'open', 'flagged', 'done'])
+})
+
 test('an automation that was copied together with its id gets one of its own', () => {
   const copied = { id: 'f', actions: [say('Look')] }
   write({ FlagChange: [copied, copied], LabelAdd: [copied] })

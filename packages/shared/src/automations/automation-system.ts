@@ -88,7 +88,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     this.#bus = new WorkspaceEventBus(workspaceId, (event, payload) => this.#noteDropped(event, payload))
     this.#eventLog = new EventLogHandler({
       ...options,
-      isFirst: (event, payload) => event === 'SchedulerTick' && this.#findMatchers(event, payload).length > 0,
+      isFirst: (event, payload) => event === 'SchedulerTick' && this.findMatchers(event, payload).length > 0,
     })
     this.#scheduler = new SchedulerService((tick) => this.#tick(tick), readLastTick(workspaceRootPath))
     if (!isContentHeldBack(workspaceRootPath)) this.#mendFile()
@@ -141,8 +141,13 @@ export class AutomationSystem implements AutomationsConfigProvider {
     return this.#config.automations[event] ?? []
   }
 
-  #findMatchers(event: AppEvent, payload: AutomationEventPayload): AutomationMatcher[] {
-    return this.getMatchersForEvent(event).filter((matcher) => matcherMatches(matcher, event, payload))
+  /** Those that the event sets off. */
+  findMatchers(event: AppEvent, payload: AutomationEventPayload): AutomationMatcher[] {
+    const metadata = this.#sessions.get(payload.sessionId ?? '')
+    const session = metadata && { ...metadata, isFlagged: metadata.isFlagged ?? false }
+    return this.getMatchersForEvent(event).filter((matcher) =>
+      matcherMatches(matcher, event, payload, session),
+    )
   }
 
   getActionCount(): number {
@@ -154,10 +159,8 @@ export class AutomationSystem implements AutomationsConfigProvider {
   /** Whoever changes fifty chats at once would believe that all of them had been dealt with. */
   #noteDropped(event: AppEvent, payload: AutomationEventPayload): void {
     const now = Date.now()
-    for (const matcher of this.getMatchersForEvent(event)) {
-      const { id } = matcher
+    for (const { id } of this.findMatchers(event, payload)) {
       if (!id || Math.abs(now - (this.#droppedAt.get(id) ?? 0)) < DROPPED_NOTE_MS) continue
-      if (!matcherMatches(matcher, event, payload)) continue
       this.#droppedAt.set(id, now)
       const error = `Too many ${event} events came at once: for some of them, this did not run`
       appendAutomationHistoryEntry(this.options.workspaceRootPath, createPromptHistoryEntry(id, { error }))
@@ -165,7 +168,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   async #callWebhooks(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
-    const matchers = this.#findMatchers(event, payload).filter(({ actions }) => actions.some(isWebhook))
+    const matchers = this.findMatchers(event, payload).filter(({ actions }) => actions.some(isWebhook))
     if (matchers.length === 0) return
     const { workspaceRootPath } = this.options
     const end = { noMore: this.#end.noMore.signal, cut: this.#end.cut.signal }

@@ -1,12 +1,11 @@
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import type { AutomationMatcher } from '../automations-schema'
-import { matcherMatches } from '../matching/matcher-matches'
 import type { WorkspaceEventBus } from './event-bus'
 import { collectPrompts, isPrompt, type PendingPrompt } from './pending-prompts'
 
 /** Asked at each event, so that an edit of the automations holds from the next one on. */
 export interface AutomationsConfigProvider {
-  getMatchersForEvent(event: string): readonly AutomationMatcher[]
+  findMatchers(event: AppEvent, payload: AutomationEventPayload): readonly AutomationMatcher[]
 }
 
 export interface PromptHandlerOptions {
@@ -28,9 +27,7 @@ export class PromptHandler {
   }
 
   handleEvent(event: AppEvent, payload: AutomationEventPayload): void {
-    const matchers = this.config
-      .getMatchersForEvent(event)
-      .filter((matcher) => matcher.actions.some(isPrompt) && matcherMatches(matcher, event, payload))
+    const matchers = this.config.findMatchers(event, payload).filter(({ actions }) => actions.some(isPrompt))
     const prompts = collectPrompts(matchers, event, payload)
     if (prompts.length > 0) this.options.onPromptsReady?.(prompts)
   }

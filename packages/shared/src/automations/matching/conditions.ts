@@ -11,6 +11,8 @@ export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
 export interface ConditionContext {
   /** Of the event. */
   payload: object
+  /** The chat as it is now: an event tells little more of it than the change. */
+  session?: object
   /** For time conditions without a zone of their own. */
   matcherTimezone?: string
   now?: Date
@@ -36,7 +38,7 @@ export function evaluateCondition(
 ): boolean {
   if (depth >= MAX_CONDITION_DEPTH_EXCLUSIVE) return false
   if (condition.condition === 'time') return evaluateTimeCondition(condition, context)
-  if (condition.condition === 'state') return evaluateStateCondition(condition, context.payload)
+  if (condition.condition === 'state') return evaluateStateCondition(condition, context)
   const holds = (inner: AutomationCondition): boolean => evaluateCondition(inner, context, depth + 1)
   if (condition.condition === 'and') return condition.conditions.every(holds)
   return condition.conditions.some(holds) === (condition.condition === 'or')
@@ -83,18 +85,21 @@ function createClock(timeZone?: string): Intl.DateTimeFormat {
   }
 }
 
-export function evaluateStateCondition(condition: StateCondition, payload: object): boolean {
+export function evaluateStateCondition(
+  condition: StateCondition,
+  { payload, session = {} }: ConditionContext,
+): boolean {
   const { field } = condition
   const transition = TRANSITION_FIELDS.get(field) ?? { to: field, from: field }
-  const read = (name: string): unknown =>
-    Object.hasOwn(payload, name) ? (payload as Record<string, unknown>)[name] : undefined
+  const read = (name: string, from = payload): unknown =>
+    Object.hasOwn(from, name) ? (from as Record<string, unknown>)[name] : undefined
   if ('from' in condition || 'to' in condition) {
     return (
       !('to' in condition && !isSameValue(read(transition.to), condition.to)) &&
       !('from' in condition && !isSameValue(read(transition.from), condition.from))
     )
   }
-  const value = read(transition.to)
+  const value = read(transition.to) ?? read(field, session)
   if (condition.contains !== undefined) return Array.isArray(value) && value.includes(condition.contains)
   if ('not_value' in condition) return value !== undefined && !isSameValue(value, condition.not_value)
   return 'value' in condition && isSameValue(value, condition.value)

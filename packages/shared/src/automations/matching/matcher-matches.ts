@@ -13,12 +13,13 @@ export function matcherMatches(
   matcher: AutomationMatcher,
   event: AppEvent,
   payload: AutomationEventPayload,
+  session?: object,
 ): boolean {
   if (event === 'SchedulerTick') {
     const minute = Math.floor(Date.now() / MINUTE_MS) * MINUTE_MS
     return findDueRun(matcher, payload.since ?? minute, minute + MINUTE_MS, payload) !== undefined
   }
-  return matcherMatchesWithContext(matcher, getMatchValue(event, payload), payload)
+  return matcherMatchesWithContext(matcher, getMatchValue(event, payload), payload, session)
 }
 
 export function matcherMatchesSdk(
@@ -33,9 +34,11 @@ export function matcherMatchesWithContext(
   matcher: AutomationMatcher,
   matchValue: string,
   payload: object,
+  session?: object,
 ): boolean {
   if (!matchesBasePredicate(matcher, matchValue)) return false
-  return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
+  const context = { payload, session, matcherTimezone: matcher.timezone }
+  return evaluateConditions(matcher.conditions ?? [], context)
 }
 
 const MAX_COMPILED = 1000
