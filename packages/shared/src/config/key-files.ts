@@ -36,6 +36,10 @@ const HOME_KEYS = [
   '.mozilla/firefox',
   'snap/firefox',
   'Library/Application Support/Firefox',
+  // On a desktop without a keyring, everybody knows what these are encrypted with.
+  '.config/google-chrome',
+  '.config/chromium',
+  'snap/chromium',
   // What was typed, often with a password in it.
   '.bash_history',
   '.zsh_history',
