@@ -180,7 +180,8 @@ test('a workbook gives the formula where no value was counted yet', async () => 
     parts[name] = strToU8(text.replace(from, to))
     return officeToMarkdown(Buffer.from(zipSync(parts)))
   }
-  expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '')).toContain('| 2 | =A1+5 | 0 |')
+  expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '<v></v>')).toContain('| 2 | =A1+5 | 0 |')
+  expect(await change('xl/worksheets/sheet1.xml', '<v></v>', '')).toContain('| 2 | =A1+5 | 0 |')
   const calculation = '<calcPr fullCalcOnLoad="1"/></workbook>'
   expect(await change('xl/workbook.xml', '</workbook>', calculation)).toContain('| 2 | =A1+5 | =A1-2 |')
   expect(await change('xl/worksheets/sheet1.xml', '</f></c>', '</f><v>7</v></c>')).toMatch(

@@ -5,14 +5,23 @@ import { cellText, numberText } from './number-cells'
 /** A workbook stores a text once, however many cells show it. */
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024
 
+/** The ends of formulas without a value. Some programs put an x before all names. */
+const UNCOUNTED = ['</f></c>', '</f><v></v>', '</f><v/>', '</f><v />'].flatMap((end) => [
+  end,
+  end.replace(/<\/?/g, '$&x:'),
+])
+
+const hasFlag = (bytes: Buffer, name: string) =>
+  bytes.includes(` ${name}="1"`) || bytes.includes(` ${name}="true"`)
+
 /** A table for each sheet that holds anything. */
 export function workbookToMarkdown(bytes: Buffer): string {
   // Programs that can't calculate leave a formula's value out, or write 0 and ask for all once the file is opened.
-  const wantsValues = bytes.includes('fullCalcOnLoad="1"')
-  const cellFormula = wantsValues || bytes.includes('</f></c>')
+  const wantsValues = hasFlag(bytes, 'fullCalcOnLoad')
+  const cellFormula = wantsValues || UNCOUNTED.some((end) => bytes.includes(end))
   // Only with the looks of a sheet its hidden rows and columns are read, which takes longer.
   const isOld = !bytes.includes('xl/workbook')
-  const cellStyles = isOld || bytes.includes(' hidden="1"') || bytes.includes(' hidden="true"')
+  const cellStyles = isOld || hasFlag(bytes, 'hidden')
   const options = {
     dense: true,
     cellFormula: cellFormula || isOld,
