@@ -200,9 +200,13 @@ export class BrowserInstances {
   async close(instance: BrowserInstance, asking?: Win): Promise<void> {
     if (instance.hasCrashed) return this.destroy(instance)
     if (!instance.info.isVisible) instance.closingWindow = asking
-    const pane = await instance.pane
-    await freeFromScript(pane)
-    await pane.protocol('Page.close')
+    try {
+      const pane = await instance.pane
+      await freeFromScript(pane)
+      await pane.protocol('Page.close')
+    } catch {
+      // It has closed already.
+    }
   }
 
   destroy(instance: BrowserInstance): void {
@@ -337,11 +341,13 @@ export class BrowserInstances {
     const opening = this.#windows.openBrowserWindow({ instanceId: instance.info.id, ...instance.windowSize })
     instance.ownWindow = opening
     opening.then(
-      (window) =>
+      (window) => {
+        window.on('closeKey', () => void this.close(instance))
         window.on('closed', () => {
           // Hidden panes have given up their window before.
           if (instance.ownWindow === opening) this.destroy(instance)
-        }),
+        })
+      },
       (error) => {
         windowLog.error('[browser-pane] No window opened:', errorText(error))
         instance.ownWindow = undefined

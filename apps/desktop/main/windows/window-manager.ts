@@ -93,7 +93,6 @@ export class WindowManager {
     const opening = this.#shell.open({ page: 'browser.html', query: { instanceId }, width, height })
     const window = await opening.finally(() => this.#openingCount--)
     this.#browserWindows.add(window)
-    window.on('closeKey', () => window.destroy())
     window.on('closed', () => {
       this.#browserWindows.delete(window)
       this.#endWithoutWindows()
