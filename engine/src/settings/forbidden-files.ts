@@ -53,12 +53,14 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
   })
 }
 
+const isFolder = (path: string) => existsSync(`${path}/.`)
+
 /** Thousands of files that nobody wrote would stand in for all others. */
 const NOT_ENTERED = /^(node_modules|\.git|\.venv)$/
 
 /** The files themselves, and those that lie in the folders; of very many, the upper ones. */
 function listFilesBelow(paths: readonly string[]): string[] {
-  const folders = paths.filter((path) => existsSync(`${path}/.`))
+  const folders = paths.filter(isFolder)
   const files = paths.filter((path) => !folders.includes(path))
   const { length } = folders
   for (const [i, folder] of folders.entries()) {
@@ -81,15 +83,22 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
     .filter((path) => existsSync(path))
     .map(followLinks)
   const files = listFilesBelow([...new Set(forbidden)])
-  // And any that lies further down.
-  const matchers = patterns
+  // And any that lies further down. Most are told apart by the end of the pattern: thousands of files meet hundreds of them.
+  const deep = patterns
     .filter((pattern) => /\*\*[\\/]/.test(pattern))
-    .map((pattern) => toPathMatcher(pattern, cwd, false))
+    .map((pattern) => ({
+      end: foldPath(pattern)
+        .split(/[*?\]\\/]/)
+        .at(-1)!,
+      matches: toPathMatcher(pattern, cwd, false),
+    }))
+  const isDeep = (path: string) => {
+    const place = foldPath(path)
+    return deep.some(({ end, matches }) => place.includes(end) && matches([path]))
+  }
   const known = new Map<string, string[]>()
   const listDeep = (folder: string) => {
-    const found =
-      known.get(folder) ??
-      listFilesBelow([folder]).filter((path) => matchers.some((matches) => matches([path])))
+    const found = known.get(folder) ?? listFilesBelow([folder]).filter(isDeep)
     known.set(folder, found)
     return found
   }
@@ -98,7 +107,7 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
     const start = followLinks(search.folder)
     const isFound = (path: string) =>
       isPathInsideOrEqual(start, path) && isTaken(search, relative(start, path))
-    return files.some(isFound) || (matchers.length > 0 && listDeep(start).some(isFound))
+    return files.some(isFound) || (deep.length > 0 && listDeep(start).some(isFound))
   })
 }
 
@@ -139,7 +148,8 @@ export function findWayToForbiddenFile(
       if (!found || (looked += found.length) > MOST_FILES) return true
       // Who reads all that is there, such as their sizes, rarely goes into folders.
       const isFolderMeant = isChange || !/(^|\/)\*\/?$/.test(word)
-      return found.some((path) => isForbidden(path, isFolderMeant))
+      const meant = word.endsWith('/') ? found.filter(isFolder) : found
+      return meant.some((path) => isForbidden(path, isFolderMeant))
     }
     return (
       [...new Set([...names].flatMap(listFiles).flatMap(listPaths))].some((path) =>

@@ -29,22 +29,34 @@ const ANY = /(?:)/
 /** Several in a row would try each way to share a long path between them. */
 const MOST_ASTERISKS = 5
 
-/** `whole`: the path; else names that stand anywhere in it. `end`: nothing lies below what is meant. */
-function toExpression(pattern: string, { whole = false, end = false }): RegExp | undefined {
+interface Meaning {
+  /** The pattern stands for the whole path. */
+  whole?: boolean
+  /** It stands for the path's first names, not for some anywhere in it. */
+  start?: boolean
+  /** Nothing lies below what is meant. */
+  end?: boolean
+}
+
+function toExpression(
+  pattern: string,
+  { whole = false, start = false, end = false }: Meaning = {},
+): RegExp | undefined {
   if (/[\\$`]|\[(?!\w+\])/.test(pattern) || pattern.split('*').length > MOST_ASTERISKS + 1) return undefined
-  const source = escapePattern(whole ? pattern : pattern.replace(/^(\.?\/|\*\*\/)+|\/\**$/g, ''))
+  const named = whole ? pattern : pattern.replace(/\/\**$/, '')
+  const source = escapePattern(whole || start ? named : named.replace(/^(\.?\/|\*\*\/)+/, ''))
     .replaceAll('\\*\\*/', '(?:.*/)?')
     .replaceAll('\\*', whole ? '.*' : '[^/]*')
     .replaceAll('\\?', '.')
     .replace(/\\\[(\w+)\\\]/g, '[$1]')
     .replace(/\\\{(.*?)\\\}/g, (_, choices: string) => `(?:${choices.replaceAll(',', '|')})`)
-  return new RegExp(`${whole ? '^' : '(?:^|/)'}${source}${end ? '$' : '(?:/|$)'}`, 'is')
+  return new RegExp(`${whole || start ? '^' : '(?:^|/)'}${source}${end ? '$' : '(?:/|$)'}`, 'is')
 }
 
 /** `patterns`: those of which a file fits one, if there are any. */
 export const toChoice = (patterns: readonly string[]): FileChoice => ({
   ...takeAll(),
-  wanted: patterns.length > 0 ? [patterns.map((pattern) => toExpression(pattern, {}) ?? ANY)] : [],
+  wanted: patterns.length > 0 ? [patterns.map((pattern) => toExpression(pattern) ?? ANY)] : [],
 })
 
 export const joinChoices = (one: FileChoice, other: FileChoice): FileChoice => ({
@@ -73,7 +85,7 @@ export function readFilters(words: readonly string[], isRipgrep: boolean): FileC
     const isUnwanted = option.startsWith('--exclude') || value.startsWith('!')
     // Most types are called by how their files end.
     const pattern = /^(-t|--type)$/.test(option) ? `*.${value}*` : value.replace(/^!/, '')
-    const expression = isUnwanted ? toExpression(pattern, {}) : undefined
+    const expression = isUnwanted ? toExpression(pattern) : undefined
     if (expression) choice.unwanted.push(expression)
     if (isUnwanted) choice.leavingOut.push(joined ? word : value)
     else wanted.push(pattern)
@@ -139,7 +151,6 @@ export interface Search {
 
 export const EVERYTHING: Search = { folder: '/', prefix: '/', seesHidden: true, choice: takeAll() }
 
-const ALL_OF_FOLDER = /(^|\/)\*\/?$/
 const HIDDEN = /(^|\/)\./
 
 export function listSearches(
@@ -147,12 +158,18 @@ export function listSearches(
   toPath: (name: string) => string,
 ): Search[] {
   return folders.map((name) => {
-    const folder = toPath(name.replace(ALL_OF_FOLDER, '$1.'))
-    if (!ALL_OF_FOLDER.test(name)) return { ...below, folder, prefix: name.replace(/\/?$/, '/'), choice }
-    // The shell names each of them but the hidden ones.
-    const prefix = name.replace(/\*\/?$/, '')
-    const unwanted = [...choice.unwanted, new RegExp(`^${escapePattern(prefix)}\\.`)]
-    return { ...below, folder, prefix, choice: { ...choice, unwanted, depth: choice.depth + 1 } }
+    // What the shell puts in place of `$(ls *.ts)` is listed by itself.
+    const [, prefix = '', pattern] = /^([^*?$`]*\/)?([^/$`]*[*?][^$`]*)$/.exec(name) ?? []
+    if (!pattern) return { ...below, folder: toPath(name), prefix: name.replace(/\/?$/, '/'), choice }
+    // The shell names each that fits, but no hidden ones.
+    const hidden = pattern.startsWith('.') ? [] : [new RegExp(`^${escapePattern(prefix)}\\.`)]
+    const named = {
+      ...choice,
+      wanted: [...choice.wanted, [toExpression(name, { start: true }) ?? ANY]],
+      unwanted: [...choice.unwanted, ...hidden],
+      depth: choice.depth + pattern.replace(/\/$/, '').split('/').length,
+    }
+    return { ...below, folder: toPath(prefix || '.'), prefix, choice: named }
   })
 }
 
