@@ -46,15 +46,16 @@ class _Loader(yaml.SafeLoader):
 
     def construct_mapping(self, node: yaml.MappingNode, deep: bool = False) -> dict[Any, Any]:
         """Only an `is_…` can be `yes` or `no`; elsewhere these are names: many a column is called `no`."""
+        names: set[str] = set()
         for key, value in node.value:
-            if str(key.value).startswith("is_") and str(value.value).lower() in ("yes", "no", "on", "off"):
-                value.tag = "tag:yaml.org,2002:bool"
-        names = [str(key.value) for key, _ in node.value]
-        for place, (key, _) in enumerate(node.value):
-            if names[place] in names[:place]:
+            name = str(key.value)
+            if name in names:
                 # Where a dash is missing, the next table would take over the metrics of the one above.
                 line = key.start_mark.line + 1
-                raise ToolError(f"Line {line}: {names[place]} stands there a second time. Is a dash missing in front of a new entry?")
+                raise ToolError(f"Line {line}: {name} stands there a second time. Is a dash missing in front of a new entry?")
+            names.add(name)
+            if name.startswith("is_") and str(value.value).lower() in ("yes", "no", "on", "off"):
+                value.tag = "tag:yaml.org,2002:bool"
         return super().construct_mapping(node, deep)
 
 
