@@ -63,8 +63,10 @@ async function runStatements(target: WarehouseTarget, send: SendProgress) {
   let executed = 0
   let errors = 0
   for (const [place, query] of SEMANTIC_INIT_SQL.entries()) {
+    const run = () => callTool(target, 'execute_ontology_ddl', { query })
     try {
-      await callTool(target, 'execute_ontology_ddl', { query })
+      // One that was lost with its connection would stay missing: nobody is asked to prepare the database again.
+      await run().catch(run)
       executed += 1
     } catch (failure) {
       // A table that the user's own views read stays as it is, which harms nothing.
