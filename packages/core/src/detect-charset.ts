@@ -1,6 +1,6 @@
 import { analyse } from 'chardet'
 
-/** Those whose texts would else be read as Chinese or Western, with what the detector must be sure of. */
+/** Those whose texts would else be read as Chinese, with what the detector must be sure of. */
 const LEAST_CONFIDENCE = new Map([
   ['Shift_JIS', 90],
   ['EUC-JP', 90],
@@ -8,36 +8,28 @@ const LEAST_CONFIDENCE = new Map([
   ['Big5', 90],
   ['windows-1251', 0],
   ['KOI8-R', 0],
-  ['windows-1250', 30],
-  ['ISO-8859-2', 30],
 ])
 
 /** Of fewer, it takes some Chinese files for Korean ones. */
 const LEAST_PAIRS = 20
-/** Polish and Hungarian ones it takes for no others. */
-const LEAST_PAIRS_CENTRAL_EUROPEAN = 8
 const SAMPLE_BYTES = 64 * 1024
 
-/** That of an older text in another script or with letters of Central Europe, if it is long enough to tell. */
+/** The encoding of an older Japanese, Korean, Cyrillic or traditional Chinese text that is long enough to tell. */
 export function detectCharset(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
-  const pairs = countPairs(sample)
-  if (pairs < LEAST_PAIRS_CENTRAL_EUROPEAN) return undefined
+  if (!hasManyPairs(sample)) return undefined
   const [best] = analyse(sample)
-  if (!best || best.confidence < (LEAST_CONFIDENCE.get(best.name) ?? Infinity)) return undefined
-  // Without the few signs in which they differ, a table that Excel saved passes for the other.
-  if (best.name === 'windows-1250' || best.name === 'ISO-8859-2') return 'windows-1250'
-  return pairs < LEAST_PAIRS ? undefined : best.name
+  return best && best.confidence >= (LEAST_CONFIDENCE.get(best.name) ?? Infinity) ? best.name : undefined
 }
 
-/** Different ones, as far as it matters: a column may hold the same word a thousand times. */
-function countPairs(bytes: Uint8Array): number {
+/** Different ones: a column may hold the same word a thousand times. */
+function hasManyPairs(bytes: Uint8Array): boolean {
   const pairs = new Set<number>()
   for (let place = 0; place < bytes.length && pairs.size < LEAST_PAIRS; place++) {
     if (bytes[place]! < 0x80) continue
     pairs.add(bytes[place]! * 256 + (bytes[++place] ?? 0))
   }
-  return pairs.size
+  return pairs.size >= LEAST_PAIRS
 }
 
 const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
@@ -57,5 +49,14 @@ export function guessOldCharset(bytes: Uint8Array): string {
     else alone++
     if (isPair) place++
   }
-  return alone > pairs && !bytes.includes(0xff) ? 'windows-1252' : 'gb18030'
+  return alone > pairs && !bytes.includes(0xff) ? guessLatinCharset(bytes) : 'gb18030'
+}
+
+/** Read as Western, Polish has signs within its words, and Hungarian and Czech have letters that no Western language has together. */
+function guessLatinCharset(bytes: Uint8Array): string {
+  const text = new TextDecoder('latin1').decode(bytes.subarray(0, SAMPLE_BYTES))
+  const isPolish = /[a-zó][³¿][a-zó][^]*[a-zó][³¿][a-zó]/.test(text)
+  const isHungarian = /õ/.test(text) && /[öü]/.test(text) && !/[äãç]/.test(text)
+  const isCzech = /ø/.test(text) && /[ìèù]/.test(text) && !/[æå]/.test(text)
+  return isPolish || isHungarian || isCzech ? 'windows-1250' : 'windows-1252'
 }

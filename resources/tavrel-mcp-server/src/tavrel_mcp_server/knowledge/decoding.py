@@ -44,11 +44,12 @@ def _is_traditional_chinese(content: bytes) -> bool:
 
 
 def _guess_western_charset(content: bytes) -> str:
-    """Of Polish it would make signs within words, and of Hungarian letters that no Western language has together."""
+    """Of Polish it would make signs within words, of Hungarian and Czech letters that no Western language has together."""
     text = content.decode("cp1252", "replace")
     is_polish = len(re.findall("[a-zó][³¿][a-zó]", text)) > 1
     is_hungarian = "õ" in text and re.search("[öü]", text) and not re.search("[äãç]", text)
-    return "cp1250" if is_polish or is_hungarian else "cp1252"
+    is_czech = "ø" in text and re.search("[ìèù]", text) and not re.search("[æå]", text)
+    return "cp1250" if is_polish or is_hungarian or is_czech else "cp1252"
 
 
 def _guess_old_charset(content: bytes) -> str:
