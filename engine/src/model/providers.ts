@@ -67,6 +67,9 @@ export function listProviders(cwd: string) {
   }
 }
 
+/** Some servers list models for search, speech or pictures first, and the first model answers the first chat. */
+const IS_NO_CHAT_MODEL = /embed|rerank|moderation|whisper|\btts\b|dall-e/i
+
 function isHttpUrl(text: string): boolean {
   return URL.canParse(text) && /^https?:$/.test(new URL(text).protocol)
 }
@@ -81,7 +84,9 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
   if (!isHttpUrl(baseUrl))
     return { success: false, error: 'The base URL must begin with http:// or https://' }
   const given: unknown[] = Array.isArray(params.modelIds) ? params.modelIds : []
-  const modelIds = [...new Set(given.filter((id): id is string => typeof id === 'string' && id !== ''))]
+  const offered = [...new Set(given.filter((id): id is string => typeof id === 'string' && id !== ''))]
+  const chatModels = offered.filter((id) => !IS_NO_CHAT_MODEL.test(id))
+  const modelIds = chatModels.length > 0 ? chatModels : offered
   if (modelIds.length === 0) return { success: false, error: 'The provider offers no models' }
   const apiKey = typeof params.apiKey === 'string' ? params.apiKey.trim() : ''
 

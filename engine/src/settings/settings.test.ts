@@ -135,8 +135,9 @@ test('a connected provider takes the place of its former models, and its key is 
   writeJson(userFile, {})
   connectProvider(cwd, { ...params, modelIds: ['old'] })
   for (const file of [userFile, `${userFile}.last-good`]) expect(statSync(file).mode & 0o077).toBe(0)
+  const modelIds = ['text-embedding', 'a', 'b']
   expect(
-    connectProvider(cwd, { ...params, modelIds: ['a', 'b'], advancedConfig: { contextWindowSize: 9000 } }),
+    connectProvider(cwd, { ...params, modelIds, advancedConfig: { contextWindowSize: 9000 } }),
   ).toMatchObject({ success: true, modelId: 'a' })
 
   const [gateway, other] = listProviders(cwd).providers
