@@ -2,7 +2,8 @@ import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isEdited, keepEdits, keysOf } from '@/lib/keep-edits'
 import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
-import { describeReason } from '@/operations/say-why-not'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { describeReason, sayWhyNot } from '@/operations/say-why-not'
 
 interface Shown<Form> {
   /** Nothing until it is read, nor when it cannot be. */
@@ -12,19 +13,31 @@ interface Shown<Form> {
 
 /**
  * Fields that are saved together. Those that the user has not touched follow what another window saves, so that a later
- * save from here does not undo it. `load` must stay the same function.
+ * save from here does not undo it. What is not saved yet outlasts a look at another page, under the form's name. `load`
+ * must stay the same function.
  */
 export function useSettingsForm<Form extends object>(
+  name: string,
   load: () => Promise<Form>,
   save: (form: Form) => Promise<void>,
   isValid: (form: Form) => boolean,
 ) {
-  const [{ form, saved }, setShown] = useState<Shown<Form>>({})
+  const [{ form, saved }, setShown] = useState<Shown<Form>>(() => readBegunForm(name) ?? {})
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
   const [isSaving, setSaving] = useState(false)
   const [isChecked, setChecked] = useState(false)
   const reads = useRef({ begun: 0, shown: 0 })
+  const isLeft = useRef(false)
+  const isDirty = Boolean(form && saved && keysOf(form).some((key) => isEdited({ form, saved }, key)))
+  useEffect(() => {
+    if (isDirty) keepBegunForm(name, { form, saved })
+    else forgetBegunForm(name)
+  }, [name, isDirty, form, saved])
+  useEffect(() => {
+    isLeft.current = false
+    return () => void (isLeft.current = true)
+  }, [])
 
   const read = useCallback(async () => {
     const number = ++reads.current.begun
@@ -52,7 +65,7 @@ export function useSettingsForm<Form extends object>(
     isSaving,
     /** The user has tried to save: what is wrong is shown from then on. */
     isChecked,
-    isDirty: Boolean(form && saved && keysOf(form).some((key) => isEdited({ form, saved }, key))),
+    isDirty,
     change: (fields: Partial<Form>) =>
       setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
     reset: () => {
@@ -68,12 +81,14 @@ export function useSettingsForm<Form extends object>(
       setSaving(true)
       try {
         await save(form)
+        if (isLeft.current) forgetBegunForm(name)
         setShown((shown) => ({ ...shown, saved: form }))
         announceSettingsChange('page')
         await read()
         return true
       } catch (error) {
         setSaveError(describeReason(error))
+        if (isLeft.current) sayWhyNot(error, 'toast.settingNotSaved')
         return false
       } finally {
         setSaving(false)

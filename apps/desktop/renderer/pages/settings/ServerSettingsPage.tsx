@@ -45,7 +45,12 @@ export function ServerSettingsPage() {
       }),
     [],
   )
-  const { form, saved, loadError, reload, change, reset, ...state } = useSettingsForm(load, save, isValid)
+  const { form, saved, loadError, reload, change, reset, ...state } = useSettingsForm(
+    'server',
+    load,
+    save,
+    isValid,
+  )
   if (!form || !saved || !status) {
     return (
       <SettingsPageFrame page="server">

@@ -118,6 +118,16 @@ test('bad input is refused beside its field, and an edited server keeps what has
   })
 })
 
+test('a server that is half filled in outlasts a look at another page', async () => {
+  const { page } = await openSettings('mcpServers')
+  await page.getByRole('button', { name: 'Add server' }).click()
+  await page.getByLabel('URL').fill('http://half/')
+  await page.getByRole('button', { name: /^Hooks/ }).click()
+  await page.getByRole('button', { name: 'Add hook' }).waitFor()
+  await page.getByRole('button', { name: /^MCP/ }).click()
+  expect(await page.getByLabel('URL').inputValue()).toBe('http://half/')
+})
+
 test('a change that fails says why and shows what is stored, and a damaged file stays as it is', async () => {
   const file = join(homedir(), '.orvan', 'settings.json')
   const intact = readFileSync(file, 'utf8')

@@ -21,7 +21,7 @@ const FIELDS = [
 
 export function ProxySettings() {
   const { t } = useTranslation()
-  const { form, loadError, reload, change, reset, ...state } = useSettingsForm(load, save, isValid)
+  const { form, loadError, reload, change, reset, ...state } = useSettingsForm('proxy', load, save, isValid)
   const errorOf = (address: string) => {
     const error = state.isChecked && validateProxyUrl(address)
     return error ? t(`settings.network.${error}`) : undefined

@@ -13,13 +13,14 @@ const EVENT_OPTIONS = HOOK_EVENTS.map((event) => ({ value: event, label: event }
 export interface HookEditorProps {
   start: HookDraft
   isBusy: boolean
+  onChange: (draft: HookDraft) => void
   onSave: (draft: HookDraft) => void
   onClear: () => void
 }
 
-export function HookEditor({ start, isBusy, onSave, onClear }: HookEditorProps) {
+export function HookEditor({ start, isBusy, onChange, onSave, onClear }: HookEditorProps) {
   const { t } = useTranslation()
-  const { draft, set, field, check } = useDraft(start, validateHookDraft)
+  const { draft, set, field, check } = useDraft(start, validateHookDraft, onChange)
   const isCommand = draft.type === 'command'
   const repeat = isCommand ? 'async' : 'once'
   return (

@@ -14,7 +14,7 @@ import { useEntryEditor } from './use-entry-editor'
 /** Commands and addresses that the engine calls at steps of its work. */
 export function HooksTab({ settings: { snapshot, isBusy, run, saveSetting } }: { settings: EngineSettings }) {
   const { t } = useTranslation()
-  const { editing, open, close } = useEntryEditor<HookDraft, OrvanHookEntry>()
+  const { editing, open, keep, close } = useEntryEditor<HookDraft, OrvanHookEntry>('hook')
   const { user, workspace, merged } = snapshot
   const entries = [
     ...user.hooks,
@@ -73,6 +73,7 @@ export function HooksTab({ settings: { snapshot, isBusy, run, saveSetting } }: {
           key={editing.id}
           start={editing.start}
           isBusy={isBusy}
+          onChange={keep}
           onSave={(draft) => void save(draft)}
           onClear={close}
         />

@@ -18,16 +18,18 @@ export interface McpServerEditorProps {
   start: McpDraft
   isBusy: boolean
   isTaken: (draft: McpDraft) => boolean
+  onChange: (draft: McpDraft) => void
   onSave: (draft: McpDraft) => void
   onClear: () => void
 }
 
-export function McpServerEditor({ start, isBusy, isTaken, onSave, onClear }: McpServerEditorProps) {
+export function McpServerEditor({ start, isBusy, isTaken, onChange, onSave, onClear }: McpServerEditorProps) {
   const { t } = useTranslation()
-  const { draft, set, field, check } = useDraft(start, (draft) => ({
+  const validate = (draft: McpDraft) => ({
     ...validateMcpDraft(draft),
     name: isTaken(draft) ? 'settings.orvan.error.nameTaken' : undefined,
-  }))
+  })
+  const { draft, set, field, check } = useDraft(start, validate, onChange)
   const isLocal = draft.transport === 'stdio'
   return (
     <EntryEditor

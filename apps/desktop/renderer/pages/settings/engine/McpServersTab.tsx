@@ -9,7 +9,7 @@ import { useEntryEditor } from './use-entry-editor'
 
 /** The engine's own MCP servers: of the user, of the workspace, and of extensions. */
 export function McpServersTab({ settings: { snapshot, isBusy, run } }: { settings: EngineSettings }) {
-  const { editing, open, close } = useEntryEditor<McpDraft, OrvanMcpServerEntry>()
+  const { editing, open, keep, close } = useEntryEditor<McpDraft, OrvanMcpServerEntry>('MCP server')
   const { user, workspace, merged } = snapshot
   const entries = [
     ...user.mcpServers,
@@ -59,6 +59,7 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
           start={editing.start}
           isBusy={isBusy}
           isTaken={isTaken}
+          onChange={keep}
           onSave={(draft) => void save(draft)}
           onClear={close}
         />

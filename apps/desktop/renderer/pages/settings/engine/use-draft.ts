@@ -1,14 +1,18 @@
-import { useState } from 'react'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 /** A form whose errors stand beside their fields once the user has tried to save. */
 export function useDraft<Draft extends object>(
   start: Draft,
   validate: (draft: Draft) => Partial<Record<keyof Draft, string>>,
+  onChange: (draft: Draft) => void,
 ) {
   const { t } = useTranslation()
   const [draft, setDraft] = useState(start)
   const [isChecked, setChecked] = useState(false)
+  const { tell } = useStableCallbacks({ tell: onChange })
+  useEffect(() => tell(draft), [tell, draft])
   const errors = validate(draft)
   return {
     draft,
