@@ -1,6 +1,8 @@
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { expect, test } from 'vitest'
+import { startAutomations } from '../automations/workspace-automations'
 import { createTestContext } from '../fixtures/test-context'
+import { getAutomationMetadata } from '../managed-session'
 import { persistNow, persistSession } from '../session-persistence'
 import { canonicalizeOrvanManagedSessionId } from './engine-id-adoption'
 
@@ -22,4 +24,17 @@ test('a session takes its new id between two writes of its file, which would mix
   await canonicalizeOrvanManagedSessionId(context, managed)
   expect(managed.id).toBe('new')
   expect(wasWriting).toBe(false)
+})
+
+test('automations still hear of what changed just before a session took its new id', async () => {
+  const context = createTestContext()
+  const managed = context.addSession('old', { sdkSessionId: 'new' })
+  const { rootPath, id: workspaceId } = managed.workspace
+  startAutomations(context, rootPath, workspaceId)
+  const automations = context.automationSystems.get(rootPath)!
+  managed.sessionStatus = 'done'
+  await canonicalizeOrvanManagedSessionId(context, managed)
+  const told = await automations.updateSessionMetadata('new', getAutomationMetadata(managed))
+  expect(told).toEqual(['SessionStatusChange'])
+  await automations.dispose()
 })

@@ -107,8 +107,10 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   context.browserPanes?.renameSession(oldId, id)
   renameSessionScopedToolCallbacks(oldId, id)
   const automations = automationSystems.get(workspace.rootPath)
+  // A change of just now is still to be told.
+  const told = automations?.getSessionMetadata(oldId) ?? getAutomationMetadata(managed)
   automations?.removeSessionMetadata(oldId)
-  automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+  automations?.setInitialSessionMetadata(id, told)
 }
 
 /** Windows that are open do the same by themselves. */
