@@ -93,6 +93,16 @@ test('a page that is a document is read from its file', async () => {
   expect(readFileSync(/read its file: (.*\.pdf)/.exec(content)![1]!, 'utf8')).toBe('%PDF-1.4 bill')
 })
 
+test('once the user has stopped the agent, the rest of a batch is left', async () => {
+  const stop = new AbortController()
+  const evaluate = async () => stop.abort()
+  mergeSessionScopedToolCallbacks('s1', { browserPaneFns: { ...browser, evaluate } })
+  const command = 'evaluate 1; fill @e5 late; click @e2'
+  const answer = await pool.callTool('mcp__session__browser_tool', { command }, stop.signal)
+  expect(answer.isError).toBe(true)
+  expect(done).toEqual([])
+})
+
 test('a batch ends where the page may change, and at the first error', async () => {
   expect((await call('click @e2; fill @e5 x')).content).toMatch(
     /^Clicked @e2\.\n\n1 command\(s\) after "click"/,

@@ -28,7 +28,7 @@ Examples:
       .describe('A command line, or a list of texts, which keeps semicolons and whitespace inside arguments'),
   }),
   failure: 'browser_tool failed',
-  async handler({ callbacks, sessionPath }, { command }) {
+  async handler({ callbacks, sessionPath, signal }, { command }) {
     const { browserPaneFns: browser } = callbacks
     if (!browser) {
       return plainErrorResponse(
@@ -37,9 +37,21 @@ Examples:
     }
     const calls = parseCommands(command)
     if (calls.length === 0) return plainErrorResponse('The command is empty. Try "--help".')
-    return runBatch(browser, calls, sessionPath)
+    return runBatch(untilStopped(browser, signal), calls, sessionPath)
   },
 })
+
+/** Once the user has stopped the agent, its page is theirs: no further command of a batch touches it. */
+function untilStopped(browser: BrowserPaneFns, signal?: AbortSignal): BrowserPaneFns {
+  const entries = Object.entries(browser).map(([name, work]: [string, (...args: never[]) => unknown]) => [
+    name,
+    async (...args: never[]) => {
+      signal?.throwIfAborted()
+      return work(...args)
+    },
+  ])
+  return Object.fromEntries(entries) as BrowserPaneFns
+}
 
 async function runBatch(
   browser: BrowserPaneFns,
