@@ -54,7 +54,9 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
     }
   }
 
-  const canSave = !isSaving && keyId !== '' && (secret !== '' || keyId === storedId)
+  // Blanks come along with what is copied, and are part of neither.
+  const [id, typedSecret] = [keyId.trim(), secret.trim()]
+  const canSave = !isSaving && id !== '' && (typedSecret !== '' || id === storedId)
   return (
     <Dialog open={isLoaded} onOpenChange={(open) => !open && !isSaving && onClose()}>
       <DialogContent lang="zh-CN" className="max-w-[420px]">
@@ -70,7 +72,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
           className="flex flex-col gap-4"
           onSubmit={(event) => {
             event.preventDefault()
-            if (canSave) void change(() => window.desktopApi.setCloudCredentials(keyId, secret, ''))
+            if (canSave) void change(() => window.desktopApi.setCloudCredentials(id, typedSecret, ''))
           }}
         >
           <div className="flex flex-col gap-1.5">

@@ -3,6 +3,7 @@ import { Textarea } from '@lumet/ui/controls/Textarea'
 import { useState, type ReactNode } from 'react'
 import { lastMinutes } from '@/components/date-picker/date-texts'
 import { DateRangePicker } from '@/components/date-picker/DateRangePicker'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { ScenarioDialog } from './ScenarioDialog'
 import {
   composePrompt,
@@ -14,9 +15,12 @@ import {
 
 const LABELS: Record<ScenarioField, string> = { db: '目标数据库', sql: 'SQL 语句', time_range: '诊断时段' }
 
+/** A press beside the dialog closes it, and a statement may be long. */
+const BEGUN_SQL = 'scenario sql'
+
 const beginValues = (database: string): ScenarioValues => ({
   db: database,
-  sql: '',
+  sql: readBegunForm<string>(BEGUN_SQL) ?? '',
   time_range: lastMinutes(60),
 })
 
@@ -35,7 +39,10 @@ export interface ScenarioFormProps {
 export function ScenarioForm({ template, databases, database, onStart, onClose }: ScenarioFormProps) {
   const [values, setValues] = useState(() => beginValues(database))
   const describe = () => template.describe({ ...values, db: nameDatabases([values.db]) })
-  const change = (changed: Partial<ScenarioValues>) => setValues({ ...values, ...changed })
+  const change = (changed: Partial<ScenarioValues>) => {
+    setValues({ ...values, ...changed })
+    if (changed.sql !== undefined) keepBegunForm(BEGUN_SQL, changed.sql)
+  }
   const controls: Record<ScenarioField, ReactNode> = {
     db: (
       <Select value={values.db} onValueChange={(db) => change({ db })}>
@@ -70,7 +77,10 @@ export function ScenarioForm({ template, databases, database, onStart, onClose }
       template={template}
       action={template.id === 'sql-diagnosis' ? '分析' : '开始诊断'}
       canStart={template.fields.every((field) => isGiven(values[field]))}
-      onStart={() => onStart(composePrompt(template.title, describe()))}
+      onStart={() => {
+        forgetBegunForm(BEGUN_SQL)
+        onStart(composePrompt(template.title, describe()))
+      }}
       onClose={onClose}
     >
       {template.fields.map((field) => (
