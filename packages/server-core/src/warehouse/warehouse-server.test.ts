@@ -507,7 +507,8 @@ test('an edited semantic model is saved to the rows with its text, with all that
 
   // One that could not be synced is mended in its file.
   const late = path.replace('sales', 'late')
-  writeFileSync(late, 'a: [')
+  // The page shows it without the mark that its editor put in front.
+  writeFileSync(late, '\ufeffa: [')
   const mended = { loaded_text: 'a: [', text: 'a: []', file_name: 'late.yaml' }
   expect(await save(mended)).toMatchObject({ matched: 0, in_file: true })
   expect((await call('sync_semantic_models', { direction: 'push' })).synced).toContainEqual({

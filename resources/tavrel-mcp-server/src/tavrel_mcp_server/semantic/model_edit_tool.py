@@ -54,7 +54,7 @@ def save_semantic_model(context: CallContext, loaded_text: str, text: str, file_
 
 def _follow(file: Path, loaded_text: str, text: str, now: Synced | None) -> bool:
     """Or the page would show the former text the next time. A file that was changed meanwhile stays."""
-    if not file.is_file() or file.read_text(encoding="utf-8", errors="replace") != loaded_text:
+    if not file.is_file() or file.read_text(encoding="utf-8-sig", errors="replace") != loaded_text:
         return False
     replace_file(file, text, "\r\n" if b"\r\n" in file.read_bytes() else "\n")
     if now:

@@ -113,7 +113,8 @@ def _read_file(path: Path, last: Synced | None) -> ModelFile:
     # A pulled file may have another name than its model.
     name = last.model if last else path.stem
     try:
-        text = path.read_text(encoding="utf-8")
+        # Pages show a text without the mark with which some editors begin it.
+        text = path.read_text(encoding="utf-8-sig")
         model = read_model(text)
         return ModelFile(path, str(model.get("name") or name), text, model)
     except (ToolError, OSError, ValueError, yaml.YAMLError) as error:

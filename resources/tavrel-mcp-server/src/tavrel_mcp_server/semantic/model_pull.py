@@ -53,7 +53,7 @@ def pull_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
         try:
             text = text_of(row)
             target = find_place(name)
-            held = target.read_text(encoding="utf-8", errors="replace") if target.exists() else ""
+            held = target.read_text(encoding="utf-8-sig", errors="replace") if target.exists() else ""
             is_same = held == text
             last = synced.get(target.name)
             # Also a damaged file may hold work that never reached the database, or that a restored one has lost.

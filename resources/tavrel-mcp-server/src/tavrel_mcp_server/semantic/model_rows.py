@@ -52,7 +52,8 @@ Row = dict[str, Any]
 
 def text_of(row: Row) -> str:
     text = row["yaml_source"] or yaml.safe_dump(json.loads(row["definition"]), allow_unicode=True, sort_keys=False)
-    return text.replace("\r\n", "\n")
+    # Some editors begin a file with a mark, and earlier versions stored it.
+    return text.removeprefix("\ufeff").replace("\r\n", "\n")
 
 
 def is_older(row: Row | None, last: Synced | None) -> bool:
