@@ -571,7 +571,7 @@ test('a turn whose context is full goes on from a summary, with the words of the
   expect(engine.updates.filter(({ sessionUpdate }) => sessionUpdate === 'compaction_update')).toHaveLength(2)
 
   // A message that is too long by itself keeps no later one from its answer.
-  await expect(say(engine, sessionId, 'x'.repeat(200_000))).rejects.toThrow('/compact')
+  await expect(say(engine, sessionId, 'x'.repeat(200_000))).rejects.toThrow('does not fit')
   await say(engine, sessionId, 'In short, then')
   expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^In short/) }])
 

@@ -194,7 +194,7 @@ test('an endpoint that takes few pictures still gets the newest', async () => {
     { role: 'assistant', content: 'Hello' },
   ]
   answers = [{ status: 400, body: 'Over the maximum context length' }, stream({ content: 'Unseen' })]
-  await expect(ask([...said, message('New')])).rejects.toThrow('/compact')
+  await expect(ask([...said, message('New')])).rejects.toThrow('does not fit')
   // A summary would not make the picture itself smaller, and a tool would only give it again.
   const called = { id: 'a', type: 'function' as const, function: { name: 'look', arguments: '{}' } }
   const working: ChatMessage = { role: 'assistant', content: null, tool_calls: [called] }

@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { CREDIT_USED_UP } from '@lumet/shared/dadud/errors/model-failures'
 
-/** The conversation does not fit into the model's context any more. */
+/** Reaches the user only where a summary of what was said before is no help. */
 export class ChatTooLong extends Error {}
 
 /** The same request may well be answered a little later. */
@@ -57,7 +57,7 @@ const BUSY = /\b(429|503|529)\b|rate.?limit|too many requests|overloaded|throttl
 /** Of a failed request: by the status, if the endpoint gave one, and by all that it said. */
 export function toError(text: string, said: string, { status = 200, wishedMs = 0 } = {}): Error {
   if (status === 413 || isTooLong(said))
-    return new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
+    return new ChatTooLong(`${text}\nIt does not fit into the model's context.`)
   const isBusy = BUSY_STATUSES.includes(status) || (status === 200 && BUSY.test(said))
   const isPassing = wishedMs ? wishedMs <= LONGEST_WISH_MS : !CREDIT_USED_UP.test(said)
   return isBusy && isPassing ? new EndpointBusy(text, wishedMs) : new Error(text)

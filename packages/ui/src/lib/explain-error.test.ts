@@ -5,6 +5,7 @@ test.each([
   ['The model endpoint answered 401: Wrong key', 'modelKey'],
   ['The model endpoint answered 403: Insufficient balance', 'modelCredit'],
   ['The model endpoint answered 400: too long\nSend /compact to sum up', 'chatTooLong'],
+  ["The model endpoint failed: too long\nIt does not fit into the model's context.", 'chatTooLong'],
   ["The model endpoint http://a can't be reached: ECONNREFUSED", 'modelAway'],
   [
     'Database connection error at h:1: FATAL: password authentication failed for user "a"',

@@ -18,7 +18,8 @@ export const MODEL_FAILURES = [
   [/^The model's answer broke off/, 'modelBrokeOff'],
   [/^The model's answer was cut off at/, 'answerCut'],
   [/^The model's answer was cut off by/, 'answerFiltered'],
-  [/^The model endpoint answered[^]*\/compact/, 'chatTooLong'],
+  // Older chats name the command.
+  [/^The model endpoint (answered|failed)[^]*(\/compact|fit into the model's context)/, 'chatTooLong'],
   [new RegExp(`^The model endpoint answered (402|[^]*(${CREDIT_USED_UP.source}))`, 'i'), 'modelCredit'],
   [/^The model endpoint answered (401|403)/, 'modelKey'],
   [

@@ -36,7 +36,8 @@ test.each([
 test('a lost network is told from failures that no model has part in', () => {
   const lost = "The model endpoint http://a can't be reached: ENOTFOUND"
   expect(parseModelFailure(lost)).toMatchObject({ code: 'network_error', providerInfo: {} })
-  const others = ['Session 401 not found', 'The model endpoint answered 400: Long\nSend /compact to go on']
+  const tooLong = "The model endpoint answered 400: Long\nIt does not fit into the model's context."
+  const others = ['Session 401 not found', tooLong]
   expect(others.map(parseModelFailure)).toEqual([undefined, undefined])
 })
 

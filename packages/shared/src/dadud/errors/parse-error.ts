@@ -89,7 +89,7 @@ const CODES: Partial<Record<ModelFailure, ErrorCode>> = {
  */
 export function parseModelFailure(text: string): TypedError | undefined {
   const failure = MODEL_FAILURES.find(([pattern]) => pattern.test(text))?.[1]
-  // The first is mended by connecting a model, the other by a command: no row of the table says so.
+  // The first is mended by connecting a model, the other by one that takes more: no row of the table says so.
   if (!failure || failure === 'noModel' || failure === 'chatTooLong') return undefined
   const parsed = parseError(text, {})
   const code = CODES[failure] ?? (parsed.code === 'unknown_error' ? 'invalid_request' : parsed.code)
