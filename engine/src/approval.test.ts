@@ -166,6 +166,7 @@ test.each<[string, Tool, ToolArguments]>([
   ],
   ['refuse', runShellCommandTool, { command: 'f=; find . -type f | while read -r f; do cat "$f"; done' }],
   ['refuse', runShellCommandTool, { command: 'grep -r a oth*' }],
+  ['refuse', runShellCommandTool, { command: 'grep -r a {docs,other}' }],
   ['allow', runShellCommandTool, { command: 'grep -r a doc*' }],
   ['allow', runShellCommandTool, { command: 'for d in docs; do cd $d; grep -r a .; cd ..; done' }],
   ['allow', runShellCommandTool, { command: 'n=$(find . | wc -l); head -n $n docs/a' }],
@@ -176,12 +177,14 @@ test.each<[string, Tool, ToolArguments]>([
   [
     'allow',
     runShellCommandTool,
-    { command: 'grep -r key . --exclude-dir={private,mail,other} --exclude-dir notes' },
+    { command: "grep -r key . --exclude-dir={private,'mail',other} --exclude-dir notes" },
   ],
   [
     'allow',
     runShellCommandTool,
-    { command: 'find . -type f | grep -vE "/(private|mail|other|notes)/" | xargs cat' },
+    {
+      command: 'find . -type f | grep -vE "/(private|mail)/" | grep -v -e other -e Notes | xargs cat',
+    },
   ],
   [
     'allow',
@@ -202,6 +205,8 @@ test.each<[string, Tool, ToolArguments]>([
     runShellCommandTool,
     { command: 'git grep key docs; git commit -m grep; git grep key HEAD docs' },
   ],
+  ['allow', runShellCommandTool, { command: 'git grep key -- ":!private" ":^mail" ":!other/*" ":![mnop]*"' }],
+  ['refuse', runShellCommandTool, { command: 'git grep key -- ":!docs"' }],
   ['ask', runShellCommandTool, { command: 'git show HEAD:private/a' }],
   ['refuse', runShellCommandTool, { command: 'poetry run sh -c "grep -rn key ."' }],
   ['refuse', runShellCommandTool, { command: 'ssh web sh -c "rg key"; sh -c "rg key"' }],

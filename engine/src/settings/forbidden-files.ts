@@ -1,5 +1,5 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
-import { listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
+import { listChoices, listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
 import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-choice'
 import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
@@ -18,20 +18,6 @@ export interface NamedFiles {
   searched?: ReadonlyMap<string, Search>
   /** Each in which it may work. */
   folders: Iterable<string>
-}
-
-/** Nobody needs more in one word. */
-const MOST_CHOICES = 100
-
-/** A shell makes several words of `{a,b}/c`. */
-function listChoices(word: string): string[] {
-  const found = new Set([word])
-  for (const one of found) {
-    const [braces = ''] = /\{[^{}]*,[^{}]*\}/.exec(one) ?? []
-    if (!braces || found.size > MOST_CHOICES) continue
-    for (const choice of braces.slice(1, -1).split(',')) found.add(one.replace(braces, () => choice))
-  }
-  return [...found]
 }
 
 /** Behind a colon, git names a file as it was, and behind `@`, curl one to send. */

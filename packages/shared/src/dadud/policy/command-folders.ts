@@ -54,6 +54,20 @@ const HERE = /^(\$(PWD\b|\{PWD\}|\(pwd\))|`pwd`|~\+)/
 export const toPath = (name: string, folder: string) =>
   expandPath(name.replace(HOME, '~').replace(HERE, '.'), folder)
 
+/** Nobody needs more in one word. */
+const MOST_CHOICES = 100
+
+/** A shell makes several words of `{a,b}/c`. */
+export function listChoices(word: string): string[] {
+  const found = new Set([word])
+  for (const one of found) {
+    const [braces = ''] = /\{[^{}]*,[^{}]*\}/.exec(one) ?? []
+    if (!braces || found.size > MOST_CHOICES) continue
+    for (const choice of braces.slice(1, -1).split(',')) found.add(one.replace(braces, () => choice))
+  }
+  return [...found]
+}
+
 /** What a word may name: itself, or what stands behind its options. */
 export const listNamed = (word: string): string[] => {
   const behindOptions = /^-\w/.test(word) ? [1, 2, 3, 4].map((length) => word.slice(1 + length)) : []

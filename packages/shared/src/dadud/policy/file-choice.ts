@@ -1,4 +1,5 @@
 import { escapePattern } from '@lumet/core/escape-pattern'
+import { listChoices } from './command-folders'
 
 /** Which of the files below a folder a command takes, by their paths as it sees them. */
 export interface FileChoice {
@@ -32,25 +33,29 @@ const MOST_ASTERISKS = 5
 interface Meaning {
   /** The pattern stands for the whole path. */
   whole?: boolean
-  /** It stands for the path's first names, not for some anywhere in it. */
+  /** It stands for the path's first names, with or without "./", not for some anywhere in it. */
   start?: boolean
   /** Nothing lies below what is meant. */
   end?: boolean
 }
 
-function toExpression(
+export function toExpression(
   pattern: string,
   { whole = false, start = false, end = false }: Meaning = {},
 ): RegExp | undefined {
   if (/[\\$`]|\[(?!\w+\])/.test(pattern) || pattern.split('*').length > MOST_ASTERISKS + 1) return undefined
-  const named = whole ? pattern : pattern.replace(/\/\**$/, '')
-  const source = escapePattern(whole || start ? named : named.replace(/^(\.?\/|\*\*\/)+/, ''))
+  const named = whole ? pattern : pattern.replace(start ? /^\.\/|\/\**$/g : /^(\.?\/|\*\*\/)+|\/\**$/g, '')
+  const source = escapePattern(named)
     .replaceAll('\\*\\*/', '(?:.*/)?')
     .replaceAll('\\*', whole ? '.*' : '[^/]*')
     .replaceAll('\\?', '.')
     .replace(/\\\[(\w+)\\\]/g, '[$1]')
-    .replace(/\\\{(.*?)\\\}/g, (_, choices: string) => `(?:${choices.replaceAll(',', '|')})`)
-  return new RegExp(`${whole || start ? '^' : '(?:^|/)'}${source}${end ? '$' : '(?:/|$)'}`, 'is')
+    .replace(
+      /\\\{(.*?)\\\}/g,
+      (_, choices: string) => `(?:${choices.replace(/['"]/g, '').replaceAll(',', '|')})`,
+    )
+  const before = whole ? '^' : start ? '^(?:\\./)?' : '(?:^|/)'
+  return new RegExp(`${before}${source}${end ? '$' : '(?:/|$)'}`, 'is')
 }
 
 /** `patterns`: those of which a file fits one, if there are any. */
@@ -157,7 +162,7 @@ export function listSearches(
   { folders, choice, ...below }: FilesBelow,
   toPath: (name: string) => string,
 ): Search[] {
-  return folders.map((name) => {
+  return folders.flatMap(listChoices).map((name) => {
     // What the shell puts in place of `$(ls *.ts)` is listed by itself.
     const [, prefix = '', pattern] = /^([^*?$`]*\/)?([^/$`]*[*?][^$`]*)$/.exec(name) ?? []
     if (!pattern) return { ...below, folder: toPath(name), prefix: name.replace(/\/?$/, '/'), choice }

@@ -30,12 +30,15 @@ const PLAIN_EXPRESSION = /^(\\[.|]|\$(?=$|\\?\|)|[\w\s/.|^-]|\((\\\.|[\w/.|-])*\
 export function findNameFilter([name = '', ...words]: readonly string[]): FileChoice | undefined {
   const named = words.filter((word) => !word.startsWith('-'))
   if (name === 'wc' && named.length === 0) return { ...takeAll(), wanted: [[]] }
-  const [pattern = ''] = named
-  if (!/^[ef]?grep$/.test(name) || named.length !== 1 || !PLAIN_EXPRESSION.test(pattern)) return undefined
-  const expression = new RegExp(pattern.replaceAll('\\|', '|'), 'i')
+  const isPattern = (word: string) => named.length === 1 || words[words.indexOf(word) - 1] === '-e'
+  const pattern = named.join('\\|')
+  if (!/^([ef]?grep|rg)$/.test(name) || !named.every(isPattern) || !PLAIN_EXPRESSION.test(pattern))
+    return undefined
   const isUnwanted = words.some((word) => /^(-\w*v|--invert)/.test(word))
+  const isExact = isUnwanted && !words.some((word) => /^(-\w*i|--ignore)/.test(word))
+  const expression = new RegExp(pattern.replaceAll('\\|', '|'), isExact ? '' : 'i')
   return isUnwanted
-    ? { ...takeAll(), unwanted: [expression], leavingOut: [pattern] }
+    ? { ...takeAll(), unwanted: [expression], leavingOut: named }
     : { ...takeAll(), wanted: [[expression]] }
 }
 
