@@ -283,7 +283,10 @@ export class BrowserPane implements Pane {
         targetInfo: { targetId: string; type: string }
       }
       const isScript = isScriptTarget(targetInfo)
-      if (!isScript) this.#frames.set(sessionId, targetInfo.targetId)
+      if (!isScript) {
+        this.#frames.set(sessionId, targetInfo.targetId)
+        this.#tell(method, {}, targetInfo.targetId)
+      }
       const prepared = isScript
         ? this.target.pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
         : this.#prepareFrame(sessionId)

@@ -252,6 +252,7 @@ export class BrowserInstances {
         instance.hasCrashed = false
         instance.moreDownloads = undefined
       },
+      onNewFrame: (frameId) => instance.refs.forget(frameId),
       onCrash: () => {
         instance.hasCrashed = true
       },

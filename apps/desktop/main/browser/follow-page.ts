@@ -8,6 +8,8 @@ export interface PageListener {
   onChange: (fields: Partial<BrowserInstanceInfo>) => void
   /** What was known of the elements is void. */
   onNewPage: () => void
+  /** So is what was known of this frame's, which has a process of its own. */
+  onNewFrame: (frameId: string) => void
   onCrash: () => void
 }
 
@@ -18,7 +20,7 @@ const READ_LOOK = `({
 })`
 
 /** Keeps what is known of a pane's page up to date. */
-export function followPage(pane: Pane, { onChange, onNewPage, onCrash }: PageListener): void {
+export function followPage(pane: Pane, { onChange, onNewPage, onNewFrame, onCrash }: PageListener): void {
   let mainFrameId: string | undefined
   const readPlace = async () => {
     const { currentIndex, entries } = await readHistory(pane)
@@ -44,7 +46,11 @@ export function followPage(pane: Pane, { onChange, onNewPage, onCrash }: PageLis
   }
 
   pane.onProtocolEvent((method, params, frameId) => {
-    if (frameId) return
+    if (frameId) {
+      const isNew = method === 'Page.frameNavigated' && (params.frame as { id: string }).id === frameId
+      if (isNew || method === 'Target.attachedToTarget') onNewFrame(frameId)
+      return
+    }
     if (method === 'titleChanged' || method === 'Page.navigatedWithinDocument') readPlace().catch(ignore)
     else if (method === 'Page.frameNavigated') {
       const { id, parentId } = params.frame as { id: string; parentId?: string }

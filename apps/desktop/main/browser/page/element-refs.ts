@@ -26,9 +26,12 @@ export class ElementRefs {
     return place
   }
 
-  /** Another page has come. */
-  forget(): void {
-    this.#places.clear()
-    this.#refs.clear()
+  /** Another page has come, or only another one into a frame whose process then counts its elements anew. */
+  forget(frameId?: string): void {
+    for (const [key, ref] of this.#refs) {
+      if (frameId && this.#places.get(ref)?.frameId !== frameId) continue
+      this.#refs.delete(key)
+      this.#places.delete(ref)
+    }
   }
 }

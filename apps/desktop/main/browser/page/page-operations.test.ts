@@ -8,6 +8,7 @@ import { findBrowser } from '../../../shell/find-browser'
 import { PaneSet } from '../../../shell/pane-set'
 import type { Pane, PaneDownload } from '../../../shell/shell-types'
 import { PaneClipboard } from '../pane-clipboard'
+import { followPage } from '../follow-page'
 import { ElementRefs } from './element-refs'
 import { PageJournal } from './journal'
 import { createPageOperations } from './page-operations'
@@ -69,6 +70,12 @@ beforeAll(async () => {
   panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
   pane = await open()
   pane.onProtocolEvent((method, params) => journal.onEvent(method, params))
+  followPage(pane, {
+    onChange: () => {},
+    onNewPage: () => refs.forget(),
+    onNewFrame: (frameId) => refs.forget(frameId),
+    onCrash: () => {},
+  })
   const host = {
     pane: Promise.resolve(pane),
     toAddress: (typed: string) => Promise.resolve(typed),
@@ -129,6 +136,15 @@ test('what is no button or field by its role works as one', async () => {
   const note = elements.find(({ value }) => value === 'Old')
   await page.fillElement(note!.ref!, 'New')
   expect(await page.evaluate(`document.getElementById('note').textContent`)).toBe('New')
+})
+
+test('no name of an element leads to one of the next page in its frame', async () => {
+  const [old, kept] = [await refOf('Code'), await refOf('Name')]
+  const next = origin.replace('localhost', 'next.localhost')
+  await page.evaluate(`document.querySelector('iframe[src]').contentWindow.location.replace('${next}/inner')`)
+  await expect.poll(() => refOf('Code').catch(() => old)).not.toBe(old)
+  await expect(page.fillElement(old, 'x')).rejects.toThrow('There is no element')
+  expect(await refOf('Name')).toBe(kept)
 })
 
 test('keys and the clipboard', async () => {
