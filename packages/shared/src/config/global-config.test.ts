@@ -48,7 +48,7 @@ test('a change keeps what this version does not know, and stores no secret in cl
   expect(updateStoredConfig((config) => void (config.spellCheck = true))).toBe(true)
   expect(stored()).toMatchObject({
     fromTheFuture: { kept: true },
-    networkProxy: { httpProxy: 'http://open:1' },
+    networkProxy: { httpProxy: 'http://open:1', httpsProxy: 'http://p:1' },
     workspaces: [{ rootPath: '~/x', later: 1 }],
   })
   expect(readFileSync(getConfigPath(), 'utf8')).not.toMatch(/clear-token|server-token|proxy-password/)
@@ -60,6 +60,14 @@ test.each(['{ broken', '{"workspaces": {}}', 'null'])('an unreadable file is lef
   expect(loadStoredConfig()).toBeNull()
   expect(() => updateStoredConfig(() => {})).toThrow("can't be read")
   expect(readFileSync(getConfigPath(), 'utf8')).toBe(text)
+})
+
+test("a proxy's login from another machine costs neither its address nor, for that machine, the login", () => {
+  const networkProxy = { enabled: true, httpProxy: 'http://p:1', httpProxyLogin: 'protected:v1:b3RoZXI=' }
+  store({ workspaces: [], networkProxy })
+  expect(loadStoredConfig()?.networkProxy?.httpProxy).toBe('http://p:1')
+  updateStoredConfig((config) => void (config.spellCheck = true))
+  expect(stored().networkProxy).toEqual(networkProxy)
 })
 
 test('one workspace that can’t be used costs no other its place', () => {

@@ -3,13 +3,14 @@ import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
 import { basename, isAbsolute, join, resolve } from 'node:path'
-import { isProtected, protectText, revealText } from '../credentials/protected-text'
+import { protectText, revealText } from '../credentials/protected-text'
 import { isRecordOf, isText } from '../utils/field-checks'
 import { withFileLockSync } from '../utils/file-lock'
 import { getGoodCopyPath } from '../utils/good-copy'
 import { expandPath, toPortablePath } from '../utils/paths'
 import { readStoredJson, replaceStoredJson } from '../utils/stored-json'
-import type { LlmConnection, NetworkProxySettings, StoredConfig } from './config-types'
+import type { LlmConnection, StoredConfig } from './config-types'
+import { hideProxyLogins, revealProxyLogins } from './proxy-logins'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { giveOwnSlugs } from './workspaces/workspace-slugs'
 import { getConfigDir } from './user-folder'
@@ -74,7 +75,7 @@ function readConfig(path: string): StoredConfig | null {
     config.llmConnections = connections.filter(isRecordOf({ slug: isText })) as LlmConnection[]
   }
   if (config.serverConfig?.token) config.serverConfig.token = revealText(config.serverConfig.token)
-  if (config.networkProxy) config.networkProxy = changeAddresses(config.networkProxy, revealLogin)
+  if (config.networkProxy) config.networkProxy = revealProxyLogins(config.networkProxy)
   if (!config.workspaces.some((workspace) => workspace.id === config.activeWorkspaceId)) {
     config.activeWorkspaceId = config.workspaces[0]?.id ?? null
   }
@@ -126,34 +127,13 @@ export function saveConfig(config: StoredConfig): void {
       ...(workspace.remoteServer && { remoteServer: protectToken(workspace.remoteServer) }),
     })),
     ...(config.serverConfig && { serverConfig: protectToken(config.serverConfig) }),
-    ...(config.networkProxy && { networkProxy: changeAddresses(config.networkProxy, protectLogin) }),
+    ...(config.networkProxy && { networkProxy: hideProxyLogins(config.networkProxy) }),
   }
   lockConfig(() => replaceStoredJson(getConfigPath(), stored, isStoredConfig, { keepsCopy: true }))
 }
 
 function protectToken<T extends { token?: string }>(server: T): T {
   return server.token ? { ...server, token: protectText(server.token) } : server
-}
-
-/** An address without a login stays readable for whoever mends the file. */
-const protectLogin = (address: string) => (address.includes('@') ? protectText(address) : address)
-
-/** One from another machine counts as missing: programs would get it as their proxy. */
-function revealLogin(address: string): string {
-  const revealed = revealText(address)
-  return isProtected(revealed) ? '' : revealed
-}
-
-function changeAddresses(
-  proxy: NetworkProxySettings,
-  change: (address: string) => string,
-): NetworkProxySettings {
-  const { httpProxy, httpsProxy } = proxy
-  return {
-    ...proxy,
-    ...(isText(httpProxy) && { httpProxy: change(httpProxy) }),
-    ...(isText(httpsProxy) && { httpsProxy: change(httpsProxy) }),
-  }
 }
 
 /**
