@@ -3,16 +3,24 @@ import { join } from 'node:path'
 import { skillMentionPattern } from '@lumet/shared/mentions/at-sign-mentions'
 import { invalidateSkillsCache, loadAllSkills, loadSkillsFromDir } from '@lumet/shared/skills/skill-folders'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { listPlacesOf } from './settings/known-homes'
 import { asRecord, readMergedSettings, updateSettings } from './settings/settings-file'
 
 const texts = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []
 
+/** What is switched off in the workspace for which this engine works. */
+function disabledHere(disabledIn: unknown): string[] {
+  const workspace = process.env.LUMET_WORKSPACE_PATH
+  const lists = asRecord(disabledIn)
+  const place = workspace && listPlacesOf(workspace).find((each) => Object.hasOwn(lists, each))
+  return place ? texts(lists[place]) : []
+}
+
 /** What is switched off everywhere, and what is in the workspace for which this engine works. */
 export function disabledSkills(cwd: string): string[] {
   const { disabled, disabledIn } = asRecord(readMergedSettings(cwd).skills)
-  const workspace = process.env.LUMET_WORKSPACE_PATH
-  return [...texts(disabled), ...texts(workspace && asRecord(disabledIn)[workspace])]
+  return [...texts(disabled), ...disabledHere(disabledIn)]
 }
 
 /** One of the folders of skills that come with the app; none when the engine runs without it. */
@@ -118,7 +126,7 @@ export function setDisabled(cwd: string, slug: string, isDisabled: boolean) {
       ...skills,
       disabled: change(skills.disabled, !workspace),
       ...(workspace && {
-        disabledIn: { ...disabledIn, [workspace]: change(disabledIn[workspace], true) },
+        disabledIn: { ...disabledIn, [workspace]: change(disabledHere(disabledIn), true) },
       }),
     }
   })

@@ -8,6 +8,7 @@ import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { listPlacesOf } from './known-homes'
 
 export type Settings = Record<string, unknown>
 export type SettingsScope = 'user' | 'workspace'
@@ -80,11 +81,12 @@ export function updateSettings(
 /** Folders that the user listed by hand, and the content that was last stored here of others. */
 function readTrust(cwd: string): { isListed: boolean; seen: unknown } {
   const { trustedFolders, trustedSettings } = asRecord(readSettings('user', '').security)
-  const folder = resolve(cwd)
+  const places = listPlacesOf(resolve(cwd))
   const seen = asRecord(trustedSettings)
+  const seenAt = places.find((place) => Object.hasOwn(seen, place))
   return {
-    isListed: Array.isArray(trustedFolders) && trustedFolders.includes(folder),
-    seen: Object.hasOwn(seen, folder) ? seen[folder] : undefined,
+    isListed: Array.isArray(trustedFolders) && places.some((place) => trustedFolders.includes(place)),
+    seen: seenAt === undefined ? undefined : seen[seenAt],
   }
 }
 

@@ -3,6 +3,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -15,6 +16,7 @@ import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { createSettingsHandlers } from '../settings-server'
+import { disabledSkills, setDisabled } from '../skills'
 import {
   findRule,
   listAllowedCommands,
@@ -336,6 +338,24 @@ test('what was forbidden in a former home holds in the present one, also while b
   // Whoever forbade a whole home meant somebody else's.
   expect(judge(join(homedir(), 'a'))).toBeUndefined()
   rmSync(former, { recursive: true })
+})
+
+test('a folder stays trusted, and its skills switched off, when the whole home folder moves', () => {
+  const former = mkdtempSync(join(tmpdir(), 'Home-'))
+  const [left, now] = [former, homedir()].map((home) => join(home, 'workspace'))
+  mkdirSync(left!)
+  vi.stubEnv('HOME', former).stubEnv('ORVAN_HOME', join(userFile, '..')).stubEnv('LUMET_WORKSPACE_PATH', left)
+  setPermissionRules('workspace', left!, 'allow', ['Read'])
+  setDisabled(left!, 'draft', true)
+  rememberHome()
+  vi.unstubAllEnvs()
+  renameSync(left!, now!)
+  vi.stubEnv('LUMET_WORKSPACE_PATH', now)
+  expect(readCoreSettings(now!).workspaceTrusted).toBe(true)
+  expect(disabledSkills(now!)).toEqual(['draft'])
+  setDisabled(now!, 'draft', false)
+  expect(disabledSkills(now!)).toEqual([])
+  vi.unstubAllEnvs()
 })
 
 test('a site that is allowed is so wherever the chat works', () => {
