@@ -32,7 +32,7 @@ export async function startPollLoop(
         await pause(LONG_PAUSE_MS)
         continue
       }
-      if (answer.ret)
+      if (answer.ret || answer.errcode)
         throw new Error(
           `getUpdates error: ret=${answer.ret} errcode=${answer.errcode} ${answer.errmsg ?? ''}`,
         )

@@ -86,6 +86,13 @@ test('a message is answered in its context while typing shows, and the next star
   expect(log.join()).not.toContain('secret-token')
 })
 
+test('a refused poll is told, and not repeated at once', async () => {
+  const polls = weixin.cursors.length
+  weixin.updates.push({ errcode: 40001, errmsg: 'invalid credential' })
+  await expect.poll(() => log.join()).toContain('errcode=40001 invalid credential')
+  expect(weixin.cursors.length).toBe(polls)
+})
+
 test('images and files are decrypted, and what does not come leaves its message standing', async () => {
   weixin.files = { picture: encryptFile(PNG, KEY), letter: encryptFile(Buffer.from('text'), KEY) }
   write(fromAnn({ type: 2, image_item: { media: media('picture', KEY.toString('hex')) } }))
