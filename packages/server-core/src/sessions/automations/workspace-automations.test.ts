@@ -1,3 +1,4 @@
+import type { AutomationSystem } from '@lumet/shared/automations/automation-system'
 import {
   appendAutomationHistoryEntry,
   readAutomationHistory,
@@ -120,5 +121,22 @@ test('an automation that edits the labels at their change sets itself off only w
   context.sessions.get('run')!.isProcessing = false
   await system.emitLabelConfigChange()
   expect(executePromptAutomation).toHaveBeenCalledTimes(2)
+  void system.dispose()
+})
+
+test('what is made up for after a sleep waits until the machine has its network again', async () => {
+  const executePromptAutomation = vi.fn()
+  const context = createTestContext({ executePromptAutomation })
+  const { workspace } = context.addSession('first')
+  const { id: workspaceId, rootPath } = workspace
+  const SchedulerTick = [{ id: 'a', cron: '* * * * *', actions: [{ type: 'prompt', prompt: 'Report' }] }]
+  writeFileSync(join(rootPath, 'automations.json'), JSON.stringify({ automations: { SchedulerTick } }))
+  startAutomations(context, rootPath, workspaceId)
+  const system = context.automationSystems.get(rootPath) as AutomationSystem
+  const timestamp = Date.now()
+  await system.emit('SchedulerTick', { workspaceId, timestamp, since: timestamp - 180_000 })
+  expect(executePromptAutomation).not.toHaveBeenCalled()
+  await system.emit('SchedulerTick', { workspaceId, timestamp })
+  expect(executePromptAutomation).toHaveBeenCalledOnce()
   void system.dispose()
 })

@@ -19,6 +19,9 @@ const CUT_RUN_CHECK_MS = 1000
 /** Runs that wait for an answer over a long weekend would fill the machine with agents. */
 const MAX_RUNS_AT_WORK = 100
 
+/** A machine that has just woken has no network yet, and a run that can't reach its model fails at once. */
+const WAKING_MS = 20_000
+
 /** Starts a workspace's automations, in the place of those that were started for its folder before. */
 export function startAutomations(context: SessionContext, rootPath: string, workspaceId: string): void {
   const { automationSystems, sessions } = context
@@ -62,6 +65,10 @@ async function runPrompt(
   // A server that is killed before the run has a session has begun it all the same, and the next one says so.
   let startedId: string = randomUUID()
   if (run) context.runsAtWork.add(startedId, run)
+  if (pending.dueAt !== undefined) {
+    await wait(WAKING_MS, undefined, { ref: false })
+    if (context.isStopping) return
+  }
   const automation = {
     ...pending,
     automationIds: matcherId ? [...causes, matcherId] : causes,
