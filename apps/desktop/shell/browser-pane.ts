@@ -15,6 +15,7 @@ import {
   DRAW_FOR_PICTURES,
   KEEP_INSIDE,
   NEWS_BINDING,
+  OFFER_PASTE,
   OPEN_LINKS_HERE,
   PASS_ON_COPIES,
   POINTER_BINDING,
@@ -195,6 +196,7 @@ export class BrowserPane implements Pane {
       this.noteAct()
     await ready
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
+    else if ('paste' in event) await this.#paste(event.paste)
     else if ('compose' in event) {
       const { length } = event.compose
       const composition = { text: event.compose, selectionStart: length, selectionEnd: length }
@@ -227,6 +229,15 @@ export class BrowserPane implements Pane {
 
   show(viewer: ServerResponse, density: number): void {
     this.#live.show(viewer, density)
+  }
+
+  /** The page may take it in its own way, such as a code into one field a digit. */
+  async #paste(text: string): Promise<void> {
+    const { result } = await this.protocol<{ result: { value?: boolean } }>('Runtime.evaluate', {
+      expression: `(${OFFER_PASTE})(${JSON.stringify(text)})`,
+      returnByValue: true,
+    })
+    if (result.value !== false) await this.protocol('Input.insertText', { text })
   }
 
   /** The browser hands over what is dragged, and has to be told where it goes. */

@@ -85,3 +85,15 @@ export const DRAW_FOR_PICTURES = `document.addEventListener('DOMContentLoaded', 
   \`)
   document.adoptedStyleSheets.unshift(sheet)
 })`
+
+/** Gives false when the page has dealt with the pasted text itself. A frame of another site is not asked. */
+export const OFFER_PASTE = `function (text) {
+  let target = document.activeElement ?? document.body
+  for (let inner; (inner = target.shadowRoot?.activeElement ?? target.contentDocument?.activeElement); ) target = inner
+  if (target.localName === 'iframe') return true
+  const { DataTransfer, ClipboardEvent } = target.ownerDocument.defaultView
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const how = { clipboardData, bubbles: true, cancelable: true, composed: true }
+  return target.dispatchEvent(new ClipboardEvent('paste', how))
+}`

@@ -237,6 +237,21 @@ test('a page shows the pinyin that is being typed, and the chosen word in its pl
   pane.close()
 })
 
+test('a page may take a pasted text in its own way', async () => {
+  const pane = await openPane(`data:text/html,<input id="code" maxlength="1"><input id="rest"><script>
+    code.onpaste = (event) => {
+      event.preventDefault()
+      rest.value = event.clipboardData.getData('text')
+    }</script>`)
+  await click(pane, 'code')
+  await pane.input({ paste: '42' })
+  expect(await read(pane, 'code.value + rest.value')).toBe('42')
+  await click(pane, 'rest')
+  await pane.input({ paste: '!' })
+  expect(await read(pane, 'rest.value.length')).toBe(3)
+  pane.close()
+})
+
 test('no page shows a file that is not allowed, nor gets the camera', async () => {
   const [secret, page] = [join(homedir(), 'hidden.html'), join(homedir(), 'page.html')]
   writeFileSync(secret, 'secret')

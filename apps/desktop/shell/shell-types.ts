@@ -199,6 +199,7 @@ export type PaneInput =
     }
   /** Text as an input method gives it. */
   | { insert: string }
+  | { paste: string }
   /** What an input method shows until the word is chosen, as it does for Chinese; empty when it is given up. */
   | { compose: string }
 

@@ -152,7 +152,7 @@ export function PanePicture({ view, paneId, title, address, ownsCloseKey }: Pane
         onPaste={(event) => {
           event.preventDefault()
           event.stopPropagation()
-          input.insert(event.clipboardData.getData('text/plain'))
+          input.paste(event.clipboardData.getData('text/plain'))
         }}
         onCopy={(event) => onCopy(event, false)}
         onCut={(event) => onCopy(event, true)}

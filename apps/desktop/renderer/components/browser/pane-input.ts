@@ -85,6 +85,9 @@ export function createPaneInput(view: PaneView, paneId: string) {
       return true
     },
     compose: (text: string) => send({ compose: text }),
+    paste: (text: string) => {
+      if (text) send({ paste: text })
+    },
     insert: (text: string) => {
       // Date fields, games and shortcuts go by the keys.
       if (typed && typed.text === text) {
