@@ -112,6 +112,18 @@ test.each([
     expect(readFileSync(`${path}.damaged-2`)).toEqual(damaged)
 
     await backend.clear()
-    expect(readdirSync(dirname(path))).toEqual(['credentials.enc.damaged', 'credentials.enc.damaged-2'])
+    expect(readdirSync(dirname(path))).toEqual([])
   },
 )
+
+test('of two machines that share the home folder, each keeps its own', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const machines: MachineIds[] = ['first', 'second'].map((id) => ({ ids: [id], lookupFailed: false }))
+  for (const value of ['1', '2', '3', '4']) {
+    machine = machines[Number(value) % 2]!
+    const there = new SecureStorageBackend()
+    const last = Number(value) > 2 ? { value: String(Number(value) - 2) } : undefined
+    expect(await there.get(key)).toEqual(last)
+    await there.set(key, { value })
+  }
+})

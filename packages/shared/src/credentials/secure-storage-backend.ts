@@ -1,10 +1,10 @@
-import { mkdirSync, readFileSync, statSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { getHomeConfigDir } from '../config/user-folder'
 import { withFileLockSync } from '../utils/file-lock'
 import { getGoodCopyPath, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
-import { atomicWriteFileSync } from '../utils/json-files'
+import { atomicWriteFileSync, listSetAside } from '../utils/json-files'
 import { isFolder } from '../utils/regular-files'
 import { setDamagedAside, writeOverDamaged } from '../utils/stored-json'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
@@ -105,7 +105,9 @@ export class SecureStorageBackend implements CredentialBackend {
   }
 
   async clear(): Promise<void> {
-    removeWithCopy(getCredentialFilePath())
+    const path = getCredentialFilePath()
+    removeWithCopy(path)
+    for (const file of listSetAside(path)) rmSync(file, { force: true })
     this.clearCache()
   }
 
@@ -120,7 +122,8 @@ export class SecureStorageBackend implements CredentialBackend {
       return this.open()?.store
     } catch (error) {
       debug(`[${this.name}]`, error)
-      return this.openCopy('')?.store
+      // Of a lost file, no copy opened either.
+      return error instanceof LostFileError ? undefined : this.openCopy('')?.store
     }
   }
 
@@ -164,17 +167,21 @@ export class SecureStorageBackend implements CredentialBackend {
     return this.held
   }
 
+  /** Where two machines share the home folder, each sets the other's file aside, and finds its own there again. */
   private openCopy(stamp: string): OpenFile | undefined {
-    try {
-      const content = readFileSync(getGoodCopyPath(getCredentialFilePath()))
-      const salt = readSalt(content)
-      const key = salt && deriveKey(getMachineIds().ids[0], salt)
-      const store = key && decryptStore(content, key)
-      return store ? { stamp, salt, key, store, isCopy: true } : undefined
-    } catch (error) {
-      debug(`[${this.name}]`, error)
-      return undefined
+    const path = getCredentialFilePath()
+    for (const copy of [getGoodCopyPath(path), ...listSetAside(path)]) {
+      try {
+        const content = readFileSync(copy)
+        const salt = readSalt(content)
+        const key = salt && deriveKey(getMachineIds().ids[0], salt)
+        const store = key && decryptStore(content, key)
+        if (store) return { stamp, salt, key, store, isCopy: true }
+      } catch (error) {
+        debug(`[${this.name}]`, error)
+      }
     }
+    return undefined
   }
 
   private decrypt(content: Buffer, stamp: string): OpenFile {
