@@ -5,7 +5,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
 import { Maximize2, Minimize2, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { browserInstancesAtom, dockedBrowserAtom } from '@/atoms/browser-instances'
@@ -118,6 +118,7 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
   const { id, url, title, isLoading, canGoBack, canGoForward, themeColor, dadudControlActive } = instance
   const area = useRef<HTMLDivElement>(null)
   const address = useRef<HTMLInputElement>(null)
+  const [visits, setVisits] = useState(0)
   useDockArea(area, id)
   const { browserPane, paneView } = window.desktopApi
   const orSay = (work: Promise<void>) => work.catch((error: Error) => toast.error(error.message))
@@ -131,7 +132,10 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
         canGoForward={canGoForward}
         themeColor={themeColor}
         addressRef={address}
-        onNavigate={(text) => void orSay(browserPane.navigate(id, text))}
+        onNavigate={(text) => {
+          setVisits(visits + 1)
+          void orSay(browserPane.navigate(id, text))
+        }}
         onGoBack={() => void orSay(browserPane.goBack(id))}
         onGoForward={() => void orSay(browserPane.goForward(id))}
         onReload={() => void orSay(browserPane.reload(id))}
@@ -146,7 +150,14 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
               }
             />
           ) : (
-            <PanePicture view={paneView} paneId={id} title={title} address={address} ownsCloseKey />
+            <PanePicture
+              view={paneView}
+              paneId={id}
+              title={title}
+              address={address}
+              visits={visits}
+              ownsCloseKey
+            />
           )}
           {dadudControlActive && <AgentAtWork label={instance.dadudControlLabel ?? ''} />}
         </div>

@@ -13,6 +13,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
   const [state, setState] = useState<ToolbarState>()
   const area = useRef<HTMLDivElement>(null)
   const address = useRef<HTMLInputElement>(null)
+  const [visits, setVisits] = useState(0)
   useEffect(() => toolbar.onStateUpdate(setState), [toolbar])
   useEffect(() => {
     document.title = state?.title || 'Browser'
@@ -39,7 +40,10 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
         themeColor={state?.themeColor}
         showProgressBar
         addressRef={address}
-        onNavigate={(text) => orSay(toolbar.navigate(text))}
+        onNavigate={(text) => {
+          setVisits(visits + 1)
+          orSay(toolbar.navigate(text))
+        }}
         onGoBack={() => orSay(toolbar.goBack())}
         onGoForward={() => orSay(toolbar.goForward())}
         onReload={() => orSay(toolbar.reload())}
@@ -50,7 +54,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
         {isEmpty && !isLoading ? (
           state && <EmptyPane />
         ) : (
-          <PanePicture view={toolbar} paneId={instanceId} title={title} address={address} />
+          <PanePicture view={toolbar} paneId={instanceId} title={title} address={address} visits={visits} />
         )}
         {controlLabel !== null && <AgentAtWork label={controlLabel} />}
       </div>

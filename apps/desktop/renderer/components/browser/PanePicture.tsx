@@ -20,6 +20,8 @@ export interface PanePictureProps {
   /** Of the page, for those who can't see it. */
   title: string
   address: RefObject<HTMLInputElement | null>
+  /** Counts the addresses that were entered: whoever does so types on in the page. */
+  visits: number
   /** Beside the app's own things, the close key is not for the window. */
   ownsCloseKey?: boolean
 }
@@ -28,7 +30,7 @@ export interface PanePictureProps {
 const ADDRESS_KEY = 'mod+l'
 
 /** The live picture of a page of another browser; what the user does over it happens there. */
-export function PanePicture({ view, paneId, title, address, ownsCloseKey }: PanePictureProps) {
+export function PanePicture({ view, paneId, title, address, visits, ownsCloseKey }: PanePictureProps) {
   const [picture, setPicture] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
   const area = useRef<HTMLDivElement>(null)
@@ -45,6 +47,9 @@ export function PanePicture({ view, paneId, title, address, ownsCloseKey }: Pane
       isGone = true
     }
   }, [view, paneId])
+  useEffect(() => {
+    if (visits > 0 && document.activeElement === document.body) field.current!.focus({ preventScroll: true })
+  }, [visits])
   useEffect(
     () =>
       view.onPointer(paneId, (pointer) => {
