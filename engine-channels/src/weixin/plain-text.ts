@@ -20,6 +20,8 @@ export function markdownToPlainText(markdown: string): string {
       .replaceAll('\0', '')
       .replace(/```[^\n]*\n([\s\S]*?)```/g, keepCode)
       .replace(/`([^`]+)`/g, keepCode)
+      // A sign behind a backslash is text: 5\*3 + 4\*2, \$5.
+      .replace(/\\([!-/:-@[\]-`{-~])/g, keepCode)
       // Such a star multiplies: 12*30*1.1.
       .replace(/(?<=[A-Za-z0-9])(\*)(?=[A-Za-z0-9])/g, keepCode)
       // And such two raise to a power: 2**10 + 2**5. In "Q1**12%**", they are the marks of a figure.

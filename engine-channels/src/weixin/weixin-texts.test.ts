@@ -15,6 +15,7 @@ test('Markdown becomes plain text, and names and code stay as they are', () => {
     ['+ 12 %\n- 5 %\n+ more', '+ 12 %\n- 5 %\n- more'],
     ['2**10 + 2**5, **7**, Q1**12%**, **8**', '2**10 + 2**5, 7, Q112%, 8'],
     ['1500.\n\nThat is *more*.', '1500.\n\nThat is more.'],
+    ['5\\*3 + 4\\*2, \\$5, 2026\\. \\_a\\_ C:\\tmp', '5*3 + 4*2, $5, 2026. _a_ C:\\tmp'],
     ['3*(4+5)*2, count(*), *net* sum(*)', '3*(4+5)*2, count(*), net sum(*)'],
   ]
   expect(shown.map(([markdown]) => markdownToPlainText(markdown))).toEqual(shown.map(([, text]) => text))
