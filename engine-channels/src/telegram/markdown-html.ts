@@ -1,5 +1,6 @@
 import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
+import { definesLink } from '@lumet/core/link-definition'
 import { countCells, escapeTextBars } from '@lumet/core/table-bars'
 import { areStarsWritten } from '@lumet/core/written-stars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
@@ -30,6 +31,12 @@ class ChatTokenizer extends Tokenizer {
     const calculates = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
     const isPower = calculates(before, source[2]) && calculates(source[length - 3], source[length])
     return isPower && /[^A-Za-z0-9]/.test(token.text) ? undefined : token
+  }
+
+  /** "[2024]: 120" is a line like any other. */
+  override def(source: string) {
+    const token = super.def(source)
+    return token && definesLink(token.href) ? token : undefined
   }
 
   /** Rows keep all of their cells, also those in whose text a bar stands. */

@@ -34,6 +34,8 @@ test.each([
   ['count(*) is *5*, not t.*, (*)', 'count(*) is <i>5</i>, not t.*, (*)'],
   ['(a+b)*(c+d)*(e+f), *f*(x)', '(a+b)*(c+d)*(e+f), <i>f</i>(x)'],
   ['- [x] > 5\n\n- [ ] b', '• ☑ &gt; 5\n• ☐ b'],
+  ['[2024]: 120\n[2025]: 140', '[2024]: 120\n[2025]: 140'],
+  ['see [it]\n\n[it]: https://a.b/c', 'see <a href="https://a.b/c">it</a>'],
   ['5 &lt; 6&nbsp;%, `&lt;`', '5 &lt; 6\u00A0%, <code>&amp;lt;</code>'],
   ['|n|sum|\n|-|-|\n|a<br>b|10|', '<pre>n   | sum\n----|----\na b | 10</pre>'],
 ])('%j', (markdown, html) => {

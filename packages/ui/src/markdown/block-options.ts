@@ -3,6 +3,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
+import { remarkBracketedNames } from './remark-bracketed-names'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkFileLinks } from './remark-file-links'
 import { remarkGreaterSigns } from './remark-greater-signs'
@@ -25,6 +26,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkMultiplications,
   remarkListNumbers,
   remarkGreaterSigns,
+  remarkBracketedNames,
   remarkPlusSigns,
   remarkTableCells,
   remarkBareAddresses,

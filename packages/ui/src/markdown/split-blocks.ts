@@ -1,9 +1,10 @@
+import { definesLink } from '@lumet/core/link-definition'
 import { beginsTable } from './table-parts'
 
 const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/
 const HEADING = /^ {0,3}#{1,6}(\s|$)/
 const LIST_ITEM = /^ {0,3}([-*+]|\d+[.)])(\s|$)/
-const DEFINITION = /^ {0,3}\[[^\]]+\]:/
+const DEFINITION = /^ {0,3}\[([^\]]+)\]:\s*(\S*)/
 /** A longer text takes too long to be drawn in one piece. */
 const MAX_WHOLE_LENGTH = 50_000
 /** At least 20,000 letters, up to where a word or an entry of a list ends. */
@@ -45,7 +46,7 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
       isAfterBlank = true
       continue
     }
-    if (DEFINITION.test(line)) definitions.push(line)
+    if (isDefinition(line)) definitions.push(line)
     const [, indent = '', mark] = FENCE.exec(line) ?? []
     const isOwnFence = mark !== undefined && indent === ''
     const isHeading = HEADING.test(line)
@@ -72,6 +73,12 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
     blocks: blocks.map((each, i) => (each.includes('[') && !isOpen(i) ? `${each}\n\n${below}` : each)),
     isFenceOpen,
   }
+}
+
+/** Also that of a note, `[^1]: …`. */
+function isDefinition(line: string): boolean {
+  const [, name = '', target = ''] = DEFINITION.exec(line) ?? []
+  return name.startsWith('^') || (name !== '' && (target === '' || definesLink(target)))
 }
 
 /** A list may also begin right below a text. */

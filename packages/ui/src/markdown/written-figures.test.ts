@@ -53,6 +53,15 @@ test.each([
   expect(draw(text)).toBe(html)
 })
 
+test('a line that begins with a name in brackets stays, unless links lead to what it names', () => {
+  expect(draw('Sales:\n\n[2024]: 120\n[2025]: 1.5\n\n- [Best]: March')).toBe(
+    '<p>Sales:</p><p>[2024]: 120</p><p>[2025]: 1.5</p><ul><li>[Best]: March</li></ul>',
+  )
+  expect(draw('[a] and [b]\n\n[a]: https://a.test\n[b]: sales.csv')).toBe(
+    '<p><a href="https://a.test">a</a> and <a href="sales.csv">b</a></p>',
+  )
+})
+
 test('stars that stand for all, or multiply brackets, stay', () => {
   for (const text of ['count(*) and sum(*)', 't.*, u.*', '(a+b)*(c+d)*(e+f)'])
     expect(draw(text)).toBe(`<p>${text}</p>`)
