@@ -194,6 +194,18 @@ test('nothing is shown in place of settings that can not be read, and what is wr
   // Whoever goes on writing there must not put back what they first read.
   writeFileSync(file, '{"notes":"More from the agent"}')
   await expect.poll(() => page.getByRole('textbox').last().inputValue()).toBe('More from the agent')
+
+  // What can't be saved is not lost with the page that is left.
+  rmSync(file)
+  symlinkSync(file, file)
+  await page.getByLabel('City').fill('Oslo')
+  await page.getByRole('button', { name: /^Input/ }).click()
+  await page.getByText('The setting was not saved').waitFor()
+  rmSync(file)
+  writeFileSync(file, '{}')
+  await page.goBack()
+  expect(await page.getByLabel('City').inputValue()).toBe('Oslo')
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain('Oslo')
 })
 
 test('a workspace gets a name, an icon and a folder of the server to work in', async () => {

@@ -5,9 +5,11 @@ import {
 } from '@lumet/shared/config/preferences/preferences-form'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { requireSuccess } from '@/lib/require-success'
-import { describeReason } from '@/operations/say-why-not'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import { describeReason, sayWhyNot } from '@/operations/say-why-not'
 
 const SAVE_DELAY_MS = 500
+const UNSAVED = 'preferences'
 
 /** What the user writes is saved when they pause, and when they leave. */
 export function usePreferencesForm() {
@@ -15,8 +17,9 @@ export function usePreferencesForm() {
   const [path, setPath] = useState<string>()
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
-  const unsaved = useRef<Partial<PreferencesFormState>>({})
+  const unsaved = useRef<Partial<PreferencesFormState>>(readBegunForm(UNSAVED) ?? {})
   const lastSave = useRef(Promise.resolve())
+  const isLeft = useRef(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   const read = async () => {
@@ -41,11 +44,14 @@ export function usePreferencesForm() {
       if (!edits) return
       try {
         await write(edits)
+        forgetBegunForm(UNSAVED)
         setSaveError(undefined)
       } catch (error) {
         // The next change tries again with all that is not saved.
         unsaved.current = { ...edits, ...unsaved.current }
         setSaveError(describeReason(error))
+        keepBegunForm(UNSAVED, unsaved.current)
+        if (isLeft.current) sayWhyNot(error, 'toast.settingNotSaved')
       }
     })
   }, [])
@@ -67,6 +73,7 @@ export function usePreferencesForm() {
   }, [save])
 
   useEffect(() => {
+    isLeft.current = false
     reload()
     // Agents and other windows write there too: a text that they changed must not be replaced by an older one.
     const stopFollowing = window.desktopApi.onPreferencesChanged(reload)
@@ -78,6 +85,7 @@ export function usePreferencesForm() {
     return () => {
       stopFollowing()
       window.removeEventListener('pagehide', onPageHide)
+      isLeft.current = true
       save()
     }
   }, [reload, save])
