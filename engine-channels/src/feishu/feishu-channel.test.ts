@@ -218,6 +218,25 @@ test('files and quoted messages come with the message, but not when nobody speak
   await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
 })
 
+test('pictures and code come with the text that they were written into', async () => {
+  feishu.files = { img_1: 'one', img_2: 'two' }
+  const picture = (image_key: string) => ({ tag: 'img', image_key })
+  const content = [
+    [
+      { tag: 'at', user_id: '@_user_1', user_name: 'Bot' },
+      { tag: 'text', text: ' Why?' },
+    ],
+    [picture('img_1'), picture('img_2')],
+    [{ tag: 'code_block', language: 'SQL', text: 'select 1' }],
+  ]
+  feishu.write({ message_type: 'post', content: JSON.stringify({ title: '', content }) })
+  await expect.poll(() => bridge.prompts).toHaveLength(1)
+  const { text: prompt, images } = bridge.prompts[0]!
+  expect(prompt).toBe('[ou_ann] Why?  select 1')
+  expect(images?.map(({ data }) => Buffer.from(data, 'base64').toString())).toEqual(['one', 'two'])
+  await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
+})
+
 test('what is sent unasked fails when it does not arrive, and wrong settings are told of', async () => {
   const target = { channelName: 'bot', senderId: 'x', chatId: 'oc_team' }
   await channel.pushProactive(target, `# Report\n${'x'.repeat(4000)}`)

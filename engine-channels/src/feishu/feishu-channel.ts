@@ -208,10 +208,11 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   }
 
   private async attachMedia(envelope: ChannelEnvelope, message: InboundMessage) {
-    const { messageId, imageKey, fileKey, fileName } = message
+    const { messageId, imageKeys = [], fileKey, fileName } = message
     const attachments: EnvelopeAttachment[] = []
-    const image = imageKey && (await this.api.downloadMedia(messageId, imageKey, 'image'))
-    if (image) {
+    for (const imageKey of imageKeys) {
+      const image = await this.api.downloadMedia(messageId, imageKey, 'image')
+      if (!image) continue
       const mimeType = image.mimeType.startsWith('image/') ? image.mimeType : 'image/jpeg'
       attachments.push({ type: 'image', data: image.content.toString('base64'), mimeType })
     }

@@ -31,7 +31,8 @@ export function readMessageEvent(data: unknown, botOpenId: string): InboundMessa
   const mentioned = resolveMentions(extracted.text, listOf(mentions).map(fieldsOf), botOpenId)
   return {
     ...extracted,
-    ...mentioned,
+    isMentioned: mentioned.isMentioned,
+    text: mentioned.text || (extracted.imageKeys?.length ? '(image)' : ''),
     messageId,
     chatId,
     senderId: firstId(fieldsOf(sender).sender_id),

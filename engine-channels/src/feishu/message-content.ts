@@ -5,7 +5,7 @@ import { FEISHU_STATUS_STRINGS } from './status-labels'
 
 export interface MessageContent {
   text: string
-  imageKey?: string
+  imageKeys?: string[]
   fileKey?: string
   fileName?: string
 }
@@ -20,9 +20,9 @@ export function extractContent(type: string, content: string): MessageContent {
     case 'text':
       return { text: textOf(text) }
     case 'post':
-      return { text: extractPostText(fields) }
+      return readPost(fields)
     case 'image':
-      return { text: '(image)', imageKey: textOf(image_key) }
+      return { text: '(image)', imageKeys: [textOf(image_key)] }
     case 'file':
       return { text: `(file: ${fileName || 'file'})`, ...file }
     case 'audio':
@@ -37,16 +37,20 @@ export function extractContent(type: string, content: string): MessageContent {
 }
 
 /** A title and paragraphs, or one such record for each language. */
-function extractPostText(content: unknown): string {
+function readPost(content: unknown): MessageContent {
   const first = Object.values(fieldsOf(content))[0]
   const { title, content: paragraphs } = fieldsOf(isRecord(first) ? first : content)
-  const lines = listOf(paragraphs).map((paragraph) => listOf(paragraph).map(readNode).join(''))
-  return [...(textOf(title) ? [textOf(title)] : []), ...lines].join('\n').trim()
+  const nodes = listOf(paragraphs).map((paragraph) => listOf(paragraph).map(fieldsOf))
+  const lines = nodes.map((paragraph) => paragraph.map(readNode).join(''))
+  return {
+    // In groups, pictures come this way only: beside the mention of the bot.
+    text: [...(textOf(title) ? [textOf(title)] : []), ...lines].join('\n').trim(),
+    imageKeys: nodes.flat().flatMap(({ tag, image_key }) => (tag === 'img' ? [textOf(image_key)] : [])),
+  }
 }
 
-function readNode(node: unknown): string {
-  const { tag, text, user_name } = fieldsOf(node)
-  if (tag === 'text' || tag === 'a') return textOf(text)
+function readNode({ tag, text, user_name }: Record<string, unknown>): string {
+  if (tag === 'text' || tag === 'a' || tag === 'code_block') return textOf(text)
   return tag === 'at' && textOf(user_name) ? `@${textOf(user_name)}` : ''
 }
 
