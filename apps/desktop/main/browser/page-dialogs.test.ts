@@ -31,10 +31,8 @@ test('a page that its user closes may ask them first, also while it is hidden', 
   const messageBox = vi.fn(async () => ({ response: 0 }))
   const { panes, instances, instance, pane } = await openPage({ messageBox })
   const window = { alive: true } as Win
-  await goTo(
-    pane,
-    `data:text/html,<input autofocus><script>onbeforeunload = (e) => e.preventDefault()</script>`,
-  )
+  await goTo(pane, `data:text/html,<input><script>onbeforeunload = (e) => e.preventDefault()</script>`)
+  await evaluate(pane, `document.querySelector('input').focus()`)
   await pane.input({ type: 'keyDown', key: 'a', code: 'KeyA', text: 'a', windowsVirtualKeyCode: 65 })
   await instances.close(instance, window)
   await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce())

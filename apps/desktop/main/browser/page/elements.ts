@@ -102,6 +102,18 @@ const FIND_COVER = `function () {
   }
 }`
 
+/** How far from the middle of a hidden box or circle that of its label is, unless a link in it would get the click. */
+const FIND_LABEL = `function () {
+  const label = /^(checkbox|radio)$/.test(this.type) && this.labels?.[0]
+  if (!label) return undefined
+  const [own, its] = [this, label].map((each) => {
+    const { x, y, width, height } = each.getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  })
+  const top = this.getRootNode().elementFromPoint(its.x, its.y)
+  return label.contains(top) && !top.closest('a, button') ? { x: its.x - own.x, y: its.y - own.y } : undefined
+}`
+
 const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
 
 /** Where a click reaches the element. Fails when something else would get it, such as a question about cookies. */
@@ -113,6 +125,8 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   const { x, y } = await findCentre(pane, place)
   const cover = await callOn<string | undefined>(pane, place, FIND_COVER)
   if (!cover) return { x, y }
+  const label = await callOn<Point | undefined>(pane, place, FIND_LABEL)
+  if (label) return { x: x + label.x, y: y + label.y }
   const there = `${Math.round(x)} ${Math.round(y)}`
   throw new Error(
     `Nothing was clicked: over the element lies ${cover}. Close that first, or click it with "click-at ${there}".`,

@@ -178,6 +178,12 @@ test('a click reaches its element or nothing', async () => {
     scrollTo(0, document.querySelector('my-button').offsetTop + 30 - innerHeight)
   }`)
   expect(await click('Slotted')).toBe('slotted')
+  // Many pages hide the browser's own circles behind each other, and draw the labels as buttons.
+  await add(`<input type="radio" name="size" style="position: absolute" onchange="document.title = 'small'" id="small">
+    <input type="radio" name="size" style="position: absolute" onchange="document.title = 'large'" id="large">
+    <br><span style="position: absolute; margin-top: -30px; width: 50px; height: 50px">Over</span>
+    <label style="margin-left: 60px" for="small">Small</label><label for="large">Large</label><div style="height: 900px"></div>`)
+  expect([await click('Small'), await click('Large')]).toEqual(['small', 'large'])
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
   for (const name of ['Slotted', 'Near']) {
     await expect(click(name)).rejects.toThrow('Nothing was clicked: over the element lies div#bar "Pay".')
