@@ -10,6 +10,7 @@ const SITE: Record<string, string> = {
   '/': `<title>Orders</title><body style="margin:0"><form onsubmit="document.title = 'Sent ' + name.value; return false">
     <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus
       onkeydown="if (event.key === '?') document.title = 'Help'"></form>`,
+  '/search': '<title>Search</title><input autofocus oninput="document.title = value">',
   '/slow': '<title>At last</title>',
   '/worker': `<title>Waiting</title><script>
     new Worker('/worker.js').onmessage = ({ data }) => (document.title = data)</script>`,
@@ -97,6 +98,15 @@ test("workers run, in the app's own window and in the page beside it", async () 
   app.type(`${address}/worker`)
   app.press('Return')
   await showsTitle('Worked out')
+})
+
+test('who has entered an address types on in its page', async () => {
+  await app.click(window, 'aside form input')
+  app.type(`${address}/search`)
+  app.press('Return')
+  await showsTitle('Search')
+  app.type('ann')
+  await showsTitle('ann')
 })
 
 test('a page that does not come can be stopped and tried again', async () => {
