@@ -25,8 +25,9 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
   return (
     <div className="relative">
       <div
-        // A `flex` only while it is cut would have a long answer laid out anew at its end.
-        className={cn('flex flex-col justify-end', isCut && 'overflow-hidden')}
+        // A `flex` only while it is cut would have a long answer laid out anew at its end. Its lines move up in it, and the
+        // browser would scroll the chat after one of them.
+        className={cn('flex flex-col justify-end', isCut && 'overflow-hidden [overflow-anchor:none]')}
         style={isCut ? { height: HEIGHT } : undefined}
       >
         <div ref={content} className="shrink-0">

@@ -227,6 +227,18 @@ test('an answer that streams is followed, but never moves the view of one who re
   expect(places).toHaveLength(1)
 })
 
+test('a long answer is followed also where the chat is lower than its last lines', async () => {
+  const size = page.viewportSize()!
+  await page.setViewportSize({ ...size, height: 440 })
+  for (let i = 0; i < 30; i++) await say(`Line ${i}\n\n`)
+  await page.waitForTimeout(500)
+  for (let i = 0; i < 30; i++) await say(`More ${i}\n\n`)
+  await page.waitForTimeout(500)
+  const distance = await distanceFromEnd()
+  await page.setViewportSize(size)
+  expect(distance).toBeLessThan(5)
+})
+
 test('one who reads above goes to the end for a message of their own, and not for that of another window', async () => {
   const send = (isPending: boolean) =>
     page.evaluate((isPending) => {
