@@ -419,6 +419,13 @@ test.each([
   ])
 })
 
+test('"always allow" for one file covers each tool that edits files', async () => {
+  gate.remember({ toolName: 'Write', input: { file_path: join(project, 'a.md') } })
+  expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('allow')
+  expect(await judge('ask', 'Edit', { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
+  expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'a.csv') })).toBe('prompt')
+})
+
 test('"always allow" for one export covers no file outside of the working folder', async () => {
   gate.remember({ toolName: EXPORT_TOOL, input: {} })
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'a.csv') })).toBe('allow')
