@@ -49,8 +49,9 @@ export async function captureRegion(
   refs: ElementRefs,
   region: ScreenshotRegion,
 ): Promise<PagePicture> {
-  const view = await readViewport(pane)
   const { x, y, width, height } = await findRegion(pane, refs, region)
+  // The page may have been scrolled there.
+  const view = await readViewport(pane)
   const [left, top] = [Math.max(x, 0), Math.max(y, 0)]
   const size = {
     width: Math.min(x + width, view.width) - left,
