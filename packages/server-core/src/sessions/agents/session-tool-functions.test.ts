@@ -98,6 +98,9 @@ test('an agent finds sessions, a page at a time', () => {
   expect(second).toMatchObject({ total: 60, sessions: [{ id: 's117', name: 'Report 117', labels: [] }] })
   // Most have no status of their own yet.
   expect(listSessionsFn({ status: 'todo', search: 'report' }).total).toBe(60)
+  // Agents know both by the names that people see.
+  context.addSession('urgent', { labels: ['priority::3'], sessionStatus: 'done' })
+  expect(listSessionsFn({ status: 'Done', label: 'Priority' }).total).toBe(1)
 })
 
 test('names stand for statuses, and a source that works runs the turn again, once', async () => {

@@ -1,5 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
+import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import { resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
@@ -62,10 +63,16 @@ function listSessions(
   { workspace }: ManagedSession,
   { status, label, search, sortBy = 'recent', limit = DEFAULT_PAGE_SIZE, offset = 0 }: SessionListOptions,
 ): SessionPage {
+  // Agents know them by the names that people see, and would take an empty list for the truth.
+  const wantedStatus = status && (resolveStatus(workspace.rootPath, status).resolved ?? status)
+  const [wantedLabel = label] = label
+    ? resolveSessionLabels([label], listLabels(workspace.rootPath)).resolved
+    : []
+  const hasLabel = (entry: string) => entry === wantedLabel || extractLabelId(entry) === wantedLabel
   const matching = operations
     .getSessions(workspace.id)
-    .filter(({ sessionStatus }) => !status || (sessionStatus || FALLBACK_STATUS_ID) === status)
-    .filter((session) => !label || session.labels?.includes(label))
+    .filter(({ sessionStatus }) => !status || (sessionStatus || FALLBACK_STATUS_ID) === wantedStatus)
+    .filter((session) => !label || session.labels?.some(hasLabel))
     .filter((session) => !search || session.name?.toLowerCase().includes(search.toLowerCase()))
   if (sortBy === 'recent') matching.sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
   if (sortBy === 'name') matching.sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''))
