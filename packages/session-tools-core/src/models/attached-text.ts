@@ -76,7 +76,8 @@ export async function processAttachment(
   }
 
   const text = await readText(fullPath, name)
-  const lines = text.split('\n')
+  // The end of the last line begins no other one.
+  const lines = text.replace(/\n$/, '').split('\n')
   if (hasRange) {
     const [first, last] = [startLine ?? 1, Math.min(endLine ?? lines.length, lines.length)]
     if (first > lines.length) {

@@ -27,12 +27,12 @@ beforeEach(() => {
 })
 
 test('files stand before the prompt; the model and the form of the answer can be named', async () => {
-  writeFileSync(join(folder, 'a&b.txt'), 'one\ntwo\nthree')
+  writeFileSync(join(folder, 'a&b.txt'), 'one\ntwo\nthree\n')
   const attachments = ['a&b.txt', { path: 'a&b.txt', startLine: 2, endLine: 9 }]
   expect(await ask({ prompt: 'Compare', attachments, model: 'BIG', outputFormat: 'comparison' })).toBe('Fine')
   expect(queryFn).toHaveBeenLastCalledWith({
     prompt:
-      '<file path="a&amp;b.txt">\none\ntwo\nthree\n</file>\n\n<file path="a&amp;b.txt">\n[Lines 2-3 of 3]\ntwo\nthree\n</file>\n\nCompare',
+      '<file path="a&amp;b.txt">\none\ntwo\nthree\n\n</file>\n\n<file path="a&amp;b.txt">\n[Lines 2-3 of 3]\ntwo\nthree\n</file>\n\nCompare',
     model: 'acme/big-1',
     outputSchema: expect.objectContaining({ required: ['similarities', 'differences', 'verdict'] }),
   })

@@ -52,8 +52,12 @@ test('a script turns files of the session into one that a table can show', async
   expect((await transform(half, next)).content).toMatch(
     /^\[ERROR\] Script failed \(exit code 1\):[^]*no rows[^]*filesystem=enforced \(bwrap\)/,
   )
-  const whole = `require('fs').writeFileSync(process.argv.at(-1), '[]')`
-  expect((await transform(whole, next)).content).toContain(`Output written to: ${data}/next.json`)
+  const long = `console.error('First' + 'x'.repeat(5000) + 'KeyError: city'); process.exit(1)`
+  expect((await transform(long, next)).content).toMatch(/First[^]*KeyError: city/)
+  const whole = `require('fs').writeFileSync(process.argv.at(-1), '[]'); console.log('12'.repeat(300))`
+  const { content: written } = await transform(whole, next)
+  expect(written).toContain(`Output written to: ${data}/next.json`)
+  expect(written).toContain('[stdout truncated to 500 characters]')
 })
 
 test('no file from elsewhere goes in, and none comes out elsewhere', async () => {

@@ -1,3 +1,4 @@
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspace-paths'
 import { isLink, isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { mkdirSync, rmSync, statSync } from 'node:fs'
@@ -85,8 +86,9 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
       throw new Refusal(describeFailure(run))
     }
     if (!isFile(output)) {
-      const start = printed.slice(0, MAX_STDOUT_CHARS)
-      throw new Refusal(`Script completed but output file was not created: ${outputFile}\n\nStdout: ${start}`)
+      throw new Refusal(
+        `Script completed but output file was not created: ${outputFile}\n\nStdout: ${showStart(printed)}`,
+      )
     }
     const { runtime, isolation } = run
     return successResponse(
@@ -97,11 +99,24 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
         `Filesystem isolation: enforced (${isolation.backend})`,
         '',
         'Use this absolute path as the "src" value in your datatable, spreadsheet, html-preview, pdf-preview, or image-preview block.',
-        ...(printed.trim() ? ['', `Stdout:\n${printed.slice(0, MAX_STDOUT_CHARS)}`] : []),
+        ...(printed.trim() ? ['', `Stdout:\n${showStart(printed)}`] : []),
       ].join('\n'),
     )
   },
 })
+
+/** Says where it is cut: a figure would else pass for a whole one. */
+const showStart = (printed: string) =>
+  printed.length > MAX_STDOUT_CHARS
+    ? `${cutText(printed, MAX_STDOUT_CHARS)}\n[stdout truncated to ${MAX_STDOUT_CHARS} characters]`
+    : printed
+
+/** Node says first what went wrong, and Python last. */
+function shortenError(text: string): string {
+  if (text.length <= MAX_ERROR_CHARS) return text
+  const half = MAX_ERROR_CHARS / 2
+  return `${cutText(text, half)}\n[...]\n${text.slice(wholeCharacters(text, text.length - half))}`
+}
 
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
@@ -113,7 +128,7 @@ function describeFailure({ exitCode, isTimedOut, stdout, stderr, isolation }: Fi
   const { backend, command, args } = isolation
   return [
     `Script failed (exit code ${exitCode}):`,
-    reason.slice(0, MAX_ERROR_CHARS),
+    shortenError(reason),
     `Isolation: filesystem=enforced (${backend}), network=enforced (${backend})`,
     `Command: ${[command, ...args].join(' ').slice(0, MAX_COMMAND_CHARS)}`,
   ].join('\n')
