@@ -83,6 +83,8 @@ test('a long text is saved, and summarized where it can be', async () => {
   expect(await guard('z'.repeat(400_001), async () => 'Short')).toContain('Preview:')
   const files = readdirSync(join(sessionPath, 'long_responses'))
   expect(readFileSync(join(sessionPath, 'long_responses', files[0]!), 'utf8')).toBe(text)
+  const page = JSON.stringify({ rows: 'y'.repeat(60_001), has_more: true })
+  expect(await guard(page)).toContain('"has_more":true}')
   rmSync(sessionPath, { recursive: true })
   writeFileSync(sessionPath, 'no folder')
   expect(await guard(text)).toMatch(/^\[Response too large \(~15001 tokens\)\]\n\nPreview:/)

@@ -1,9 +1,11 @@
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { fileTimestamp, sanitizeFilename, saveLargeResponse } from './result-files'
 
 const TOKEN_LIMIT = 15_000
 const MAX_SUMMARIZATION_INPUT = 100_000
 const PREVIEW_LENGTH = 2_000
+const END_LENGTH = 500
 const MAX_INTENT_LENGTH = 500
 
 /** Gives nothing where it has no summary. */
@@ -77,7 +79,7 @@ export async function handleLargeResponse(
 ): Promise<string | undefined> {
   const tokens = estimateTokens(text)
   if (tokens <= TOKEN_LIMIT) return undefined
-  const preview = `Preview:\n${text.slice(0, PREVIEW_LENGTH)}...`
+  const preview = `Preview:\n${cutText(text, PREVIEW_LENGTH)}...`
   const tooLarge = `[Response too large (~${tokens} tokens)]`
   let file: ReturnType<typeof saveLargeResponse>
   try {
@@ -94,6 +96,8 @@ export async function handleLargeResponse(
     `Full data saved to: ${file.absolutePath}`,
     '- Use Read/Grep to access specific content',
     `- Use transform_data with inputFiles: ["${file.relativePath}"] for data analysis`,
+    // Lists say there that they go on: the file of one page would pass for all of them.
+    `- It ends with: ${text.slice(wholeCharacters(text, text.length - END_LENGTH))}`,
     '',
     summary || preview,
   ].join('\n')
