@@ -44,7 +44,9 @@ export function OntologyGenerateYamlModal({
   const [hasSucceeded, setHasSucceeded] = useState(false)
   const [log, setLog] = useState<string[]>([])
   const [error, setError] = useState<string>()
-  const knowledge = useBusinessKnowledge((failure) => setError(errorText(failure)))
+  const knowledge = useBusinessKnowledge(`${dataSourceId} ${database}`, (failure) =>
+    setError(errorText(failure)),
+  )
 
   // A new list begins without a choice.
   const selection = choice?.of === list.tables ? choice.keys : new Set<string>()

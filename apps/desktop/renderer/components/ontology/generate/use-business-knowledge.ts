@@ -1,12 +1,19 @@
 import { useEffect, useState } from 'react'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 
 /** What the user tells the agent of the business: a text, and files of this machine. */
-export function useBusinessKnowledge(onError: (error: unknown) => void) {
-  const [text, setText] = useState('')
-  const [files, setFiles] = useState<string[]>([])
+export function useBusinessKnowledge(database: string, onError: (error: unknown) => void) {
+  const form = `business knowledge ${database}`
+  const [begun] = useState(() => readBegunForm<{ text: string; files: string[] }>(form))
+  const [text, setText] = useState(begun?.text ?? '')
+  const [files, setFiles] = useState(begun?.files ?? [])
   /** What can be shown of the files; one that holds no text never comes in. */
   const [fileTexts, setFileTexts] = useState<ReadonlyMap<string, string>>(new Map())
 
+  useEffect(() => {
+    if (text || files.length > 0) keepBegunForm(form, { text, files })
+    else forgetBegunForm(form)
+  }, [form, text, files])
   useEffect(() => {
     for (const path of files.filter((each) => !fileTexts.has(each))) {
       void window.desktopApi
