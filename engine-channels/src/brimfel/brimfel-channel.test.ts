@@ -109,6 +109,11 @@ test('media come with their message, and what does not come leaves its name', as
   await expect.poll(answers).toHaveLength(3)
 })
 
+test('a refused answer is told in the log, also when it comes as a success', async () => {
+  brimfel.write({ text: { content: 'hi' }, sessionWebhook: `${brimfel.settings.apiRoot}/expired` })
+  await expect.poll(() => log).toContain('[Brimfel:bot] sendMessage failed: errcode=300001 no session')
+})
+
 test('groups can be written to unasked, with a new token when the old one is refused', async () => {
   const target = { channelName: 'bot', senderId: 'ann', chatId: 'team', isGroup: true }
   // Marks on earlier messages may still go.

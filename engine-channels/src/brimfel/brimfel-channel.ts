@@ -213,15 +213,17 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
         }),
       )
       if (!response.ok) this.log(`sendMessage failed: ${await describeRefusal(response)}`)
-      else if ('at' in message && process.env.ORVAN_CHANNEL_DEBUG_MENTIONS === '1')
-        await this.logMentionDelivery(response)
-      else await response.body?.cancel()
+      else await this.logDelivery(response, 'at' in message)
     }
   }
 
-  private async logMentionDelivery(response: Response) {
+  /** Some refusals come with the status of a success. */
+  private async logDelivery(response: Response, isMention: boolean) {
     const answer: unknown = await response.json().catch(() => undefined)
-    const { errcode, code } = isRecord(answer) ? answer : {}
+    const { errcode, errmsg, code } = isRecord(answer) ? answer : {}
+    if (typeof errcode === 'number' && errcode !== 0)
+      this.log(`sendMessage failed: errcode=${errcode} ${sanitizeLogText(String(errmsg ?? ''), 200)}`.trim())
+    if (!isMention || process.env.ORVAN_CHANNEL_DEBUG_MENTIONS !== '1') return
     const known = [errcode, code].find((value) => typeof value === 'number' || typeof value === 'string')
     this.log(
       `mention delivery status=${response.status} code=${sanitizeLogText(String(known ?? 'unknown'), 80)}`,

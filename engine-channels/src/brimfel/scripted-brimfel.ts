@@ -85,6 +85,7 @@ export async function startScriptedBrimfel(): Promise<ScriptedBrimfel> {
     if (path.endsWith('/messageFiles/download'))
       return reply({ downloadUrl: `${brimfel.settings.apiRoot}/files/${String(body.downloadCode)}` })
     brimfel.posts.push({ path, body })
+    if (path === '/expired') return reply({ errcode: 300_001, errmsg: 'no session' })
     reply({}, path.includes('/emotion/') ? 200 : (brimfel.statuses.shift() ?? 200))
   }
 
