@@ -218,8 +218,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     usage: 'fill reference text',
     does: 'replaces the text of a field',
     acts: true,
-    run: async (browser, { args: [ref, ...words] }, usage) => {
-      const held = await browser.fill(need(ref, usage), words.join(' '))
+    run: async (browser, { args: [ref], tails: [, text = ''] }, usage) => {
+      const held = await browser.fill(need(ref, usage), text)
       return held === undefined ? `Filled ${ref}.` : `Filled ${ref}, but it holds "${held}" now.`
     },
   },
@@ -227,8 +227,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     usage: 'type text',
     does: 'types where the cursor is',
     acts: true,
-    run: async (browser, { args }, usage) => {
-      await browser.type(need(args.join(' '), usage))
+    run: async (browser, { tails: [text] }, usage) => {
+      await browser.type(need(text, usage))
       return 'Typed.'
     },
   },
@@ -277,8 +277,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
   'set-clipboard': {
     usage: 'set-clipboard text',
     does: 'puts a text on the browser’s own clipboard',
-    run: async (browser, { args }) => {
-      await browser.setClipboard(args.join(' '))
+    run: async (browser, { tails: [text = ''] }) => {
+      await browser.setClipboard(text)
       return 'The text is on the clipboard.'
     },
   },
@@ -291,8 +291,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     usage: 'paste [text]',
     does: 'pastes a text, or what is on the clipboard, where the cursor is',
     acts: true,
-    run: async (browser, { args }) => {
-      if (args.length > 0) await browser.setClipboard(args.join(' '))
+    run: async (browser, { tails: [text] }) => {
+      if (text !== undefined) await browser.setClipboard(text)
       await browser.sendKey('Control+V')
       return 'Pasted.'
     },

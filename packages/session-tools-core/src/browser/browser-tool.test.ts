@@ -49,12 +49,14 @@ beforeEach(() => {
 test('commands reach the browser with their arguments as written', async () => {
   await call(`fill @e5 "a; b"; select @e3 dark blue --assert-text 'All saved' --timeout 500`)
   await call(['fill', '@e5', 'two\nlines; and more'])
+  await call(`fill @e5 SELECT "name"  FROM "t" WHERE a = 'x; y'`)
   await call(`evaluate [...document.querySelectorAll('a;b')].map((one) => one.title)`)
   expect(done).toEqual([
     ['fill', '@e5', 'a; b'],
     ['select', '@e3', 'dark blue'],
     ['waitFor', { text: 'All saved' }, 500],
     ['fill', '@e5', 'two\nlines; and more'],
+    ['fill', '@e5', `SELECT "name"  FROM "t" WHERE a = 'x; y'`],
     ['evaluate', `[...document.querySelectorAll('a;b')].map((one) => one.title)`],
   ])
 })

@@ -1,6 +1,8 @@
 export interface BrowserCommandCall {
   verb: string
   args: string[]
+  /** What is written from each argument on, for texts: of several words, quotes and spaces belong to the text. */
+  tails: string[]
   /** All behind the verb, quotes and all: for scripts. */
   rest: string
 }
@@ -13,19 +15,20 @@ export interface BrowserCommandCall {
 export function parseCommands(input: string | string[]): BrowserCommandCall[] {
   if (Array.isArray(input)) {
     const [verb = '', ...args] = input
-    return verb.trim() ? [{ verb: verb.trim().toLowerCase(), args, rest: args.join(' ') }] : []
+    const tails = args.map((_, i) => args.slice(i).join(' '))
+    return verb.trim() ? [{ verb: verb.trim().toLowerCase(), args, tails, rest: args.join(' ') }] : []
   }
   return splitOutsideQuotes(input, /[;\n]/).flatMap((text) => {
     const [, verb = '', rest = ''] = /^\s*(\S+)\s*([^]*?)\s*$/.exec(text) ?? []
-    return verb
-      ? [
-          {
-            verb: verb.toLowerCase(),
-            args: splitOutsideQuotes(rest, /\s/).filter(Boolean).map(unquote),
-            rest,
-          },
-        ]
-      : []
+    if (!verb) return []
+    const words = splitOutsideQuotes(rest, /\s/).filter(Boolean)
+    let end = 0
+    const tails = words.map((word) => {
+      const start = rest.indexOf(word, end)
+      end = start + word.length
+      return end === rest.length ? unquote(word) : rest.slice(start)
+    })
+    return [{ verb: verb.toLowerCase(), args: words.map(unquote), tails, rest }]
   })
 }
 
