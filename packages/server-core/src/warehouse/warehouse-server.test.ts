@@ -1037,7 +1037,12 @@ test('a view tells what it reads', async () => {
   await shop.db.exec("CREATE VIEW sales AS SELECT id FROM orders WHERE status <> 'returned'")
   const { query } = await call('describe_table', { table_name: 'sales' })
   expect(query).toMatch(/FROM orders\s+WHERE .*returned/)
-  await shop.db.exec(`DROP VIEW sales; CREATE MATERIALIZED VIEW sales AS SELECT id FROM orders;
+  const columns = Array.from({ length: 500 }, (_, n) => `id AS one_of_many_columns_${n}`)
+  await shop.db.exec(`CREATE VIEW wide AS SELECT ${columns.join(', ')} FROM orders WHERE id > 1`)
+  const { query: start } = await call('describe_table', { table_name: 'wide' })
+  const [rest = ''] = /SELECT pg_get_viewdef\(.*?\)/.exec(String(start)) ?? []
+  expect(JSON.stringify(await call('execute_select_sql', { query: rest }))).toContain('id > 1')
+  await shop.db.exec(`DROP VIEW sales, wide; CREATE MATERIALIZED VIEW sales AS SELECT id FROM orders;
     CREATE VIEW newest AS SELECT max(id) FROM sales`)
   for (const table_name of ['sales', 'newest'])
     expect((await call('describe_table', { table_name })).as_of).toContain('last REFRESH')

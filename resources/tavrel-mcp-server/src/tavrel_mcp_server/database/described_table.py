@@ -12,6 +12,8 @@ from .reading import read_rows
 
 # In letters. Of a longer one, the model would get to see less of the columns.
 LONGEST_QUERY = 10_000
+# Its filters stand at the end.
+CUT_QUERY = "\n-- Only the beginning. SELECT pg_get_viewdef('{}'::regclass) gives the rest, with the filters."
 LAST_REFRESH = "A materialized view has the rows of its last REFRESH, which may be old; the tables that its query reads have those of now."
 HIDDEN_ROWS = "Row-level security may hide rows from this user. Say so with each count and sum: it is of the visible rows only."
 LOCKED = "Another session has locked it: defaults and the definitions of its indexes can't be read now."
@@ -98,6 +100,11 @@ def _read_keys(context: CallContext, table: dict[str, Any]) -> dict[str, list[st
     }
 
 
+def _shorten_query(table: dict[str, Any]) -> str:
+    query = table["query"]
+    return query if len(query) <= LONGEST_QUERY else query[:LONGEST_QUERY] + CUT_QUERY.format(table["id"])
+
+
 def describe(context: CallContext, table_name: str) -> dict[str, Any]:
     found = read_rows(context, TABLES, spellings(table_name))
     if not found:
@@ -114,7 +121,7 @@ def describe(context: CallContext, table_name: str) -> dict[str, Any]:
         "comment": table["comment"],
         **({"as_of": LAST_REFRESH} if table["is_materialized"] or behind.get("is_materialized") else {}),
         # What a view leaves out or mixes up, its columns don't tell.
-        **({"query": table["query"][:LONGEST_QUERY]} if table["query"] else {}),
+        **({"query": _shorten_query(table)} if table["query"] else {}),
         **_read_columns(context, table),
         **(describe_rules(context, table["table"], table["schema"]) if table["has_rules"] else {}),
         **_read_keys(context, table),

@@ -8,6 +8,7 @@ from ..database.reading import read_json, read_rows
 from ..tool_registry import INTEGER, NUMBER, TEXT, ToolError, tool
 from .single_node import ANSWER
 
+MOST_OPERATIONS = 100
 OWN_WORK = "a.pid <> pg_backend_pid() AND a.backend_type = 'client backend'"
 # What the database shows of other users' sessions and statements to those who may not see them.
 HIDDEN = "query = '<insufficient privilege>'"
@@ -138,7 +139,7 @@ NO_STATEMENT_STATISTICS = (
     "按 SQL 模式汇总慢查询",
     start_time={**TEXT, "description": "时段开始"},
     end_time={**TEXT, "description": "时段结束"},
-    limit=INTEGER,
+    limit={**INTEGER, "description": "最多列出多少种，按总耗时排序，默认 20"},
 )
 def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: str = "", limit: int = 20) -> dict | str:
     statistics = find_statement_statistics(context)
@@ -167,9 +168,12 @@ def get_last_operations(context: CallContext, table_name: str = "") -> dict:
         f"WITH RECURSIVE {NAMED} SELECT schemaname AS schema, relname AS table, greatest(last_vacuum, last_autovacuum) AS last_vacuum,"
         " greatest(last_analyze, last_autoanalyze) AS last_analyze FROM pg_stat_user_tables"
         " WHERE $1 = '' OR relid IN (SELECT id FROM named)"
-        " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
+        " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST"
+        f" LIMIT {MOST_OPERATIONS + 1}",
         require_table(context, table_name),
     )
     since = counted_since(context)
-    note = f"{f'What was done before {since} is not known. ' if since else ''}This database keeps no record of past CREATE, ALTER and DROP statements."
-    return {"operations": rows, "note": f"{note} {tell_replica(context)}".rstrip()}
+    # Those that were never maintained would be the ones left out.
+    cut = f"There are more tables than these {MOST_OPERATIONS}: name one to hear of it. " if len(rows) > MOST_OPERATIONS else ""
+    note = f"{cut}{f'What was done before {since} is not known. ' if since else ''}This database keeps no record of past CREATE, ALTER and DROP statements."
+    return {"operations": rows[:MOST_OPERATIONS], "note": f"{note} {tell_replica(context)}".rstrip()}

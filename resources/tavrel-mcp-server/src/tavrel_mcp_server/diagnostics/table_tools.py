@@ -22,7 +22,7 @@ def get_distribution_key(context: CallContext, table_name: str = "") -> str:
     return ANSWER
 
 
-@tool("检查表膨胀，识别需要 VACUUM 的表", table_name=TEXT, limit=INTEGER)
+@tool("检查表膨胀，识别需要 VACUUM 的表", table_name=TEXT, limit={**INTEGER, "description": "最多列出多少张表，按死行数排序，默认 50"})
 def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 50) -> str:
     rows = read_json(
         context,

@@ -96,7 +96,7 @@ def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
     return {"Items": [{"NodeType": "master", **status}]}
 
 
-@tool("查看慢 SQL 记录", instance_id=TEXT, limit=INTEGER)
+@tool("查看慢 SQL 记录", instance_id=TEXT, limit={**INTEGER, "description": "最多列出多少条，按最长耗时排序，默认 50"})
 def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int = 50) -> str:
     instance = _on(context, instance_id) if instance_id else context
     statistics = find_statement_statistics(instance)
