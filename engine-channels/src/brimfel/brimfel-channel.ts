@@ -9,6 +9,7 @@ import type { ChannelEnvelope, SessionTarget } from '../envelope'
 import { SeenMessages } from '../inbound/seen-messages'
 import { saveInboundFile } from '../media/inbound-files'
 import { errorLine, logId } from '../text/channel-log'
+import { textOf } from '../text/read-fields'
 import { sanitizeLogText, sanitizeSenderName } from '../text/sanitize-text'
 import { BrimfelConnectionManager } from './connection-manager'
 import { BrimfelOpenApi, describeRefusal, type BrimfelAccess } from './open-api'
@@ -222,7 +223,7 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
     const answer: unknown = await response.json().catch(() => undefined)
     const { errcode, errmsg, code } = isRecord(answer) ? answer : {}
     if (typeof errcode === 'number' && errcode !== 0)
-      this.log(`sendMessage failed: errcode=${errcode} ${sanitizeLogText(String(errmsg ?? ''), 200)}`.trim())
+      this.log(`sendMessage failed: errcode=${errcode} ${sanitizeLogText(textOf(errmsg), 200)}`.trim())
     if (!isMention || process.env.ORVAN_CHANNEL_DEBUG_MENTIONS !== '1') return
     const known = [errcode, code].find((value) => typeof value === 'number' || typeof value === 'string')
     this.log(
