@@ -1,4 +1,4 @@
-import type { WAMessageKey } from 'baileys'
+import type { WAMessage, WAMessageKey } from 'baileys'
 import { expect, test } from 'vitest'
 import { readIncoming } from './incoming-messages'
 import { createMessageId } from './own-message-id'
@@ -34,9 +34,15 @@ test('a chat is known by both of its names', () => {
   expect(read({ remoteJid: '999@lid', fromMe: true })).toBe('111@s.whatsapp.net')
 })
 
-test('a caption counts as text, also in a message that vanishes', () => {
-  const ephemeralMessage = { message: { imageMessage: { caption: 'look' } } }
-  expect(
-    readIncoming({ key: { id: 'm', remoteJid: ANN }, message: { ephemeralMessage } }, OWN, true)?.text,
-  ).toBe('look')
+test('a caption counts as text, also in a message that vanishes, and what is not brought along is named', () => {
+  const read = (message: WAMessage['message']) =>
+    readIncoming({ key: { id: 'm', remoteJid: ANN }, message }, OWN, true)?.text
+  const notice = "(Sent with a picture, which can't be read from WhatsApp.)"
+  const look = { imageMessage: { caption: 'look' } }
+  expect(read({ ephemeralMessage: { message: look } })).toBe(`look\n\n${notice}`)
+  expect(read({ imageMessage: {} })).toBe(notice)
+  expect(read({ imageMessage: { caption: '/new Sales' } })).toBe('/new Sales')
+  // The other pictures of an album.
+  expect(read({ associatedChildMessage: { message: { imageMessage: {} } } })).toBeUndefined()
+  expect(read({ reactionMessage: { text: '👍' } })).toBeUndefined()
 })

@@ -22,6 +22,14 @@ export function isOneToOne(jid: string): boolean {
   return Boolean(isPnUser(jid) || isLidUser(jid))
 }
 
+/** Only texts come to the app. Whoever sends more must not wait for an answer to it, nor get a guess. */
+const FILES = [
+  ['imageMessage', 'a picture'],
+  ['videoMessage', 'a video'],
+  ['audioMessage', 'a voice message'],
+  ['documentMessage', 'a file'],
+] as const
+
 /** What a message says to the app; nothing when it is not for a session. */
 export function readIncoming(
   { key, message, messageTimestamp, pushName }: WAMessage,
@@ -35,13 +43,20 @@ export function readIncoming(
   // What the user writes to others is none of the agent's business, and two workspaces must not answer each other.
   if (fromMe && (!selfChatMode || !isSelfChat || isFromApp(id))) return undefined
   const content = normalizeMessageContent(message)
-  const text =
+  const written =
     content?.conversation ||
     content?.extendedTextMessage?.text ||
     content?.imageMessage?.caption ||
     content?.videoMessage?.caption ||
     content?.documentMessage?.caption
-  if (!text) return undefined
+  const file = FILES.find(([kind]) => content?.[kind])?.[1]
+  // The pictures of an album come one by one, and would each get an answer.
+  const isOfAlbum = message?.associatedChildMessage ?? message?.messageContextInfo?.messageAssociation
+  if (!written && (!file || isOfAlbum)) return undefined
+  // A command's text is all its own.
+  const notice =
+    file && !written?.startsWith('/') ? `(Sent with ${file}, which can't be read from WhatsApp.)` : ''
+  const text = [written, notice].filter(Boolean).join('\n\n')
   const otherName = isSelfChat ? ownNames.find((jid) => !areJidsSameUser(jid, remoteJid)) : key.remoteJidAlt
   return {
     type: 'incoming',
