@@ -185,7 +185,7 @@ test('a click reaches its element or nothing', async () => {
     <label style="margin-left: 60px" for="small">Small</label><label for="large">Large</label><div style="height: 900px"></div>`)
   expect([await click('Small'), await click('Large')]).toEqual(['small', 'large'])
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
-  for (const name of ['Slotted', 'Near']) {
+  for (const name of ['Slotted', 'Near', 'Check']) {
     await expect(click(name)).rejects.toThrow('Nothing was clicked: over the element lies div#bar "Pay".')
     expect(await title()).toBe('')
   }
