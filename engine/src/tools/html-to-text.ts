@@ -13,13 +13,17 @@ const MOST_MERGED = 100
 const [CELL_START, CELL_END, ROW] = ['\uE000', '\uE001', '\uE002']
 const CELL = /\uE000([^\uE000\uE001]{0,500})(?=\uE001)/g
 const ENDS_CELL = /^\/?(td|th|tr|table)$/
+/** Of a text that is shown as it is written: by them, code has its blocks and a table its columns. */
+const [BLANK, TAB] = ['\uE003', '\uE004']
+/** No longer true. Read on, an old price would join the new one. */
+const STRUCK = /^\/?(del|s|strike)$/
 
 /** Good enough for a model to read; layout and scripts are dropped. Takes no longer for a page that is made to. */
 export function htmlToText(html: string): string {
   let href: string | undefined
   const beginCell = followColumns()
   let isInCell = false
-  return dropUnseen(html)
+  return keepBlanks(dropUnseen(html))
     .replace(RAISED, (_, tags: string, text: string) => tags + writeRaised(text))
     .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
@@ -29,6 +33,7 @@ export function htmlToText(html: string): string {
       isInCell = cell !== '' || (isInCell && !end)
       if (cell) return end + cell + CELL_START
       if (/^(tr|\/table)$/.test(name)) return end + ROW
+      if (STRUCK.test(name)) return '~~'
       if (name !== '/a') return ENDS_LINE.test(name) ? `${end}\n` : end
       const address = href ? ` (${href})` : ''
       href = undefined
@@ -46,6 +51,17 @@ export function htmlToText(html: string): string {
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
+    .replaceAll(BLANK, ' ')
+    .replaceAll(TAB, '\t')
+}
+
+function keepBlanks(html: string): string {
+  let isAsWritten = false
+  return html.replace(/<(\/?)(\w*)(?!\w)[^<>]*>|[ \t]/g, (piece, end: string, name?: string) => {
+    if (name?.toLowerCase() === 'pre') isAsWritten = end === ''
+    if (!isAsWritten || piece.length > 1) return piece
+    return piece === ' ' ? BLANK : TAB
+  })
 }
 
 /** Gives the marks before a cell: also those of the merged cells that reach over the places before it. */

@@ -56,9 +56,11 @@ test('of a page, the text is left, with the addresses of its links and the cells
       <td>12<sup><a href="#note">1)</a></sup></td></tr><tr><td>7</td></tr>
       <tr><td colspan=2>All<td>19</table>
 
+    <p>Now <del>20</del><ins>15</ins></p><PRE class="a b">Region  Old  New
+  East         <b>7</b></PRE>
     <p>End<svg><text>logo</text>`
   expect(htmlToText(page)).toBe(
-    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| | 7\n| All | | 19\n\nEnd',
+    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| | 7\n| All | | 19\n\nNow ~~20~~15\nRegion  Old  New\n  East         7\n\nEnd',
   )
 })
 

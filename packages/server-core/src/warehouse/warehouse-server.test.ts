@@ -942,7 +942,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
     response.write('<meta charset="utf-8">')
     response.end(
       `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
-      <p>七天内可以退货。</p><table><tr><td rowspan="2"><p>会员</p><td>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
+      <p>七天内可以退货。</p><table><tr><td rowspan="2"><p>会员</p><td><s>9</s>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
     )
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
@@ -950,7 +950,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
   const { base_id } = await call('kb_create_base', { name: 'web' })
   const { document_id } = await call('kb_add_document_from_url', { base_id, url: address })
   const chunks = await call('kb_list_chunks', { document_id })
-  const content = '七天内可以退货。\n\n | 会员 | 30^1\n |  | 60\n\n```\nselect 1 -- one\n  # two\n```'
+  const content = '七天内可以退货。\n\n | 会员 | ~~9~~30^1\n |  | 60\n\n```\nselect 1 -- one\n  # two\n```'
   expect(chunks).toMatchObject([{ seq: 0, heading_path: '退货 > 期限', content }])
   // What was disabled stays so when the page is fetched again.
   await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })

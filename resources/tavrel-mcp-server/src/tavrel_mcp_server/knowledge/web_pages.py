@@ -18,6 +18,8 @@ CONTROLS = {"button", "select", "textarea"}
 SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "iframe"} | CONTROLS
 HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
+# No longer true. Read on, an old price would join the new one.
+STRUCK = {"del", "s", "strike"}
 # More only stands in pages that are made to take long.
 MOST_MERGED, MOST_COLUMNS, MOST_ADDED = 100, 1000, 100_000
 # Longer ones are chapters of a page that a table lays out.
@@ -119,6 +121,8 @@ class _Text(HTMLParser):
                 self.parts.append("\n\n" + "#" * int(tag[1]) + " ")
         elif not self._is_kept():
             return
+        elif tag in STRUCK:
+            self.parts.append("~~")
         elif tag == "pre":
             self._in_code = True
             self.parts.append("\n\n```\n")
@@ -151,6 +155,8 @@ class _Text(HTMLParser):
             self._in_heading = False
         elif not self._is_kept():
             return
+        elif tag in STRUCK:
+            self.parts.append("~~")
         elif tag in ("td", "th"):
             self._end_cell()
         elif tag == "pre":
