@@ -9,7 +9,13 @@ import { ArrowLeft, Check } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { connectProvider, startProviderForm, type ConnectFailure } from './connect-provider'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
+import {
+  connectProvider,
+  startProviderForm,
+  type ConnectFailure,
+  type ProviderFormData,
+} from './connect-provider'
 import { ErrorBox } from './ErrorBox'
 import { ProviderFields } from './ProviderFields'
 import { getProviderDescription, getProviderName } from './provider-texts'
@@ -32,7 +38,10 @@ export function ProviderForm({
   className,
 }: ProviderFormProps) {
   const { t } = useTranslation()
-  const [form, setForm] = useState(() => startProviderForm(provider))
+  const begunForm = `provider ${provider.id}`
+  const [form, setForm] = useState(
+    () => readBegunForm<ProviderFormData>(begunForm) ?? startProviderForm(provider),
+  )
   const [failure, setFailure] = useState<ConnectFailure | null>(null)
   const [isBusy, setIsBusy] = useState(false)
 
@@ -43,6 +52,7 @@ export function ProviderForm({
     try {
       const outcome = await connectProvider(window.desktopApi, provider, form)
       if ('failure' in outcome) return setFailure(outcome.failure)
+      forgetBegunForm(begunForm)
       const label = outcome.connected.providerLabel ?? provider.label
       const name = getProviderName(t, { ...provider, label })
       toast.success(t('providerConnect.connectedToast', { provider: name }))
@@ -80,7 +90,14 @@ export function ProviderForm({
         </div>
       </header>
       <fieldset disabled={isBusy} className="contents">
-        <ProviderFields provider={provider} form={form} onChange={setForm} />
+        <ProviderFields
+          provider={provider}
+          form={form}
+          onChange={(changed) => {
+            setForm(changed)
+            keepBegunForm(begunForm, changed)
+          }}
+        />
       </fieldset>
       {failure && <ErrorBox text={'text' in failure ? failure.text : t(failure.textKey, { ...failure })} />}
       <div className="flex items-center gap-2">
