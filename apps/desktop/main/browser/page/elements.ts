@@ -142,7 +142,7 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   if (label) return { x: x + label.x, y: y + label.y }
   const there = `${Math.round(x)} ${Math.round(y)}`
   throw new Error(
-    `Nothing was clicked: over the element lies ${cover}. Close that first, or click it with "click-at ${there}".`,
+    `Nothing was clicked: over the element lies ${cover}. Close that first: "click-at ${there}" would click it, not the element.`,
   )
 }
 
