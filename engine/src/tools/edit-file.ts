@@ -33,9 +33,11 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   const pieces = before.split(old)
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
-  if (count > 1 && !replace_all)
+  // Of three equal rows, two stand there twice.
+  const isAgain = before.includes(old, before.indexOf(old) + 1)
+  if (isAgain && !replace_all)
     throw new Error(
-      `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
+      `${path} contains the text ${Math.max(count, 2)} times. Give more of its surroundings, or set replace_all.`,
     )
   if (isTrial) return count
   const after = pieces.join(replacement)

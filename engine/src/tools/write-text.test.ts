@@ -131,6 +131,16 @@ test('a change over several lines fits a file from Windows, which keeps its line
   await expect(same).rejects.toThrow('nothing was changed')
 })
 
+test('of equal rows, a change says which are meant', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const path = 'rows.csv'
+  writeFileSync(join(cwd, path), '0,0\n0,0\n0,0\nend')
+  const edit = (old_text: string) => editTool.run({ path, old_text, new_text: 'x' }, contextOf(cwd))
+  await expect(edit('0,0\n0,0')).rejects.toThrow('contains the text 2 times')
+  await edit('0,0\n0,0\nend')
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('0,0\nx')
+})
+
 test('a file that its owner made read-only stays as it is, and so does a link to one that is away', () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   writeFileSync(join(cwd, 'final.md'), 'final', { mode: 0o444 })
