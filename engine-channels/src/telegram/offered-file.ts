@@ -4,7 +4,7 @@ import type { Message } from 'grammy/types'
 export interface OfferedFile {
   fileId: string
   fileName: string
-  type: 'image' | 'file' | 'audio'
+  type: 'image' | 'file' | 'audio' | 'video'
   mimeType: string
   /** Stands for the text when there is none, until the file has come. */
   placeholder: string
@@ -14,7 +14,7 @@ export interface OfferedFile {
   notice?: string
 }
 
-export function findFile({ photo, document, voice }: Message): OfferedFile | undefined {
+export function findFile({ photo, document, voice, video, audio }: Message): OfferedFile | undefined {
   // The sizes of a photo, the largest last.
   const largest = photo?.at(-1)
   if (largest)
@@ -26,15 +26,17 @@ export function findFile({ photo, document, voice }: Message): OfferedFile | und
       placeholder: '(image)',
       kind: 'photo',
     }
-  if (document) {
-    const fileName = document.file_name ?? `file_${Date.now()}`
+  const file = document ?? video ?? audio
+  if (file) {
+    const type = document ? 'file' : video ? 'video' : 'audio'
+    const fileName = file.file_name ?? `${type}_${Date.now()}${video ? '.mp4' : ''}`
     return {
-      fileId: document.file_id,
+      fileId: file.file_id,
       fileName,
-      type: 'file',
-      mimeType: document.mime_type ?? 'application/octet-stream',
+      type,
+      mimeType: file.mime_type ?? 'application/octet-stream',
       placeholder: `(file: ${fileName})`,
-      kind: 'document',
+      kind: type === 'file' ? 'document' : type,
       notice: `(User sent a file "${fileName}" but download failed)`,
     }
   }

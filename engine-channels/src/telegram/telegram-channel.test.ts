@@ -158,8 +158,10 @@ test('photos and files come with their message, and a file that does not come is
   telegram.write({ document: { file_id: 'doc', file_name: '../../a.txt' }, caption: 'see' })
   const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec((await prompted(2))[1]!.text)![1]!
   expect(readFileSync(path, 'utf8')).toBe('text')
+  telegram.write({ video: { file_id: 'doc', file_name: 'b.mp4' }, caption: 'and this?' })
+  expect((await prompted(3))[2]!.text).toMatch(/^and this\?\n\nUser sent a video "b\.mp4"/)
   telegram.write({ voice: { file_id: 'none' } })
-  expect((await prompted(3))[2]!.text).toBe('\n\n(User sent a voice message but download failed)')
+  expect((await prompted(4))[3]!.text).toBe('\n\n(User sent a voice message but download failed)')
   expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
 })
 

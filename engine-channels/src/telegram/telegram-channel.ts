@@ -89,7 +89,14 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
     // The library waits for each handler: one person's large file must not keep the others waiting.
     bot.on(
-      ['message:text', 'message:photo', 'message:document', 'message:voice'],
+      [
+        'message:text',
+        'message:photo',
+        'message:document',
+        'message:voice',
+        'message:video',
+        'message:audio',
+      ],
       ({ message }) => void this.parts.join(message, () => this.receive(message)),
     )
     bot.on('message:migrate_to_chat_id', ({ message: { chat, migrate_to_chat_id: newId } }) =>
