@@ -60,13 +60,9 @@ export class PermissionManager {
     readOnly: readonly RegExp[],
     allowed?: readonly string[],
   ): void {
+    if (toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
     // Who lets the agent edit files doesn't care by which tool it does so.
-    const tools = FILE_WRITE_TOOLS.has(toolName)
-      ? FILE_WRITE_TOOLS
-      : toolName === EXPORT_TOOL
-        ? [toolName]
-        : []
-    for (const tool of tools) this.alwaysAllowedTools.add(tool)
+    if (FILE_WRITE_TOOLS.has(toolName)) for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.add(tool)
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
     let changing: SeenCommand | undefined
