@@ -27,6 +27,14 @@ it.each([
     'Read File',
     'src/x.ts',
   ],
+  [
+    tool({
+      toolName: 'Read',
+      toolInput: { file_path: '/s/attachments/1ee51538-c9ff-482f-9de2-7b5af61d4118_notes.md' },
+    }),
+    'Read',
+    'attachments/notes.md',
+  ],
   [tool({ toolName: 'Bash', toolInput: { command: 'ls -l\ncat x' } }), 'Bash', 'ls -l'],
   [tool({ toolName: 'Grep', toolInput: { pattern: 'a', path: 'src/' } }), 'Grep', 'a'],
   [

@@ -1,3 +1,4 @@
+import { attachmentName } from '@lumet/core/attachment-name'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { getI18n } from 'react-i18next'
 import type { ActivityItem } from './turn-types'
@@ -94,7 +95,9 @@ function nameChosenTools({ toolName, toolInput }: ActivityItem): string | undefi
 /** File tools are best known by their file, the last parts of its path that is. */
 function pathOf({ file_path, path, pattern }: Record<string, unknown>): string | undefined {
   const file = file_path ?? (pattern === undefined ? path : undefined)
-  return typeof file === 'string' && file ? file.split(/[\\/]/).slice(-2).join('/') : undefined
+  return typeof file === 'string' && file
+    ? file.split(/[\\/]/).slice(-2).map(attachmentName).join('/')
+    : undefined
 }
 
 /** The arguments that say what was really done. */
