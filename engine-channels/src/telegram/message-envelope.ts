@@ -18,6 +18,13 @@ function isMentioned(text: string, entities: MessageEntity[], username: string):
   })
 }
 
+/** A bot that reads all of a group gets the others' commands, too: "/approve@other_bot" approves nothing here. */
+export function isForOtherBot(text: string, entities: MessageEntity[], { username }: TelegramBot): boolean {
+  const command = entities.find(({ type, offset }) => type === 'bot_command' && offset === 0)
+  const name = command && text.slice(0, command.length).split('@')[1]
+  return name !== undefined && name.toLowerCase() !== username.toLowerCase()
+}
+
 /** `text` and `entities` are the message's own, or those of its caption. */
 export function buildEnvelope(
   bot: TelegramBot,

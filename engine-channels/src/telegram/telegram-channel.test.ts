@@ -97,6 +97,13 @@ test('a question of the agent is answered by a reply to it, and a forum hears al
   bridge.answer = ({ text }) => `Answer to ${text}`
 })
 
+test('a command that names another bot is left to that one', async () => {
+  for (const text of ['/who@Other_Bot', '/status@helper_bot'])
+    telegram.write({ text, entities: [{ type: 'bot_command', offset: 0, length: text.length }] })
+  await expect.poll(texts).toHaveLength(1)
+  expect(texts()[0]).toContain('Access:')
+})
+
 test('those who write in the name of a channel are told apart, though Telegram gives them one account', async () => {
   for (const [i, title] of ['News', 'Gossip'].entries())
     telegram.write({

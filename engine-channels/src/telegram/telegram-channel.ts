@@ -15,7 +15,7 @@ import { fetchThrough, type Fetch } from '../media/fetch-through'
 import { saveInboundFile } from '../media/inbound-files'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { markdownToTelegramHtml } from './markdown-html'
-import { buildEnvelope, joinTexts, topicOf, type TelegramBot } from './message-envelope'
+import { buildEnvelope, isForOtherBot, joinTexts, topicOf, type TelegramBot } from './message-envelope'
 import { MovedGroups } from './moved-groups'
 import { findFile, type OfferedFile } from './offered-file'
 import { htmlToPlainText, splitHtml } from './split-html'
@@ -187,6 +187,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     const main = parts.find(({ caption }) => caption) ?? parts[0]!
     const files = parts.map(findFile).filter((file) => file !== undefined)
     const { text, entities } = joinTexts(parts)
+    if (isForOtherBot(text, entities, this.me)) return undefined
     const envelope = buildEnvelope(this.me, main, text || (files[0]?.placeholder ?? ''), entities)
     envelope.chatId = this.movedGroups.toOwnId(envelope.chatId)
     if (!(await this.preflightInbound(envelope))) return undefined
