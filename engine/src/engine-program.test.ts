@@ -491,9 +491,9 @@ test("a server's tools get the session's data source, and the model learns why t
   const results = model.requests.at(-1)!.messages.filter(({ role }) => role === 'tool')
   expect(results.map(({ content }) => content)).toEqual([
     expect.stringContaining('{"query":"select 1","data_source_id":"ds-2"'),
-    'Tables stay in Plan mode.',
+    'This call failed: Tables stay in Plan mode.',
     expect.stringContaining('The user agrees'),
-    expect.stringContaining('"query":"wrong"'),
+    expect.stringMatching(/^This call failed: .*"query":"wrong"/),
   ])
   expect(engine.updates).toContainEqual({ sessionUpdate: 'current_mode_update', currentModeId: 'default' })
 

@@ -126,10 +126,18 @@ const responseOf = ({ message }: EngineRecord) => message?.parts[0]?.functionRes
 /** Nobody else would keep the model from inserting the same rows once more. */
 const MAY_BE_DONE = 'What this call changes may be done, in part or whole: look before you repeat it.'
 
+/** Endpoints are not told which calls failed, and what a server says may read like a result, such as a whole record. */
+function tellFailure(error: string, toolName: string): string {
+  const isClear = !toolName.startsWith('mcp__') || /^\W*(\w+ )?error\b/i.test(error)
+  return isClear ? error : `This call failed: ${error}`
+}
+
 function textOfResult(record: EngineRecord): string {
-  const { output, error = '' } = responseOf(record)?.response ?? {}
+  const { name = '', response = {} } = responseOf(record) ?? {}
+  const { output, error = '' } = response
+  if (output !== undefined) return output
   // A database finishes what it was asked, though the program that asked was stopped.
-  return output ?? (error === USER_INTERRUPT_TEXT ? `${error} ${MAY_BE_DONE}` : error)
+  return error === USER_INTERRUPT_TEXT ? `${error} ${MAY_BE_DONE}` : tellFailure(error, name)
 }
 
 /** As the agent sent them last and the user still sees them; empty when all are done. */
