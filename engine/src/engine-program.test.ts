@@ -168,6 +168,7 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
   expect(engine.questions[1]!.toolCall._meta).toMatchObject({ limits: expect.any(String) })
   // The app judges a call by what the tool will take of it.
   expect(engine.questions[1]!.toolCall.rawInput).toEqual({ path: 'b.txt', content: 'no' })
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('does not know file_path')
   expect(textOf(engine.updates)).toBe('I write it.Done.')
   expect(engine.updates.filter((update) => 'status' in update).map((update) => update.status)).toEqual([
     'completed',

@@ -146,6 +146,13 @@ export function describeStop({ reason }: AbortSignal): ToolOutcome {
   return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
 }
 
+/** A model that named a folder in its own way takes the command to have run there. */
+function tellLeftOut({ name, kind }: Tool, given: ToolArguments, taken: ToolArguments): string {
+  const leftOut = Object.keys(given).filter((key) => given[key] && !(key in taken))
+  if (!['edit', 'execute'].includes(kind) || leftOut.length === 0) return ''
+  return `\n\n[${name} does not know ${leftOut.join(', ')}, and left it out]`
+}
+
 /** Runs a call when the user lets it, and gives its result or what went wrong. */
 export async function runTool(
   turn: Turn,
@@ -155,6 +162,7 @@ export async function runTool(
 ): Promise<ToolOutcome> {
   const { session, signal } = turn
   let isHandedOver = false
+  let remark = ''
   try {
     const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
     const tool = tools.find((candidate) => candidate.name === name)
@@ -167,6 +175,7 @@ export async function runTool(
         'The arguments are not a whole JSON object. If your answer reached its length limit, write less at once, such as a long file in several parts.',
       )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
+    remark = tellLeftOut(tool, args, call.args)
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
@@ -174,10 +183,10 @@ export async function runTool(
     signal.throwIfAborted()
     // The app has already put longer results of its sources into files.
     const maxLength = tool.isFromApp ? MAX_APP_RESULT_LENGTH : undefined
-    return { status: 'completed', text: shortenText(text, maxLength), pictures }
+    return { status: 'completed', text: shortenText(text, maxLength) + remark, pictures }
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
     if (signal.aborted) return describeStop(signal)
-    return { status: 'failed', text: shortenText(errorText(error)) }
+    return { status: 'failed', text: shortenText(errorText(error)) + remark }
   }
 }
