@@ -24,6 +24,9 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   }
   writeFileSync(join(cwd, '.orvanignore'), '# private\nsalaries.csv\n/sub/raw/\n')
   expect(await search(globTool, { pattern: '*.csv' })).toEqual(['a.csv', 'sub/b.csv'])
+  // So models leave out a folder, which then is the session's own.
+  for (const path of ['', null])
+    expect(await search(globTool, { pattern: '*', path })).toEqual(await search(globTool, { pattern: '*' }))
   expect(await search(globTool, { pattern: '**/*.csv', path: 'sub' })).toEqual(['sub/b.csv'])
   expect(await search(grepTool, { pattern: 'total', glob: '*.csv' })).toEqual([
     './a.csv:1:total',

@@ -1,3 +1,4 @@
+import { dropEmptyArguments } from '@lumet/shared/utils/given-arguments'
 import * as z from 'zod'
 import type { EngineSession } from '../sessions/session'
 import type { SessionUpdate } from '../sessions/history-updates'
@@ -77,7 +78,7 @@ interface ToolDefinition<Args> extends Omit<
   Tool,
   'parameters' | 'ruleNames' | 'title' | 'target' | 'preview' | 'run'
 > {
-  args: z.ZodType<Args>
+  args: z.ZodObject & z.ZodType<Args>
   ruleNames?: string[]
   title: (args: Args) => string | undefined
   target?: (args: Args, cwd: string) => string
@@ -89,7 +90,7 @@ interface ToolDefinition<Args> extends Omit<
 export function defineTool<Args>(definition: ToolDefinition<Args>): Tool {
   const { args: schema, title, target, preview, run, ruleNames = [], ...fixed } = definition
   const parse = (args: ToolArguments): Args => {
-    const result = schema.safeParse(args)
+    const result = schema.safeParse(dropEmptyArguments(schema, args))
     if (!result.success)
       throw new Error(`Wrong arguments for ${definition.name}: ${z.prettifyError(result.error)}`)
     return result.data

@@ -56,7 +56,7 @@ test('labels are set only when all of them are known, and on a session that exis
     isError: true,
   })
   expect(setSessionLabelsFn).not.toHaveBeenCalled()
-  expect((await call('set_session_labels', { labels: ['Bug'] })).content).toBe(
+  expect((await call('set_session_labels', { sessionId: '', labels: ['Bug'] })).content).toBe(
     'Labels set on current session: bug',
   )
   expect(setSessionLabelsFn).toHaveBeenCalledExactlyOnceWith(undefined, ['bug'])
