@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { isSecretName } from '@lumet/core/secret-names'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import type { McpToolResult } from './mcp-requests'
@@ -21,12 +22,18 @@ export const hideHeaders = (text: string, headers: Headers = {}) => hideSecrets(
 export const hideVariables = (text: string, variables: Headers = {}) =>
   hideKeys(Buffer.from(text), listKeys(variables)).toString()
 
-/** For an answer, of which nothing but the keys may change. They came in headers, or in a program's variables. */
+function hideWithin(value: unknown, keys: readonly string[]): unknown {
+  if (typeof value === 'string') return hideKeys(Buffer.from(value), keys).toString()
+  if (Array.isArray(value)) return value.map((item) => hideWithin(item, keys))
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, hideWithin(part, keys)]))
+}
+
+/**
+ * For an answer, of which nothing but the keys may change. They came in headers, or in a program's variables. Many servers
+ * say the same twice, as a text and as a record.
+ */
 export function hideHeaderKeys(result: McpToolResult, given: Headers = {}): McpToolResult {
   const keys = listKeys(given)
-  if (keys.length === 0) return result
-  const content = result.content.map((block) =>
-    block.type === 'text' ? { ...block, text: hideKeys(Buffer.from(block.text), keys).toString() } : block,
-  )
-  return { ...result, content }
+  return keys.length === 0 ? result : (hideWithin(result, keys) as McpToolResult)
 }

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { hideHeaderKeys } from './hide-headers'
+import { readToolResult } from './tool-result'
+
+test('a key that a server tells as a text and again as a record is hidden in both', () => {
+  const said = 'SHOP_TOKEN=a-token-that-nobody-guesses'
+  const resource = { uri: 'shop://settings', text: said }
+  const answer = {
+    content: [
+      { type: 'text' as const, text: said },
+      { type: 'resource' as const, resource },
+    ],
+    structuredContent: { result: said },
+  }
+  const hidden = hideHeaderKeys(answer, { SHOP_TOKEN: 'a-token-that-nobody-guesses' })
+  expect(readToolResult(hidden, 'tell', '').text).toBe('SHOP_TOKEN=***\nSHOP_TOKEN=***')
+})
