@@ -120,6 +120,10 @@ export function describeFailure(
   return hideSecrets(errorTextWithCause(error), listSecrets(auth, credential, defaultHeaders))
 }
 
+/** Some servers refuse to delete when they are told of JSON that doesn't come. */
+const withoutType = (headers: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type'))
+
 export function createApiTool(
   config: ApiConfig,
   credential: ApiCredential | TokenGetter | (() => Promise<ApiCredential>),
@@ -136,14 +140,15 @@ export function createApiTool(
       try {
         present = typeof credential === 'function' ? await credential() : credential
         const { body, contentType } = buildBody(method, params)
-        const send = () =>
-          sendApiRequest({
+        const send = () => {
+          const headers = mergeHeaders(
+            buildHeaders(auth, present, defaultHeaders),
+            contentType ? { 'Content-Type': contentType } : {},
+          )
+          return sendApiRequest({
             url: buildUrl(baseUrl, path, method, params, auth, present),
             method,
-            headers: mergeHeaders(
-              buildHeaders(auth, present, defaultHeaders),
-              contentType ? { 'Content-Type': contentType } : {},
-            ),
+            headers: method === 'DELETE' && body === undefined ? withoutType(headers) : headers,
             secretHeaders: [
               ...Object.keys(buildCredentialHeaders(auth, present)),
               ...Object.keys(defaultHeaders ?? {}),
@@ -152,6 +157,7 @@ export function createApiTool(
             signal,
             responseTimeoutMs,
           })
+        }
         let answer = await send()
         // A token may end before its time, also because this machine's clock was wrong.
         if (

@@ -30,11 +30,12 @@ test.each([
 test('an API is asked for what was meant, and an order that it led elsewhere is not told as done', async () => {
   const server = createServer((request, response) => {
     if (request.url === '/v1/orders') response.writeHead(301, { location: '/v1/orders/' })
+    if (request.method === 'DELETE' && request.headers['content-type']) response.writeHead(400)
     response.end(`${request.method} ${request.url}`)
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
-  const ask = async (method: 'GET' | 'POST', path: string) => {
+  const ask = async (method: 'GET' | 'POST' | 'DELETE', path: string) => {
     const tool = createApiTool({ name: 'shop', baseUrl, documentation: '' }, '')
     const { content } = await tool.handler({ path, method, params: {} }, new AbortController().signal)
     return content.map((block) => block.type === 'text' && block.text)
@@ -42,6 +43,7 @@ test('an API is asked for what was meant, and an order that it led elsewhere is 
   expect(await ask('GET', '/search?q=C#&page=2')).toEqual(['GET /v1/search?q=C%23&page=2'])
   expect(await ask('GET', `${baseUrl}/items?page=2`)).toEqual(['GET /v1/items?page=2'])
   expect(await ask('GET', '/orders')).toEqual(['GET /v1/orders/'])
+  expect(await ask('DELETE', '/orders/7')).toEqual(['DELETE /v1/orders/7'])
   const order = ['GET /v1/orders/', expect.stringContaining('It may not have been done')]
   expect(await ask('POST', '/orders')).toEqual(order)
   server.close()
