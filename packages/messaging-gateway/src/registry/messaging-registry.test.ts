@@ -242,6 +242,10 @@ test('WhatsApp is linked, comes back with its login, and is forgotten', async ()
   registry = open()
   registry.initializeWorkspaces(['w'])
   await expect.poll(() => statusOf('whatsapp').state).toBe('connected')
+  // After a crash, too.
+  registry.submitWhatsAppPhone('w', '12345678')
+  await expect.poll(() => statusOf('whatsapp').state).toBe('error')
+  await expect.poll(() => statusOf('whatsapp').state, { timeout: 20_000 }).toBe('connected')
   await registry.forgetPlatform('w', 'whatsapp')
   expect([statusOf('whatsapp').state, existsSync(login)]).toEqual(['disconnected', false])
 

@@ -71,6 +71,7 @@ export class WorkspaceMessaging {
   botUsername: string | undefined
   private readonly runtime: Record<MessagingPlatform, Runtime>
   private whatsapp: { adapter: WhatsAppAdapter; stopListening: () => void } | undefined
+  private pauseAfterCrash = FIRST_PAUSE_MS
   /** Counts what the user wanted of each platform, so that a slow connect can't undo a later disconnect. */
   private readonly wishes: Record<MessagingPlatform, number> = { telegram: 0, whatsapp: 0 }
 
@@ -122,6 +123,11 @@ export class WorkspaceMessaging {
       this.setRuntime('whatsapp', { ...CONNECTING, state: 'reconnect_required', lastError })
       return
     }
+    this.resumeWhatsApp()
+  }
+
+  private resumeWhatsApp(): void {
+    const { workspaceId, log } = this.options
     this.connectWhatsApp('restore').catch((error: unknown) => {
       const meta = { event: 'whatsapp_restore_failed', workspaceId, error }
       log.error('background WhatsApp restore failed', meta)
@@ -161,10 +167,14 @@ export class WorkspaceMessaging {
   }
 
   /** Unless the user wants something else by then, or the app ends. */
-  private tryLater(work: (longerPause: number) => void, pause: number): void {
-    const wish = this.wishes.telegram
+  private tryLater(
+    work: (longerPause: number) => void,
+    pause: number,
+    platform: MessagingPlatform = 'telegram',
+  ): void {
+    const wish = this.wishes[platform]
     const again = () => {
-      if (wish === this.wishes.telegram) work(Math.min(pause * 2, LONGEST_PAUSE_MS))
+      if (wish === this.wishes[platform]) work(Math.min(pause * 2, LONGEST_PAUSE_MS))
     }
     setTimeout(again, pause).unref()
   }
@@ -233,7 +243,7 @@ export class WorkspaceMessaging {
     await this.gateway.unregisterAdapter('whatsapp')
     if (wish !== this.wishes.whatsapp) return
     const adapter = new WhatsAppAdapter()
-    const stopListening = adapter.onEvent((event) => this.takeWhatsAppEvent(event, adapter.isConnected()))
+    const stopListening = adapter.onEvent((event) => this.takeWhatsAppEvent(event, adapter))
     this.whatsapp = { adapter, stopListening }
     const selfChatMode = this.config.get().platforms.whatsapp?.selfChatMode !== false
     try {
@@ -298,10 +308,18 @@ export class WorkspaceMessaging {
     this.setRuntime(platform, OFF)
   }
 
-  private takeWhatsAppEvent(event: WhatsAppUiEvent, isConnected: boolean): void {
+  private takeWhatsAppEvent(event: WhatsAppUiEvent, adapter: WhatsAppAdapter): void {
+    const { state } = this.runtime.whatsapp
     this.options.onWhatsAppEvent(event)
-    const patch = toRuntimePatch(event, isConnected)
+    const patch = toRuntimePatch(event, adapter.isConnected())
     if (patch) this.setRuntime('whatsapp', { configured: true, connected: false, ...patch })
+    if (adapter.isRunning() || state === 'error' || !this.hasWhatsAppLogin()) return
+    // The worker has crashed, and who writes from a phone can't connect again.
+    const resume = (longerPause: number) => {
+      this.pauseAfterCrash = longerPause
+      this.resumeWhatsApp()
+    }
+    this.tryLater(resume, this.pauseAfterCrash, 'whatsapp')
   }
 
   private setRuntime(platform: MessagingPlatform, patch: RuntimePatch): void {

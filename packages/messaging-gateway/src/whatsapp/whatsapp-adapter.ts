@@ -132,6 +132,11 @@ export class WhatsAppAdapter implements MessagingAdapter {
     return this.connected
   }
 
+  /** Whether there is a worker. */
+  isRunning(): boolean {
+    return this.worker !== undefined
+  }
+
   onMessage(
     handler: (message: IncomingMessage) => Promise<void>,
     isKnown: (channelId: string) => boolean,
