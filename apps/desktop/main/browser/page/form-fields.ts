@@ -3,9 +3,13 @@ import type { ElementPlace } from './element-refs'
 import { callOn } from './elements'
 import { pressKey } from './keys'
 
+const HOW_TO_CHOOSE = 'Click it, and then what you want of it in a new snapshot.'
+
 /** Makes the field ready to be typed over. Fields that open a picker of the browser's own take their value at once. */
 const BEGIN_FILL = `function (value) {
-  if (this.matches(':disabled') || this.readOnly) return 'closed'
+  if (this.matches(':disabled')) return 'closed'
+  if (this.matches('[role=combobox]') && (this.readOnly || !('readOnly' in this || this.isContentEditable))) return 'list'
+  if (this.readOnly) return 'closed'
   this.focus()
   if (this instanceof HTMLInputElement && /^(date|time|datetime-local|month|week|color|range)$/.test(this.type)) {
     const [before, { set }] = [this.value, Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')]
@@ -29,6 +33,7 @@ const BEGIN_FILL = `function (value) {
 
 const PROBLEMS: Record<string, string> = {
   closed: 'The field takes no input now.',
+  list: `The element is a list to choose from. ${HOW_TO_CHOOSE}`,
   refused: 'The field does not take this value. A date is written as 2026-12-31, a time as 23:59.',
   unreachable: 'The field does not take the focus now. Nothing was typed.',
   none: 'The element is no field to type in.',
@@ -52,7 +57,7 @@ export async function fill(pane: Pane, place: ElementPlace, value: string): Prom
 }
 
 const SELECT = `function (wanted) {
-  if (!(this instanceof HTMLSelectElement)) return { problem: 'The element is no list to choose from.' }
+  if (!(this instanceof HTMLSelectElement)) return { problem: "The element is no list of the browser's own. ${HOW_TO_CHOOSE}" }
   if (this.matches(':disabled')) return { problem: 'The list takes no choice now.' }
   const options = [...this.options].filter((option) => !option.matches(':disabled'))
   // What it shows comes first: a list of months may give March the value 2.

@@ -184,6 +184,11 @@ test('a click reaches its element or nothing', async () => {
     <br><span style="position: absolute; margin-top: -30px; width: 50px; height: 50px">Over</span>
     <label style="margin-left: 60px" for="small">Small</label><label for="large">Large</label><div style="height: 900px"></div>`)
   expect([await click('Small'), await click('Large')]).toEqual(['small', 'large'])
+  await add(`<label><input type="checkbox" style="all: unset; position: absolute" onchange="document.title = 'agreed'">Agree</label>
+    <div style="position: relative" onclick="document.title = 'list'"><input role="combobox" aria-label="Fruit" readonly>
+    <div style="position: absolute; inset: 0">Apple</div></div><div style="height: 900px"></div>`)
+  expect([await click('Agree'), await click('Fruit')]).toEqual(['agreed', 'list'])
+  await expect(page.fillElement(await refOf('Fruit'), 'Pear')).rejects.toThrow('Click it')
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
   for (const name of ['Slotted', 'Near', 'Check']) {
     await expect(click(name)).rejects.toThrow('Nothing was clicked: over the element lies div#bar "Pay".')

@@ -1,0 +1,125 @@
+import type { Pane } from '../../../shell/shell-types'
+import type { ElementPlace } from './element-refs'
+import { callOn, findCentre, HIDDEN, type Point } from './elements'
+
+/** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
+const FIND_COVER = `function (pointX, pointY) {
+  if (pointX !== undefined && window !== top) return undefined
+  const box = [...this.getClientRects()].find(({ width, height }) => width >= 1 && height >= 1)
+  if (!box) return undefined
+  let [x, y] = [pointX ?? box.x + box.width / 2, pointY ?? box.y + box.height / 2]
+  const find = (element) => element.getRootNode().elementFromPoint?.(x, y)
+  // As it is drawn: what a page puts into a component's slot stands within the component's own elements.
+  const isWithin = (inner, outer) => {
+    for (let node = inner; node; node = node.assignedSlot ?? node.parentNode ?? node.host) if (node === outer) return true
+    return false
+  }
+  const describe = (element) => {
+    const text = (element.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
+    return element.localName + (element.id && '#' + element.id) + (text && ' "' + text + '"')
+  }
+  let found = find(this)
+  // A list of suggestions goes once somebody clicks beside it.
+  if (found?.localName === 'pane-picker') {
+    found.remove()
+    found = find(this)
+  }
+  // Lists that a page draws itself show what is chosen over the field, within a frame that takes the click.
+  const showsItsChoice = () => {
+    let frame = this.parentElement
+    while (frame && !frame.contains(found)) frame = frame.parentElement
+    const controls = [...(frame?.querySelectorAll('a, button, input, select, textarea, [tabindex]') ?? [])]
+    const isAlone = controls.includes(this) && controls.every((each) => each === this || each.tabIndex < 0)
+    return isAlone && !found.closest('a, button')
+  }
+  // A label passes its click on to the field, and many pages draw a box of their own over the browser's.
+  const standsForIt = () =>
+    found.closest('label')?.control === this ||
+    (/^(checkbox|radio)$/.test(this.type) && this.nextElementSibling?.contains(found)) ||
+    (this.matches('input[role=combobox]') && showsItsChoice()) ||
+    (this.getRootNode().mode === 'closed' && isWithin(found, this.getRootNode().host))
+  if (found && !isWithin(found, this) && !isWithin(this, found) && !standsForIt()) return describe(found)
+  for (let view = this.ownerDocument.defaultView; view.frameElement; view = view.parent) {
+    const frame = view.frameElement
+    const corner = frame.getBoundingClientRect()
+    x += corner.x + frame.clientLeft
+    y += corner.y + frame.clientTop
+    found = find(frame)
+    if (found && found !== frame) return describe(found)
+  }
+}`
+
+/**
+ * What takes the click for a box or circle that can't be reached: its label, unless a link in it would get the click, or
+ * what the page draws beside one that it has made too small to be seen.
+ */
+const FIND_DRAWN = `function () {
+  if (!/^(checkbox|radio)$/.test(this.type)) return null
+  const isTiny = this.getBoundingClientRect().width < 1
+  const isAlone = this.parentElement?.querySelectorAll('a, button, input, select, textarea').length === 1
+  return [isTiny && isAlone && this.nextElementSibling, ...this.labels].find((drawn) => {
+    if (!drawn) return false
+    drawn.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
+    const { x, y, width, height } = drawn.getBoundingClientRect()
+    const found = this.getRootNode().elementFromPoint(x + width / 2, y + height / 2)
+    return drawn.contains(found) && !found.closest('a, button')
+  }) ?? null
+}`
+
+async function findDrawn(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<ElementPlace | undefined> {
+  const { object } = await pane.protocol<{ object: { objectId: string } }>(
+    'DOM.resolveNode',
+    { backendNodeId: nodeId },
+    frameId,
+  )
+  const { result } = await pane.protocol<{ result: { objectId?: string } }>(
+    'Runtime.callFunctionOn',
+    { objectId: object.objectId, functionDeclaration: FIND_DRAWN },
+    frameId,
+  )
+  if (!result.objectId) return undefined
+  const { node } = await pane.protocol<{ node: { backendNodeId: number } }>(
+    'DOM.describeNode',
+    { objectId: result.objectId },
+    frameId,
+  )
+  return { nodeId: node.backendNodeId, frameId }
+}
+
+async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Promise<string | undefined> {
+  const { frameId } = place
+  const cover = await callOn<string | undefined>(pane, place, FIND_COVER)
+  if (cover || !frameId) return cover
+  // A frame with a process of its own knows nothing of the page around it.
+  const owner = await pane
+    .protocol<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId })
+    .catch(() => undefined)
+  return owner && callOn<string | undefined>(pane, { nodeId: owner.backendNodeId }, FIND_COVER, x, y)
+}
+
+const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
+
+async function look(pane: Pane, place: ElementPlace): Promise<{ point: Point; cover?: string }> {
+  const point = await findCentre(pane, place)
+  if (!(await findCover(pane, place, point))) return { point }
+  // A bar that stays at the window's edge covers what has been scrolled no further than there.
+  await callOn(pane, place, TO_THE_MIDDLE)
+  const centre = await findCentre(pane, place)
+  return { point: centre, cover: await findCover(pane, place, centre) }
+}
+
+/** Where a click reaches the element. Fails when something else would get it, such as a question about cookies. */
+export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<Point> {
+  const own = await look(pane, place).catch((error: Error) => {
+    if (error.message !== HIDDEN) throw error
+  })
+  if (own && !own.cover) return own.point
+  const drawn = await findDrawn(pane, place)
+  const its = drawn && (await look(pane, drawn))
+  if (its && !its.cover) return its.point
+  if (!own) throw new Error(HIDDEN)
+  const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
+  throw new Error(
+    `Nothing was clicked: over the element lies ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,
+  )
+}
