@@ -51,5 +51,8 @@ it('names slices by the years of their rows', () => {
   const named = [{ type: 'pie', encode: { itemName: 0, value: 1 } }]
   expect(draw(['year', 'sold'], [2025, 5], [2026, 7])).toEqual(named)
   expect(draw({ year: '2025', sold: null }, { year: '2026', sold: '5' })).toEqual(named)
-  expect(draw([17, 'Oslo', 5], [18, 'Rome', 7])).toEqual({ type: 'pie' })
+  const left = { type: 'pie' }
+  expect(draw([17, 'Oslo', 5], [18, 'Rome', 7])).toEqual(left)
+  expect(draw({ value: 5, name: '1' }, { value: 7, name: '2' })).toEqual(left)
+  expect(draw(['sold', 'year'], [5, 2025], [7, 2026])).toEqual(left)
 })

@@ -52,6 +52,7 @@ export function drawTable(option: Part): Part {
 }
 
 const isFigure = (cell: unknown) => cell !== '' && Number.isFinite(Number(cell))
+const isYear = (cell: unknown) => /^(19|20)\d\d$/.test(String(cell))
 
 /** Where years name the rows of a table, the chart would draw them as figures, and name their slices by the real ones. */
 export function nameSlices(option: Part): Part {
@@ -59,10 +60,15 @@ export function nameSlices(option: Part): Part {
   if (!isRecord(table) || !Array.isArray(table.source) || others.length > 0) return option
   // The first row may name the columns.
   const rows = table.source.slice(-Math.max(1, table.source.length - 1))
-  const figures = rows.flatMap((row: unknown) =>
-    row instanceof Object ? ((Object.values(row) as unknown[])[1] ?? []) : [],
-  )
+  const cellsAt = (place: number) =>
+    rows.flatMap((row: unknown) =>
+      row instanceof Object ? ((Object.values(row) as unknown[])[place] ?? []) : [],
+    )
+  const figures = cellsAt(1)
   if (figures.length === 0 || !figures.every(isFigure)) return option
+  // Of { value: 5, name: '2026' }, the chart takes the figure first by itself.
+  const isNamedBehind = rows.every((row: unknown) => row instanceof Object && Object.keys(row)[1] === 'name')
+  if (isNamedBehind || (figures.every(isYear) && !cellsAt(0).every(isYear))) return option
   const draw = (each: unknown) =>
     isRecord(each) && ['pie', 'funnel'].includes(String(each.type)) && !each.data && !each.seriesLayoutBy
       ? { encode: { itemName: 0, value: 1 }, ...each }
