@@ -17,6 +17,7 @@ export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
   variant?: 'response' | 'plan'
   typeBadge?: PreviewHeaderBadgeProps
   error?: string
+  errorTitle?: string
   /** The host's own are used without these. */
   onOpenUrl?: (url: string) => void
   onOpenFile?: (path: string) => void
@@ -32,6 +33,7 @@ export function DocumentFormattedMarkdownOverlay({
   variant = 'response',
   typeBadge,
   error,
+  errorTitle,
   onOpenUrl,
   onOpenFile,
   ...frame
@@ -57,6 +59,7 @@ export function DocumentFormattedMarkdownOverlay({
       }
       copyText={content || undefined}
       error={error}
+      errorTitle={errorTitle}
     >
       <article className="mx-auto w-full max-w-3xl px-6 py-8">
         <Markdown

@@ -11,6 +11,7 @@ import { MultiDiffPreviewOverlay, type DiffViewerSettings } from '@lumet/ui/over
 import { TerminalPreviewOverlay } from '@lumet/ui/overlays/TerminalPreviewOverlay'
 import { atom, useAtom } from 'jotai'
 import { Info } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
 import { useTheme } from '@/contexts/theme/theme-context'
 import type { OverlayState } from './overlay-state'
 
@@ -81,6 +82,7 @@ interface ActivityOverlayProps {
 }
 
 function ActivityOverlay({ activity, folder, frame, openers }: ActivityOverlayProps) {
+  const { t } = useTranslation()
   const title = nameActivity(activity) || 'Activity'
   if (isStackedActivityTool(activity)) {
     return (
@@ -107,6 +109,7 @@ function ActivityOverlay({ activity, folder, frame, openers }: ActivityOverlayPr
           {...data}
           // What a page of the web names is no file.
           folder={data.filePath && folder}
+          errorTitle={data.filePath && t('preview.writeFailed')}
         />
       )
     case 'generic':
