@@ -99,6 +99,8 @@ async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Prom
 
 const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
 
+const TAKES_NO_CLICKS = `function () { return getComputedStyle(this).pointerEvents === 'none' }`
+
 async function look(pane: Pane, place: ElementPlace): Promise<{ point: Point; cover?: string }> {
   const point = await findCentre(pane, place)
   if (!(await findCover(pane, place, point))) return { point }
@@ -118,6 +120,9 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   const its = drawn && (await look(pane, drawn))
   if (its && !its.cover) return its.point
   if (!own) throw new Error(HIDDEN)
+  if (await callOn<boolean>(pane, place, TAKES_NO_CLICKS)) {
+    throw new Error('Nothing was clicked: the element is switched off now.')
+  }
   const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
   throw new Error(
     `Nothing was clicked: over the element lies ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,

@@ -1,3 +1,5 @@
+import type { ToldElement } from './told-elements'
+
 /** An element as the browser knows it; `frameId` when its frame runs in a process of its own. */
 export interface ElementPlace {
   nodeId: number
@@ -8,6 +10,8 @@ export interface ElementPlace {
 export class ElementRefs {
   readonly #places = new Map<string, ElementPlace>()
   readonly #refs = new Map<string, string>()
+  /** What the agent was last told of each. */
+  told = new Map<string, ToldElement>()
   #last = 0
 
   name(place: ElementPlace): string {

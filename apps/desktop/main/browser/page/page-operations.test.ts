@@ -197,6 +197,29 @@ test('a click reaches its element or nothing', async () => {
   await page.evaluate(`document.getElementById('bar').remove()`)
 })
 
+test('an old name presses nothing in a row that shows another thing now', async () => {
+  await page.evaluate(`{
+    document.body.insertAdjacentHTML('beforeend', '<div id="rows"></div>')
+    const rows = document.getElementById('rows')
+    globalThis.show = (...names) => names.forEach((name, i) => {
+      const row = rows.children[i] ?? rows.appendChild(document.createElement('p'))
+      row.innerHTML ||= '<span></span> <button onclick="document.title = this.previousElementSibling.textContent">Drop</button><button>Like (1)</button>'
+      row.firstChild.textContent = name
+      row.lastChild.textContent = 'Like (' + name.length + ')'
+    })
+    show('Ann 1 h ago', 'Bea 2 h ago', 'Cid 3 h ago')
+  }`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const [, drop, last] = elements.filter(({ name }) => name === 'Drop').map(({ ref }) => ref!)
+  await page.evaluate(`show('Ann 1 h ago', 'Bea 12 h ago', 'Dan 4 h ago')`)
+  await page.clickElement(drop!)
+  expect(await title()).toBe('Bea 12 h ago')
+  await expect(page.clickElement(last!)).rejects.toThrow('is now button "Drop" after "Like (12) Dan 4 h ago"')
+  expect(await title()).toBe('Bea 12 h ago')
+  await page.clickElement(last!)
+  expect(await title()).toBe('Dan 4 h ago')
+})
+
 test('a text comes into its own field or none', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', \`
     <fieldset disabled><input aria-label="Off"><select aria-label="Off list"><option>A</select></fieldset>

@@ -6,7 +6,7 @@ import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
 import { findClickPoint } from './click-point'
 import { readDocumentFile } from './document-file'
-import { ElementRefs } from './element-refs'
+import type { ElementPlace, ElementRefs } from './element-refs'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
@@ -16,6 +16,7 @@ import { clickAt, dragBetween, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
+import { describeTold, findOther } from './told-elements'
 import { freeFromScript, LIMIT_MS } from './page-limits'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
@@ -61,6 +62,19 @@ export function createPageOperations(
     }
     return failAfter(begin().then(work), limitMs, () => new Error(explain()))
   }
+  /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
+  const findTold = async (pane: Pane, name: string): Promise<ElementPlace> => {
+    const place = refs.find(name)
+    const ref = refs.name(place)
+    const told = refs.told.get(ref)
+    const other = told && findOther(told, await readElements(pane, refs), ref)
+    if (!other) return place
+    // Where a page never rests, the agent could do nothing otherwise.
+    refs.told.delete(ref)
+    throw new Error(
+      `Nothing was done: the page has changed, and ${ref} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
+    )
+  }
   const untilText = async (pane: Pane, text: string, limitMs: number) => {
     const end = Date.now() + limitMs
     while (!(await evaluate<boolean>(pane, `document.body.innerText.includes(${JSON.stringify(text)})`))) {
@@ -82,17 +96,18 @@ export function createPageOperations(
           readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
+        refs.told = describeTold(elements)
         return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      await inPage(async (pane) => clickAt(pane, await findClickPoint(pane, refs.find(ref))))
+      await inPage(async (pane) => clickAt(pane, await findClickPoint(pane, await findTold(pane, ref))))
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
     clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
-    fillElement: (ref, value) => inPage((pane) => fill(pane, refs.find(ref), value)),
+    fillElement: (ref, value) => inPage(async (pane) => fill(pane, await findTold(pane, ref), value)),
     typeText: (text) => inPage((pane) => typeText(pane, text)),
-    selectOption: (ref, value) => inPage((pane) => select(pane, refs.find(ref), value)),
+    selectOption: (ref, value) => inPage(async (pane) => select(pane, await findTold(pane, ref), value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
     screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
@@ -118,7 +133,7 @@ export function createPageOperations(
       const files = await Promise.all(paths.map(host.checkFile))
       // Of a folder, some fields take all that lies in it, keys too.
       await Promise.all(files.map(checkRegularFile))
-      await inPage((pane) => upload(pane, refs.find(ref), files))
+      await inPage(async (pane) => upload(pane, await findTold(pane, ref), files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
     goBack: () => inPage((pane) => goInHistory(pane, -1)),

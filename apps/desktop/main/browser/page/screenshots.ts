@@ -10,6 +10,7 @@ import { findBox, type Point } from './elements'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
 import { readElements } from './snapshot'
+import { describeTold } from './told-elements'
 
 type Box = Point & { width: number; height: number }
 
@@ -26,7 +27,9 @@ export async function capture(
 ): Promise<PagePicture> {
   if (!annotated) return take(pane)
   const { width, height } = await readViewport(pane)
-  const active = (await readElements(pane, refs)).filter(({ ref, role }) => ref && ACTIVE.test(role))
+  const elements = await readElements(pane, refs)
+  refs.told = describeTold(elements)
+  const active = elements.filter(({ ref, role }) => ref && ACTIVE.test(role))
   const found = await Promise.all(
     active.slice(0, MAX_LABELS * 5).map(async (element) => {
       const box = await findShownBox(pane, refs, element.ref!)
