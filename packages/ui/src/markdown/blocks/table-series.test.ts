@@ -54,5 +54,6 @@ it('names slices by the years of their rows', () => {
   const left = { type: 'pie' }
   expect(draw([17, 'Oslo', 5], [18, 'Rome', 7])).toEqual(left)
   expect(draw({ value: 5, name: '1' }, { value: 7, name: '2' })).toEqual(left)
+  expect(draw(['value', 'name'], [5, 1], [7, 2])).toEqual(left)
   expect(draw(['sold', 'year'], [5, 2025], [7, 2026])).toEqual(left)
 })

@@ -67,8 +67,9 @@ export function nameSlices(option: Part): Part {
   const figures = cellsAt(1)
   if (figures.length === 0 || !figures.every(isFigure)) return option
   // Of { value: 5, name: '2026' }, the chart takes the figure first by itself.
-  const isNamedBehind = rows.every((row: unknown) => row instanceof Object && Object.keys(row)[1] === 'name')
-  if (isNamedBehind || (figures.every(isYear) && !cellsAt(0).every(isYear))) return option
+  const [first] = table.source as unknown[]
+  const columns: unknown[] = Array.isArray(first) ? first : Object.keys(first ?? {})
+  if (columns[1] === 'name' || (figures.every(isYear) && !cellsAt(0).every(isYear))) return option
   const draw = (each: unknown) =>
     isRecord(each) && ['pie', 'funnel'].includes(String(each.type)) && !each.data && !each.seriesLayoutBy
       ? { encode: { itemName: 0, value: 1 }, ...each }
