@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -116,14 +125,26 @@ test.each([
   },
 )
 
-test('of two machines that share the home folder, each keeps its own', async () => {
+test.each([
+  ['share', () => {}],
+  [
+    'sync',
+    (path: string, turn: string) => {
+      if (!existsSync(path)) return
+      renameSync(path, path.replace('.enc', `.sync-conflict-${turn}.enc`))
+      writeFileSync(path, 'of the other machine')
+      rmSync(getGoodCopyPath(path))
+    },
+  ],
+])('of two machines that %s the home folder, each keeps its own', async (_how, sync) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const machines: MachineIds[] = ['first', 'second'].map((id) => ({ ids: [id], lookupFailed: false }))
-  for (const value of ['1', '2', '3', '4']) {
+  for (const value of ['1', '2', '3', '4', '5', '6']) {
     machine = machines[Number(value) % 2]!
     const there = new SecureStorageBackend()
     const last = Number(value) > 2 ? { value: String(Number(value) - 2) } : undefined
     expect(await there.get(key)).toEqual(last)
     await there.set(key, { value })
+    sync(getCredentialFilePath(), value)
   }
 })

@@ -1,12 +1,12 @@
-import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { getHomeConfigDir } from '../config/user-folder'
 import { withFileLockSync } from '../utils/file-lock'
-import { getGoodCopyPath, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
-import { atomicWriteFileSync, listSetAside } from '../utils/json-files'
+import { keepGoodCopy, removeWithCopy } from '../utils/good-copy'
+import { atomicWriteFileSync } from '../utils/json-files'
 import { isFolder } from '../utils/regular-files'
-import { setDamagedAside, writeOverDamaged } from '../utils/stored-json'
+import { writeOverDamaged } from '../utils/stored-json'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
 import type { CredentialId, StoredCredential } from './credential-types'
 import {
@@ -107,7 +107,7 @@ export class SecureStorageBackend implements CredentialBackend {
   async clear(): Promise<void> {
     const path = getCredentialFilePath()
     removeWithCopy(path)
-    for (const file of listSetAside(path)) rmSync(file, { force: true })
+    for (const file of listCopies(path)) rmSync(file, { force: true })
     this.clearCache()
   }
 
@@ -138,7 +138,6 @@ export class SecureStorageBackend implements CredentialBackend {
       } catch (error) {
         if (!(error instanceof LostFileError)) throw error
         console.warn(error.message)
-        setDamagedAside(path)
       }
       return work(file)
     })
@@ -167,21 +166,26 @@ export class SecureStorageBackend implements CredentialBackend {
     return this.held
   }
 
-  /** Where two machines share the home folder, each sets the other's file aside, and finds its own there again. */
+  /** Where machines share the home folder, each finds its own newest file among those that others have replaced. */
   private openCopy(stamp: string): OpenFile | undefined {
-    const path = getCredentialFilePath()
-    for (const copy of [getGoodCopyPath(path), ...listSetAside(path)]) {
+    const [machineId] = getMachineIds().ids
+    const keys = new Map<string, Buffer>()
+    let newest: OpenFile | undefined
+    for (const copy of listCopies(getCredentialFilePath())) {
       try {
         const content = readFileSync(copy)
         const salt = readSalt(content)
-        const key = salt && deriveKey(getMachineIds().ids[0], salt)
-        const store = key && decryptStore(content, key)
-        if (store) return { stamp, salt, key, store, isCopy: true }
+        if (!salt) continue
+        const key = keys.get(salt.toString('hex')) ?? deriveKey(machineId, salt)
+        keys.set(salt.toString('hex'), key)
+        const store = decryptStore(content, key)
+        if (!store || (newest && newest.store.metadata.updatedAt >= store.metadata.updatedAt)) continue
+        newest = { stamp, salt, key, store, isCopy: true }
       } catch (error) {
         debug(`[${this.name}]`, error)
       }
     }
-    return undefined
+    return newest
   }
 
   private decrypt(content: Buffer, stamp: string): OpenFile {
@@ -230,7 +234,8 @@ export class SecureStorageBackend implements CredentialBackend {
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     const write = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
-    if (file?.isCopy) writeOverDamaged(path, write, true)
+    // What can't be opened here may be another machine's.
+    if (file?.isCopy || this.lost) writeOverDamaged(path, write, file?.isCopy)
     else write()
     keepGoodCopy(path, content)
     this.lost = undefined
@@ -241,6 +246,15 @@ export class SecureStorageBackend implements CredentialBackend {
 /** In the home folder wherever `LUMET_CONFIG_DIR` points: credentials belong to the user. */
 export function getCredentialFilePath(): string {
   return join(getHomeConfigDir(), 'credentials.enc')
+}
+
+/** The last good copy, what was set aside, and what a sync of the folder keeps when two machines change the file at once. */
+function listCopies(path: string): string[] {
+  const folder = dirname(path)
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.isFile() && /^credentials.*\.enc(?!.*\.(lock|tmp))/.test(entry.name))
+    .map(({ name }) => join(folder, name))
 }
 
 function getStamp(path: string): string | undefined {

@@ -11,7 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { isProcessRunning } from './process-running'
 import { readRegularFileSync } from './regular-files'
 import { tellIfDiskIsFull } from './storage-problems'
@@ -104,16 +104,4 @@ export function moveAsideSync(path: string): string {
   for (let i = 2; existsSync(aside); i++) aside = `${path}.damaged-${i}`
   renameSync(path, aside)
   return aside
-}
-
-/** The files that were set aside in this one's place, the newest first. */
-export function listSetAside(path: string): string[] {
-  const folder = dirname(path)
-  if (!existsSync(folder)) return []
-  return readdirSync(folder)
-    .filter((name) => name.startsWith(`${basename(path)}.damaged`))
-    .map((name) => ({ aside: join(folder, name), stats: statSync(join(folder, name)) }))
-    .filter(({ stats }) => stats.isFile())
-    .sort((a, b) => b.stats.mtimeMs - a.stats.mtimeMs)
-    .map(({ aside }) => aside)
 }
