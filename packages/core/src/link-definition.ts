@@ -1,5 +1,5 @@
 const SCHEME = /^[a-z][a-z\d+.-]+:\D/i
-const PATH = /^[#/.?]|[/\\.]\p{L}/u
+const PATH = /^[#/.?]|\\|\.\p{L}/u
 
 /**
  * Whether what stands behind "[name]:" at the start of a line is the target of links. Markdown takes any word for one and

@@ -54,8 +54,8 @@ test.each([
 })
 
 test('a line that begins with a name in brackets stays, unless links lead to what it names', () => {
-  expect(draw('Sales:\n\n[2024]: 120\n[2025]: 1.5\n\n- [Best]: March')).toBe(
-    '<p>Sales:</p><p>[2024]: 120</p><p>[2025]: 1.5</p><ul><li>[Best]: March</li></ul>',
+  expect(draw('Sales:\n\n[2024]: 120\n[2025]: n/a\n\n- [Best]: March')).toBe(
+    '<p>Sales:</p><p>[2024]: 120</p><p>[2025]: n/a</p><ul><li>[Best]: March</li></ul>',
   )
   expect(draw('[a] and [b]\n\n[a]: https://a.test\n[b]: sales.csv')).toBe(
     '<p><a href="https://a.test">a</a> and <a href="sales.csv">b</a></p>',
