@@ -66,7 +66,7 @@ export class QQChannel extends ChannelBase<QQConfig> {
     )
     this.gateway = new Gateway({
       intents: C2C_MESSAGE | GROUP_AT_MESSAGE | (config.groupAllPolicy ? GROUP_MESSAGE : 0),
-      maxReconnectAttempts: config.maxReconnectAttempts ?? 20,
+      maxReconnectAttempts: config.maxReconnectAttempts ?? 0,
       maxGwRetries: config.maxGwRetries ?? 5,
       fetchToken: () => this.token.fetch(),
       findGateway: async () => {

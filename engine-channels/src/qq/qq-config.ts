@@ -8,7 +8,7 @@ export interface QQConfig extends ChannelConfig {
   appSecret?: string
   /** Whether the platform's sandbox is used. */
   sandbox?: boolean
-  /** How often a lost connection is tried again before the bot stays offline; 0 for ever, 20 when absent. */
+  /** How often a lost connection is tried again before the bot stays offline; 0, or none, for ever: 20 take five minutes. */
   maxReconnectAttempts?: number
   /** How many of these come before a pause of a minute; 0 for all, 5 when absent. */
   maxGwRetries?: number
