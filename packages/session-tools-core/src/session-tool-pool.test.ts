@@ -55,6 +55,9 @@ test('labels are set only when all of them are known, and on a session that exis
     content: '[ERROR] Session not found: gone',
     isError: true,
   })
+  expect((await call('set_session_labels', { session_id: 's2', labels: [] })).content).toContain(
+    'there is no session_id, only sessionId, labels',
+  )
   expect(setSessionLabelsFn).not.toHaveBeenCalled()
   expect((await call('set_session_labels', { sessionId: '', labels: ['Bug'] })).content).toBe(
     'Labels set on current session: bug',

@@ -30,7 +30,8 @@ export async function handleSessionMcpToolCompletion(
 ): Promise<SessionToolResult | undefined> {
   if (!HAND_OVER_TO_USER.includes(toolName)) return undefined
   const pool = createSessionToolPool({ id: sessionId }, workspacePath)
-  return pool.callTool(SESSION_TOOL_PREFIX + toolName, { mode: 'bearer', ...args })
+  const usual = toolName === 'source_credential_prompt' ? { mode: 'bearer' } : {}
+  return pool.callTool(SESSION_TOOL_PREFIX + toolName, { ...usual, ...args })
 }
 
 export async function preExecuteCallLlm(

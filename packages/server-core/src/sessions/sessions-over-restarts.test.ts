@@ -389,9 +389,10 @@ test.each([
   const managed = server.context.sessions.get(id)!
   const planPath = join(getSessionPlansPath(workspace.rootPath, managed.id), 'plan.md')
   writeFileSync(planPath, '# The plan')
+  const args = role === 'plan' ? { planPath } : { sourceSlug, mode: 'bearer' }
   model.answers = [
     { toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 2' } }] },
-    { toolCalls: [{ name: `mcp__session__${tool}`, arguments: { planPath, sourceSlug, mode: 'bearer' } }] },
+    { toolCalls: [{ name: `mcp__session__${tool}`, arguments: args }] },
   ]
   void server.sendMessage(id, 'Plan it')
   await vi.waitFor(() => expect(managed.messages.at(-1)?.role).toBe('tool'))

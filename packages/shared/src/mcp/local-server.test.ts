@@ -23,9 +23,10 @@ test('a local server lists its tools, and their handlers see checked arguments o
     ['add', undefined],
     ['look', { readOnlyHint: true }],
   ])
-  expect(await client.callTool({ name: 'add', arguments: { a: 1, b: 2 } })).toMatchObject({
+  expect(await client.callTool({ name: 'add', arguments: { a: 1, b: 2, _note: 'x' } })).toMatchObject({
     content: [{ text: '3' }],
   })
-  expect(await client.callTool({ name: 'add', arguments: { a: 'x' } })).toMatchObject({ isError: true })
+  for (const wrong of [{ a: 'x' }, { a: 1, b: 2, c: 3 }])
+    expect(await client.callTool({ name: 'add', arguments: wrong })).toMatchObject({ isError: true })
   expect(seen).toEqual([[1, 2]])
 })

@@ -1,6 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
-import type * as z from 'zod'
+import * as z from 'zod'
+import { refuseUnknownArguments } from '../utils/given-arguments'
 
 /** A tool that runs in this process. */
 export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
@@ -25,6 +26,13 @@ export function localTool<Fields extends z.ZodRawShape>(
   return tool as unknown as LocalTool
 }
 
+function onlyKnown(fields: z.ZodRawShape) {
+  const schema = z.looseObject(fields)
+  return schema.refine((args) => !refuseUnknownArguments(schema, args), {
+    error: ({ input }) => refuseUnknownArguments(schema, input as Record<string, unknown>),
+  })
+}
+
 /** An MCP server without a process or a socket: whoever uses it connects a transport in memory. */
 export function createLocalMcpServer(options: {
   name: string
@@ -36,7 +44,7 @@ export function createLocalMcpServer(options: {
   for (const { name, description, inputSchema, handler, annotations } of tools) {
     server.registerTool(
       name,
-      { description, inputSchema, ...(annotations && { annotations }) },
+      { description, inputSchema: onlyKnown(inputSchema), ...(annotations && { annotations }) },
       (args: Record<string, unknown>, { signal }) => handler(args, signal),
     )
   }

@@ -10,3 +10,15 @@ export function dropEmptyArguments(
     (shape[name] as z.ZodType | undefined)?.safeParse(undefined).success
   return Object.fromEntries(Object.entries(args).filter(([name]) => !isLeftOut(name)))
 }
+
+/** Why a call is not made as it is: without the `session_id` that a model gave it, it would change another session. */
+export function refuseUnknownArguments(
+  { shape }: z.ZodObject,
+  args: Record<string, unknown>,
+): string | undefined {
+  // Names with an underscore are mere notes.
+  const isKnown = (name: string) => name in shape || name.startsWith('_')
+  const unknown = Object.keys(args).filter((name) => !isKnown(name))
+  if (unknown.length === 0) return undefined
+  return `there is no ${unknown.join(', ')}, only ${Object.keys(shape).join(', ')}`
+}

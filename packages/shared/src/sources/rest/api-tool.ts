@@ -83,6 +83,9 @@ function textResult(text: string, isError = false, notes: string[] = []): CallTo
 const LED_ELSEWHERE =
   'The server led this request on to another address, and this is only what can be read there. It may not have been done: look before you call it again.'
 
+/** Some lists tell only there how long they are, and that they go on. */
+const LIST_HEADER = /^(content-range|x-(wp-)?(total.*|next-page|pagination.*|has-more))$/
+
 /** What an answer says beside its content: the first page of a list would pass as the whole, and an empty answer as none. */
 function listNotes({ response, bytes, isOfAnotherRequest }: ApiAnswer): string[] {
   const { ok, status, headers } = response
@@ -93,6 +96,7 @@ function listNotes({ response, bytes, isOfAnotherRequest }: ApiAnswer): string[]
     ...(/\brel="?next\b/i.test(headers.get('link') ?? '')
       ? ['This is one page of several.', ...tell('Link')]
       : []),
+    ...[...headers.keys()].filter((name) => LIST_HEADER.test(name)).flatMap(tell),
     ...tell('Location'),
     ...tell('Retry-After'),
   ]

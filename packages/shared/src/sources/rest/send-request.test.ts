@@ -31,6 +31,7 @@ test('an API is asked for what was meant, and an order that it led elsewhere is 
   const server = createServer((request, response) => {
     if (request.url === '/v1/orders') response.writeHead(301, { location: '/v1/orders/' })
     if (request.method === 'DELETE' && request.headers['content-type']) response.writeHead(400)
+    if (request.url === '/v1/rows') response.writeHead(206, { 'content-range': '0-999/3573' })
     response.end(`${request.method} ${request.url}`)
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
@@ -44,6 +45,7 @@ test('an API is asked for what was meant, and an order that it led elsewhere is 
   expect(await ask('GET', `${baseUrl}/items?page=2`)).toEqual(['GET /v1/items?page=2'])
   expect(await ask('GET', '/orders')).toEqual(['GET /v1/orders/'])
   expect(await ask('DELETE', '/orders/7')).toEqual(['DELETE /v1/orders/7'])
+  expect(await ask('GET', '/rows')).toEqual(['GET /v1/rows', 'content-range: 0-999/3573'])
   const order = ['GET /v1/orders/', expect.stringContaining('It may not have been done')]
   expect(await ask('POST', '/orders')).toEqual(order)
   server.close()
