@@ -167,8 +167,6 @@ export interface ManagedSession extends SessionFields {
   isAsyncOperationOngoing?: boolean
   /** Auth requests whose answer is being saved. */
   authAnswers?: Set<string>
-  /** Its status, while the workspace has none of that id. */
-  goneStatus?: string
   /** The automations whose work has just changed this session from another one, until the change is told. */
   changedByAutomations?: string[]
   /** The automations whose chats have written to it, until the user does. */

@@ -237,6 +237,30 @@ test('a chat whose status is taken out of the file has that of all others at onc
   await server.deleteSession(id)
 })
 
+test('a chat comes back to its status also when the server was started again meanwhile', async () => {
+  const { rootPath } = workspace
+  const before = loadStatusConfig(rootPath)
+  const { id: sessionStatus } = createStatus(rootPath, { label: 'Waiting', category: 'open' })
+  const withIt = loadStatusConfig(rootPath)
+  let server = await startServer()
+  const ids = await Promise.all([1, 2].map(async () => (await server.createSession(workspace.id)).id))
+  const getStatuses = () =>
+    ids.map((id) => server.getSessions().find((each) => each.id === id)?.sessionStatus)
+  for (const id of ids) await server.setSessionStatus(id, sessionStatus)
+  saveStatusConfig(rootPath, before)
+  server = await restart(server)
+  expect(getStatuses()).toEqual(['todo', 'todo'])
+  // This one is written meanwhile.
+  await server.flagSession(ids[0]!)
+  server = await restart(server)
+  server.setupConfigWatcher(rootPath, workspace.id)
+  saveStatusConfig(rootPath, withIt)
+  server.notifyConfigFileChange(rootPath, 'statuses/config.json')
+  await vi.waitFor(() => expect(getStatuses()).toEqual([sessionStatus, sessionStatus]))
+  for (const id of ids) await server.deleteSession(id)
+  saveStatusConfig(rootPath, before)
+})
+
 test('after a restart one engine lists the chats of all workspaces', async () => {
   const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
   createWorkspaceAtPath(rootPath, 'Other')

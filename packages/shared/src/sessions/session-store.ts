@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, sep } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { loadStoredConfig } from '../config/global-config'
+import { FALLBACK_STATUS_ID } from '../statuses/default-statuses'
 import { listStatuses, validateSessionStatus } from '../statuses/status-file'
 import type { StatusCategory } from '../statuses/status-types'
 import { expandPath } from '../utils/paths'
@@ -316,10 +317,14 @@ export function headerToMetadata(
 ): SessionMetadata | null {
   try {
     const { enabledSourceSlugs: _slugs, pendingPlanExecution: _plan, todoState, ...listed } = header
+    const stored = header.sessionStatus ?? todoState
+    const own = stored === FALLBACK_STATUS_ID ? (header.goneStatus ?? stored) : stored
+    const sessionStatus = checkStatus(own)
     const metadata: SessionMetadata = Object.assign(listed, {
       id,
       workspaceRootPath: workspaceRoot,
-      sessionStatus: checkStatus(header.sessionStatus ?? todoState),
+      sessionStatus,
+      goneStatus: sessionStatus === own ? undefined : own,
     })
     Object.defineProperty(metadata, 'planCount', PLAN_COUNT)
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)

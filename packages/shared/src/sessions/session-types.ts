@@ -47,6 +47,8 @@ export interface PersistedSessionFields {
   name?: string
   isFlagged?: boolean
   sessionStatus?: string
+  /** Its status, while the workspace has none of that id. */
+  goneStatus?: string
   labels?: string[]
   hidden?: boolean
   lastReadMessageId?: string
