@@ -32,8 +32,10 @@ export function buildEnvelope(
   text: string,
   entities: MessageEntity[] = [],
 ): ChannelEnvelope {
-  const { chat, from, sender_chat: channel, reply_to_message: answered } = message
+  const { chat, from, sender_chat: channel, reply_to_message: answered, quote } = message
   const threadId = topicOf(message)
+  // Of a long message, people mark what they mean.
+  const referencedText = quote?.text ?? answered?.text ?? answered?.caption
   const hasMention = isMentioned(text, entities, bot.username)
   return {
     channelName: bot.channelName,
@@ -46,7 +48,7 @@ export function buildEnvelope(
     isGroup: chat.type === 'group' || chat.type === 'supergroup',
     isMentioned: hasMention,
     isReplyToBot: answered?.from?.id === bot.id,
-    ...(answered?.text && { referencedText: answered.text }),
+    ...(referencedText && { referencedText }),
     ...(message.media_group_id && { albumId: message.media_group_id }),
   }
 }

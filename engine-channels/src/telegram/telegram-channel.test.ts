@@ -97,6 +97,14 @@ test('a question of the agent is answered by a reply to it, and a forum hears al
   bridge.answer = ({ text }) => `Answer to ${text}`
 })
 
+test('the agent reads what a message answers: the marked part, or else all of it', async () => {
+  const reply_to_message = { from: { id: 99 }, text: 'Row 1: 5\nRow 2: 7' }
+  telegram.write({ text: 'why?', reply_to_message, quote: { text: 'Row 2: 7', position: 9 } })
+  expect((await prompted())[0]!.text).toBe('[Replying to: "Row 2: 7"]\n\nwhy?')
+  telegram.write({ text: 'and this?', reply_to_message: { from: { id: 7 }, caption: 'Sales' } })
+  expect((await prompted(2))[1]!.text).toBe('[Replying to: "Sales"]\n\nand this?')
+})
+
 test('a command that names another bot is left to that one', async () => {
   for (const text of ['/who@Other_Bot', '/status@helper_bot'])
     telegram.write({ text, entities: [{ type: 'bot_command', offset: 0, length: text.length }] })
