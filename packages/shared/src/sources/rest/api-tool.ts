@@ -102,16 +102,20 @@ function listNotes({ response, bytes, isOfAnotherRequest }: ApiAnswer): string[]
   ]
 }
 
+/** Who signs in, as in `username` or `X-Auth-Email`, is no secret: the data of many services names that person. */
+const IS_PERSON = /(user(name)?|e-?mail)$/i
+
 function listSecrets(
   auth: ApiAuth | undefined,
   credential: ApiCredential,
   defaultHeaders: Record<string, string> = {},
 ): string[] {
-  const values = typeof credential === 'string' ? [credential] : Object.values<string>({ ...credential })
+  const given: Record<string, string> = typeof credential === 'string' ? { credential } : { ...credential }
+  const sent = Object.entries({ ...buildCredentialHeaders(auth, credential), ...given })
   const written = Object.entries(defaultHeaders).flatMap(([name, value]) =>
     isSecretName(name) ? [value, value.replace(/^\S+ /, '')] : [],
   )
-  return [...Object.values(buildCredentialHeaders(auth, credential)), ...values, ...written]
+  return [...sent.flatMap(([name, value]) => (IS_PERSON.test(name) ? [] : value)), ...written]
 }
 
 /** Without the credential, which an error may quote. */

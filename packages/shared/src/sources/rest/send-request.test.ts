@@ -51,6 +51,23 @@ test('an API is asked for what was meant, and an order that it led elsewhere is 
   server.close()
 })
 
+test('data keeps the name of who signs in, and loses the password', async () => {
+  const [username, password] = ['anna.lindqvist@shop.example', 'a-password-that-nobody-guesses']
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response(`${username} ${password}`)))
+  const config = {
+    name: 'shop',
+    baseUrl: 'http://127.0.0.1',
+    documentation: '',
+    auth: { type: 'basic' as const },
+  }
+  const tool = createApiTool(config, { username, password })
+  const { content } = await tool.handler(
+    { path: '/tickets', method: 'GET', params: {} },
+    new AbortController().signal,
+  )
+  expect(content).toEqual([{ type: 'text', text: `${username} ***` }])
+})
+
 test('an order whose answer is lost is not told as one that was never made', async () => {
   const server = createServer((request, response) => {
     request.on('end', () => request.url === '/cut' && response.destroy()).resume()
