@@ -3,6 +3,7 @@ import { DEFAULT_PET_SIZE, normalizePetSize } from './appearance/pet-size'
 import { FALLBACK_CONFIG_DEFAULTS, loadConfigDefaults } from './config-defaults'
 import type { ConfigDefaults, NetworkProxySettings, ServerConfig, StoredConfig } from './config-types'
 import { loadStoredConfig, updateStoredConfig } from './global-config'
+import { findForeignLogins } from './proxy-logins'
 
 type Setting<K extends keyof StoredConfig, D> = [
   get: () => NonNullable<StoredConfig[K]> | D,
@@ -103,7 +104,10 @@ export const [getNetworkProxySettings] = setting('networkProxy', none)
 export function setNetworkProxySettings(settings: NetworkProxySettings): void {
   const { enabled, ...addresses } = normalizeNetworkProxySettings(settings)
   const isEmpty = !enabled && Object.keys(addresses).length === 0
-  store('networkProxy', isEmpty ? undefined : { enabled, ...addresses })
+  updateStoredConfig((config) => {
+    if (isEmpty) delete config.networkProxy
+    else config.networkProxy = { ...findForeignLogins(config.networkProxy, addresses), enabled, ...addresses }
+  })
 }
 
 function normalizeNetworkProxySettings(settings: NetworkProxySettings): NetworkProxySettings {

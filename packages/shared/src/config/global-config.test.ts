@@ -11,6 +11,7 @@ import {
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { setNetworkProxySettings } from './app-settings'
 import { ensureConfigDir, getConfigDefaultsPath, loadConfigDefaults } from './config-defaults'
 import type { StoredConfig } from './config-types'
 import { getOrvanConfigDir } from '../utils/orvan-config-dir'
@@ -67,7 +68,10 @@ test("a proxy's login from another machine costs neither its address nor, for th
   store({ workspaces: [], networkProxy })
   expect(loadStoredConfig()?.networkProxy?.httpProxy).toBe('http://p:1')
   updateStoredConfig((config) => void (config.spellCheck = true))
-  expect(stored().networkProxy).toEqual(networkProxy)
+  setNetworkProxySettings({ enabled: false, httpProxy: 'http://p:1' })
+  expect(stored().networkProxy).toEqual({ ...networkProxy, enabled: false })
+  setNetworkProxySettings({ enabled: true, httpProxy: 'http://other:1' })
+  expect(stored().networkProxy).toEqual({ enabled: true, httpProxy: 'http://other:1' })
 })
 
 test('one workspace that can’t be used costs no other its place', () => {

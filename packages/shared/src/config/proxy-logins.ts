@@ -40,3 +40,12 @@ export function revealProxyLogins(stored: StoredProxySettings): NetworkProxySett
   }
   return settings
 }
+
+/** Those that only another machine can read, as far as their addresses are the same in the next settings. */
+export function findForeignLogins(
+  stored: StoredProxySettings | undefined,
+  next: Omit<NetworkProxySettings, 'enabled'>,
+): Partial<StoredProxySettings> {
+  const kept = FIELDS.filter(([address, login]) => stored?.[login] && stored[address] === next[address])
+  return Object.fromEntries(kept.map(([, login]) => [login, stored?.[login]]))
+}

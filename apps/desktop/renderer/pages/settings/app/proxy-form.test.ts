@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { validateProxyUrl } from './proxy-form'
+import { toNetworkProxySettings, validateProxyUrl } from './proxy-form'
 
 test.each([
   ['  ', undefined],
@@ -10,3 +10,14 @@ test.each([
   ['10.0.0.1:3128', 'proxyErrorFormat'],
   ['socks5:', 'proxyErrorFormat'],
 ])('the proxy address %j gives %s', (text, error) => expect(validateProxyUrl(text)).toBe(error))
+
+test('a login is taken as it is typed, or as an address has it', () => {
+  const form = {
+    enabled: true,
+    httpProxy: 'http://SHOP\\ann:50%/a@b%40@proxy:1/',
+    httpsProxy: '',
+    noProxy: '',
+  }
+  expect(toNetworkProxySettings(form).httpProxy).toBe('http://SHOP%5Cann:50%25%2Fa@b%40@proxy:1/')
+  expect(validateProxyUrl(form.httpProxy)).toBeUndefined()
+})

@@ -14,11 +14,17 @@ export function toProxyFormState(settings?: NetworkProxySettings | null): ProxyF
   return { enabled, httpProxy, httpsProxy, noProxy }
 }
 
+/** A login may be typed as it is. Only what would end it, or be no address, is written as addresses have it. */
+const toProxyAddress = (typed: string): string =>
+  toPlainAddress(typed).replace(/(?<=^\w+:\/\/).*(?=@)/, (login) =>
+    login.replace(/%(?![\da-f]{2})|[\\/?#]/gi, encodeURIComponent),
+  )
+
 export function toNetworkProxySettings(form: ProxyFormState): NetworkProxySettings {
   return {
     enabled: form.enabled,
-    httpProxy: toPlainAddress(form.httpProxy) || undefined,
-    httpsProxy: toPlainAddress(form.httpsProxy) || undefined,
+    httpProxy: toProxyAddress(form.httpProxy) || undefined,
+    httpsProxy: toProxyAddress(form.httpsProxy) || undefined,
     noProxy: form.noProxy.trim() || undefined,
   }
 }
@@ -29,7 +35,7 @@ const SCHEMES = ['http:', 'https:', 'socks5:']
 /** The key of what is wrong with it, if anything is. */
 export function validateProxyUrl(text: string): 'proxyErrorFormat' | 'proxyErrorProtocol' | undefined {
   if (!text.trim()) return undefined
-  const url = URL.parse(toPlainAddress(text))
+  const url = URL.parse(toProxyAddress(text))
   if (!url) return 'proxyErrorFormat'
   if (!SCHEMES.includes(url.protocol)) return 'proxyErrorProtocol'
   return url.hostname ? undefined : 'proxyErrorFormat'
