@@ -22,7 +22,14 @@ import { asRecord, readSettings } from '../settings/settings-file'
 import { expandVariables, variableReader } from '../settings/variables'
 import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
-import { exportTool, markOfSource, placeOfData, unusualDatabase, withDataSource } from './warehouse-tools'
+import {
+  exportTool,
+  markOfSource,
+  placeOfData,
+  refuseUnknown,
+  unusualDatabase,
+  withDataSource,
+} from './warehouse-tools'
 
 /** Only a guess, for servers that don't say which of their tools change nothing; the user is still asked. */
 const READING = /(^|[_-])(get|list|read|search|find|describe|show|fetch)(?=[A-Z_-]|$)/
@@ -123,6 +130,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       definition.annotations?.readOnlyHint ??
       (READING.test(definition.name) || (QUERYING.test(definition.name) && 'by name')),
     async run(args, { session, signal }) {
+      if (!isFromApp) refuseUnknown(definition, args)
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined

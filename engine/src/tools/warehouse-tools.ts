@@ -1,6 +1,7 @@
 // What only the tools of the warehouse's server have: a call is about one of the user's data sources.
 
 import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
+import { refuseUnknownArguments } from '@lumet/shared/utils/given-arguments'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import { existsSync } from 'node:fs'
@@ -34,6 +35,14 @@ export function withDataSource(
     ([name, value]) => value !== undefined && known.includes(name) && !args[name],
   )
   return { ...args, ...Object.fromEntries(added) }
+}
+
+/** The server would leave them out, and without the database that was meant, the figures would be those of another one. */
+export function refuseUnknown(definition: McpToolDefinition, args: ToolArguments): void {
+  if (!definition._meta?.[USUAL_DATABASE]) return
+  const names = Object.keys(asRecord(definition.inputSchema.properties))
+  const refusal = refuseUnknownArguments(names, args)
+  if (refusal) throw new Error(`Nothing was done: ${refusal}`)
 }
 
 /** The server tells by it whether the data source still leads to the same database. */

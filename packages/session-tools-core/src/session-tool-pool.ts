@@ -52,7 +52,7 @@ export function createSessionToolPool(session: { readonly id: string }, workspac
       const tool = POOLED_TOOLS.get(name)?.tool
       if (!tool || !isOffered(tool)) return errorResponse(`Unknown tool: ${name}`)
       const given = dropEmptyArguments(tool.inputSchema, args)
-      const refusal = refuseUnknownArguments(tool.inputSchema, given)
+      const refusal = refuseUnknownArguments(Object.keys(tool.inputSchema.shape), given)
       if (refusal) return errorResponse(`Wrong arguments for ${tool.name}: ${refusal}`)
       const parsed = tool.inputSchema.safeParse(given)
       if (!parsed.success) {

@@ -27,10 +27,9 @@ export function localTool<Fields extends z.ZodRawShape>(
 }
 
 function onlyKnown(fields: z.ZodRawShape) {
-  const schema = z.looseObject(fields)
-  return schema.refine((args) => !refuseUnknownArguments(schema, args), {
-    error: ({ input }) => refuseUnknownArguments(schema, input as Record<string, unknown>),
-  })
+  const refuse = (args: unknown) =>
+    refuseUnknownArguments(Object.keys(fields), args as Record<string, unknown>)
+  return z.looseObject(fields).refine((args) => !refuse(args), { error: ({ input }) => refuse(input) })
 }
 
 /** An MCP server without a process or a socket: whoever uses it connects a transport in memory. */

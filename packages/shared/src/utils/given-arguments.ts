@@ -13,12 +13,11 @@ export function dropEmptyArguments(
 
 /** Why a call is not made as it is: without the `session_id` that a model gave it, it would change another session. */
 export function refuseUnknownArguments(
-  { shape }: z.ZodObject,
+  names: readonly string[],
   args: Record<string, unknown>,
 ): string | undefined {
   // Names with an underscore are mere notes.
-  const isKnown = (name: string) => name in shape || name.startsWith('_')
+  const isKnown = (name: string) => names.includes(name) || name.startsWith('_')
   const unknown = Object.keys(args).filter((name) => !isKnown(name))
-  if (unknown.length === 0) return undefined
-  return `there is no ${unknown.join(', ')}, only ${Object.keys(shape).join(', ')}`
+  return unknown.length > 0 ? `there is no ${unknown.join(', ')}, only ${names.join(', ')}` : undefined
 }
