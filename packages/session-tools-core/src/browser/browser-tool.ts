@@ -118,7 +118,11 @@ async function runCommand(
 ): Promise<string | BrowserAnswer> {
   if (['--help', '-h', 'help'].includes(call.verb)) return describeCommands()
   const command = Object.hasOwn(BROWSER_COMMANDS, call.verb) ? BROWSER_COMMANDS[call.verb] : undefined
-  if (!command) throw new Error(`There is no command "${call.verb}". Try "--help".`)
+  if (!command) {
+    throw new Error(
+      `There is no command "${call.verb}". Try "--help". What holds semicolons is given in a list: ["evaluate", "a; b"].`,
+    )
+  }
   return command.run(browser, call, command.usage)
 }
 
