@@ -49,6 +49,7 @@ export function createBuiltInBrowser(
       clipboard,
       resize: (width: number, height: number) => resize(instance, width, height),
       downloads: () => [...downloads.values()],
+      isAgents: () => instance.info.boundSessionId !== null,
     }
     const made = createPageOperations(host, refs, journal)
     operations.set(instance, made)

@@ -37,6 +37,7 @@ let server: Server
 let panes: PaneSet
 let pane: Pane
 let origin: string
+let isAgents = true
 const journal = new PageJournal()
 const refs = new ElementRefs()
 const downloads = new Map<string, PaneDownload>()
@@ -83,6 +84,7 @@ beforeAll(async () => {
     clipboard: new PaneClipboard({ openPane: open }),
     resize: (width: number, height: number) => Promise.resolve({ width, height }),
     downloads: () => [...downloads.values()],
+    isAgents: () => isAgents,
   }
   page = createPageOperations(host, refs, journal)
   await page.navigate(`${origin}/form`)
@@ -286,6 +288,16 @@ test('what is read right after a click is the page that it leads to', async () =
     await page.clickElement(await refOf(name))
     expect((await page.getAccessibilitySnapshot()).elements).toMatchObject([{ name: 'Come at last' }])
   }
+})
+
+test('a click that waits for a slow page does not follow once the agent is stopped', async () => {
+  await page.navigate(`${origin}/form`)
+  const send = await refOf('Send')
+  await page.evaluate(`location = '${origin}/slow'`)
+  const click = page.clickElement(send)
+  isAgents = false
+  await expect(click).rejects.toThrow('stopped')
+  isAgents = true
 })
 
 test('a PDF comes as a file, also one that a page has made', async () => {

@@ -33,6 +33,8 @@ export interface PageHost {
   clipboard: { read(): Promise<string>; write(text: string): Promise<void> }
   resize(width: number, height: number): Promise<{ width: number; height: number }>
   downloads(): PageDownload[]
+  /** Whether an agent has the page: not any more once the user has stopped it. */
+  isAgents(): boolean
 }
 
 /** Does what an agent asks for in one page. A page that hangs ends the work with an error, not the agent's turn. */
@@ -52,15 +54,23 @@ export function createPageOperations(
     return pane
   }
   const inPage = async <Result>(
-    work: (pane: Pane) => Promise<Result>,
+    work: (pane: Pane, requireAgent: () => void) => Promise<Result>,
     limitMs = LIMIT_MS,
   ): Promise<Result> => {
+    const isForAgent = host.isAgents()
+    const requireAgent = () => {
+      if (isForAgent && !host.isAgents()) throw new Error('The user has stopped the agent. Nothing was done.')
+    }
     const pane = await host.pane
     const explain = () => {
       void freeFromScript(pane)
       return `The page did not answer within ${limitMs / 1000} s.`
     }
-    return failAfter(begin().then(work), limitMs, () => new Error(explain()))
+    const working = begin().then((ready) => {
+      requireAgent()
+      return work(ready, requireAgent)
+    })
+    return failAfter(working, limitMs, () => new Error(explain()))
   }
   /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
   const findTold = async (pane: Pane, name: string): Promise<ElementPlace> => {
@@ -100,7 +110,11 @@ export function createPageOperations(
         return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      await inPage(async (pane) => clickAt(pane, await findClickPoint(pane, await findTold(pane, ref))))
+      await inPage(async (pane, requireAgent) => {
+        const point = await findClickPoint(pane, await findTold(pane, ref))
+        requireAgent()
+        await clickAt(pane, point)
+      })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
     clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
