@@ -1,12 +1,12 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideHeaderKeys, hideHeaders, hideVariables } from '@lumet/shared/mcp/hide-headers'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
+import { createSseTransport } from '@lumet/shared/mcp/sse-transport'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
@@ -103,7 +103,7 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
     fetch: createBoundedFetch(LONGEST_MESSAGE, fetchUrl),
   }
   return server.transport === 'sse'
-    ? new SSEClientTransport(url, options)
+    ? createSseTransport(url, options)
     : new StreamableHTTPClientTransport(url, options)
 }
 

@@ -126,12 +126,17 @@ test('a server that was started anew is greeted again, and tells the agent no to
 
 test('a server of the older kind is reached, too, and over one connection', async () => {
   const port = await findFreePort()
-  await startServer('sse', port)
+  const stop = await startServer('sse', port)
   const client = connectTo({ transport: 'sse', url: `http://127.0.0.1:${port}/sse` })
   expect(await echo(client)).toEqual(ECHOED)
   const transport = getTransport(client)
   expect(await echo(client)).toEqual(ECHOED)
   expect(getTransport(client)).toBe(transport)
+  const unanswered = client.callTool('trigger-long-running-operation', { duration: 60 })
+  setTimeout(() => void stop(), 300)
+  await expect(unanswered).rejects.toThrow('Connection closed')
+  await startServer('sse', port)
+  expect(await echo(client)).toEqual(ECHOED)
 })
 
 test('what a test of a connection says', async () => {

@@ -1,6 +1,5 @@
 import { extractWWWAuthenticateParams } from '@modelcontextprotocol/sdk/client/auth.js'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
@@ -19,6 +18,7 @@ import {
   type McpTool,
   type McpToolResult,
 } from './mcp-requests'
+import { createSseTransport } from './sse-transport'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 
 export type McpClientConfig =
@@ -207,7 +207,7 @@ export class LumetMcpClient {
     } catch (error) {
       const status = httpStatusOf(error) ?? 0
       if (config.transport !== 'sse' || status < 400 || status > 499) throw error
-      return this.openOver(new SSEClientTransport(url, options), forget)
+      return this.openOver(createSseTransport(url, options), forget)
     }
   }
 
