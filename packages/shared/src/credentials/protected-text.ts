@@ -13,6 +13,8 @@ const log = createLogger('credentials')
 /** Deriving a key is slow on purpose, so each is kept, as is the form in which a secret was last seen. */
 const keys = new Map<string, Buffer>()
 const protectedForms = new Map<string, string>()
+/** The settings are read every second. */
+const toldUnreadable = new Set<string>()
 let salt: Buffer | undefined
 
 /** Of a text that `revealText` gave: whether it could not be read here. */
@@ -48,7 +50,8 @@ export function revealText(text: string): string {
     protectedForms.set(secret, text)
     return secret
   }
-  log.warn('A stored secret cannot be read on this machine')
+  if (!toldUnreadable.has(text)) log.warn('A stored secret cannot be read on this machine')
+  toldUnreadable.add(text)
   return text
 }
 

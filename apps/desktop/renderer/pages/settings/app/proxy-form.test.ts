@@ -14,10 +14,10 @@ test.each([
 test('a login is taken as it is typed, or as an address has it', () => {
   const form = {
     enabled: true,
-    httpProxy: 'http://SHOP\\ann:50%/a@b%40@proxy:1/',
+    httpProxy: 'http://SHOP\\ann:50%/锁@b%40@proxy:1/',
     httpsProxy: '',
     noProxy: '',
   }
-  expect(toNetworkProxySettings(form).httpProxy).toBe('http://SHOP%5Cann:50%25%2Fa@b%40@proxy:1/')
+  expect(toNetworkProxySettings(form).httpProxy).toBe('http://SHOP%5Cann:50%25%2F%E9%94%81@b%40@proxy:1/')
   expect(validateProxyUrl(form.httpProxy)).toBeUndefined()
 })

@@ -14,10 +14,10 @@ export function toProxyFormState(settings?: NetworkProxySettings | null): ProxyF
   return { enabled, httpProxy, httpsProxy, noProxy }
 }
 
-/** A login may be typed as it is. Only what would end it, or be no address, is written as addresses have it. */
+/** A login may be typed as it is. What no address may hold, not every program would understand there. */
 const toProxyAddress = (typed: string): string =>
   toPlainAddress(typed).replace(/(?<=^\w+:\/\/).*(?=@)/, (login) =>
-    login.replace(/%(?![\da-f]{2})|[\\/?#]/gi, encodeURIComponent),
+    login.replace(/%(?![\da-f]{2})|[^\w.~!$&'()*+,;=:@%-]/giu, encodeURIComponent),
   )
 
 export function toNetworkProxySettings(form: ProxyFormState): NetworkProxySettings {
