@@ -37,6 +37,7 @@ test.each([
     'y',
     { value: { city: 'Köln', sold: 1234.5 }, encode: { x: [0], y: [1] }, dimensionNames: ['city', 'sold'] },
   ],
+  ['y', { value: { city: 'Köln', sold: 1234.5 }, encode: { value: [1] }, dimensionNames: [] }],
   ['y', { value: ['Köln', 7, 1234.5], encode: { itemName: [0], value: [2] } }],
 ] as const)('a label tells only the figure along %s of %j', (side, point) => {
   const { label } = writeLabels({ type: 'bar', label: { formatter: '{c} €' } }, 'de', side) as {

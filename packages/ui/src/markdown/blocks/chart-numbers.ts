@@ -61,7 +61,9 @@ function figureOf({ value, encode, dimensionNames }: Part, side: string): unknow
   if (!(value instanceof Object)) return value
   const places = encode as Record<string, number[] | undefined>
   const [place = 1] = places.value ?? places[side] ?? []
-  return Array.isArray(value) ? value[place] : (value as Part)[(dimensionNames as string[])[place]!]
+  if (Array.isArray(value)) return value[place]
+  // A pie doesn't tell the names of its columns.
+  return (value as Part)[(dimensionNames as string[])[place] ?? Object.keys(value)[place]!]
 }
 
 /** The numbers that stand beside bars, points and slices, which tell them along one of the axes. */
