@@ -11,9 +11,9 @@ import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { getOwnStatus } from '@lumet/shared/sessions/own-status'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
-import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { SessionDataSource } from '../warehouse/describe-data-source'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
@@ -288,9 +288,7 @@ export function markEngineHistoryCurrent(managed: ManagedSession): void {
 
 /** What automations watch of a session. */
 export function getAutomationMetadata(managed: ManagedSession): SessionMetadataSnapshot {
-  const { permissionMode, labels, isFlagged, sessionStatus, goneStatus, name } = managed
-  // As lists show it. But whoever removes a status by mistake, and brings it back, changes no session.
-  const shown = sessionStatus || FALLBACK_STATUS_ID
-  const status = shown === FALLBACK_STATUS_ID ? (goneStatus ?? shown) : shown
-  return { permissionMode, labels, isFlagged, sessionStatus: status, sessionName: name }
+  const { permissionMode, labels, isFlagged, name } = managed
+  // Whoever removes a status by mistake, and brings it back, changes no session.
+  return { permissionMode, labels, isFlagged, sessionStatus: getOwnStatus(managed), sessionName: name }
 }

@@ -2,12 +2,12 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, sep } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { loadStoredConfig } from '../config/global-config'
-import { FALLBACK_STATUS_ID } from '../statuses/default-statuses'
 import { listStatuses, validateSessionStatus } from '../statuses/status-file'
 import type { StatusCategory } from '../statuses/status-types'
 import { expandPath } from '../utils/paths'
 import { perf } from '../utils/performance-tracing'
 import { sessionPersistenceQueue } from './persistence-queue'
+import { getOwnStatus } from './own-status'
 import { countPlanFiles } from './plan-files'
 import { readSessionHeader, readSessionJsonl, requireSessionHeader } from './session-file'
 import {
@@ -317,8 +317,7 @@ export function headerToMetadata(
 ): SessionMetadata | null {
   try {
     const { enabledSourceSlugs: _slugs, pendingPlanExecution: _plan, todoState, ...listed } = header
-    const stored = header.sessionStatus ?? todoState
-    const own = stored === FALLBACK_STATUS_ID ? (header.goneStatus ?? stored) : stored
+    const own = getOwnStatus({ ...header, sessionStatus: header.sessionStatus ?? todoState })
     const sessionStatus = checkStatus(own)
     const metadata: SessionMetadata = Object.assign(listed, {
       id,

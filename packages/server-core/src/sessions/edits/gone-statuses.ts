@@ -1,3 +1,4 @@
+import { getOwnStatus } from '@lumet/shared/sessions/own-status'
 import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import { listStatuses } from '@lumet/shared/statuses/status-file'
 import { pushEvents } from '../event-push'
@@ -10,9 +11,9 @@ import type { SessionContext } from '../session-context'
 export function followStatuses(context: SessionContext, rootPath: string): void {
   const ids = listStatuses(rootPath).map(({ id }) => id)
   for (const managed of context.sessions.values()) {
-    const { workspace, sessionStatus, goneStatus } = managed
-    const own = sessionStatus === FALLBACK_STATUS_ID && goneStatus ? goneStatus : sessionStatus
-    if (workspace.rootPath !== rootPath || !own) continue
+    const { workspace, sessionStatus } = managed
+    if (workspace.rootPath !== rootPath || !sessionStatus) continue
+    const own = getOwnStatus(managed)
     const isThere = ids.includes(own)
     managed.goneStatus = isThere ? undefined : own
     const shown = isThere ? own : FALLBACK_STATUS_ID

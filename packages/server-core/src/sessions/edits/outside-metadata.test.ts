@@ -63,3 +63,16 @@ test('an edit from outside that comes during a turn waits, and changes only what
   const written = () => readSessionHeader(path)!
   await expect.poll(written).toMatchObject({ name: 'Edited', labels: ['b'], sessionStatus: 'in-progress' })
 })
+
+test('the file of a session whose status is gone was not edited', () => {
+  const context = createTestContext()
+  const [gone, back] = [
+    context.addSession('gone', { sessionStatus: 'todo', goneStatus: 'in-qa' }),
+    context.addSession('back', { sessionStatus: 'in-qa' }),
+  ]
+  const { rootPath: workspaceRootPath } = gone.workspace
+  receiveSessionHeader(context, gone, { id: 'gone', workspaceRootPath, sessionStatus: 'in-qa' })
+  const written = { sessionStatus: 'todo', goneStatus: 'in-qa' }
+  receiveSessionHeader(context, back, { id: 'back', workspaceRootPath, ...written })
+  expect([gone.sessionStatus, back.sessionStatus]).toEqual(['todo', 'in-qa'])
+})

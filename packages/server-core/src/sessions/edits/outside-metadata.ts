@@ -1,4 +1,5 @@
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
+import { getOwnStatus } from '@lumet/shared/sessions/own-status'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { getHeaderMetadataSignature } from '@lumet/shared/sessions/session-header'
 import { changeStoredSession } from '@lumet/shared/sessions/session-store'
@@ -49,8 +50,9 @@ function findOutsideEdit(managed: ManagedSession, header: SessionHeader): Outsid
   const { labels, isFlagged, sessionStatus, name } = managed
   const before = { labels, isFlagged, sessionStatus, name }
   const base = written === undefined ? before : (JSON.parse(written) as Metadata)
-  // A list shows a default for a session without a status.
-  const now = written === undefined && !header.sessionStatus ? { ...header, sessionStatus } : header
+  // Until the first write, a session may show another status than its file has: a default, or one that stands for its own.
+  const isStatusSame = !header.sessionStatus || getOwnStatus(header) === getOwnStatus(managed)
+  const now = written === undefined && isStatusSame ? { ...header, sessionStatus } : header
   const edited = FIELDS.filter((field) => !isSame(field, base, now)).map((field) => [field, now[field]])
   return edited.length === 0 ? undefined : { edited: Object.fromEntries(edited) as Partial<Metadata>, before }
 }
