@@ -63,6 +63,10 @@ export function UserMessageBubble({
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
 
+  const files = attachments.length > 0 && (
+    <MessageAttachments attachments={attachments} onFileClick={onFileClick} />
+  )
+
   if (edited !== undefined) {
     const save = async (changed: string) => {
       setEdited(undefined)
@@ -76,26 +80,30 @@ export function UserMessageBubble({
       }
     }
     return (
-      <MessageEditor
-        text={edited}
-        original={content}
-        sendMessageKey={sendMessageKey}
-        isLeftOver={isLeftOver}
-        Field={EditField}
-        onChange={onEditing}
-        onSave={(changed) => void save(changed)}
-        onCancel={() => {
-          isCancelled.current = true
-          setEdited(undefined)
-          setLeftOver(false)
-          onEditing?.(undefined)
-        }}
-      />
+      // They stay with the message, however it is changed.
+      <div className="flex flex-col items-end gap-1.5">
+        {files}
+        <MessageEditor
+          text={edited}
+          original={content}
+          sendMessageKey={sendMessageKey}
+          isLeftOver={isLeftOver}
+          Field={EditField}
+          onChange={onEditing}
+          onSave={(changed) => void save(changed)}
+          onCancel={() => {
+            isCancelled.current = true
+            setEdited(undefined)
+            setLeftOver(false)
+            onEditing?.(undefined)
+          }}
+        />
+      </div>
     )
   }
   return (
     <div role="article" aria-label={t('chat.you')} className="group/message flex flex-col items-end gap-1.5">
-      {attachments.length > 0 && <MessageAttachments attachments={attachments} onFileClick={onFileClick} />}
+      {files}
       {content !== '' && (
         <div
           className={cn(
