@@ -77,7 +77,8 @@ export interface SessionScopedToolCallbacks {
   resolveLabelsFn(sessionId: string | undefined, labels: string[]): LabelResolution
   resolveStatusFn(sessionId: string | undefined, status: string): { resolved?: string; available: string[] }
   /** Completes once the other session has the message, not once it has answered. */
-  sendDadudMessageFn(sessionId: string, message: string, attachments?: NamedFile[]): Promise<void>
+  /** Gives the paths of files that were left out. */
+  sendDadudMessageFn(sessionId: string, message: string, attachments?: NamedFile[]): Promise<string[]>
   activateSourceInSessionFn(sourceSlug: string): Promise<SourceActivation>
   getMessagingBindingsFn(sessionId: string): MessagingBinding[]
   /** Gives the number removed. */

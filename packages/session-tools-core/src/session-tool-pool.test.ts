@@ -66,13 +66,13 @@ test('labels are set only when all of them are known, and on a session that exis
 })
 
 test('a message to another session says where it comes from', async () => {
-  const sendDadudMessageFn = vi.fn(async () => {})
+  const sendDadudMessageFn = vi.fn(async () => ['/gone.csv'])
   mergeSessionScopedToolCallbacks('s1', { sendDadudMessageFn })
   const send = async (sessionId: string, message = 'Hi') =>
     (await call('send_dadud_message', { sessionId, message })).content
   expect(await send('s1')).toContain('Cannot send a message to your own session')
   expect(await send('s2', ' ')).toBe('[ERROR] message is required.')
-  expect(await send('s2')).toContain('Message sent to session s2')
+  expect(await send('s2')).toMatch(/Message sent to session s2[^]*did not get[^]*gone\.csv/)
   const text =
     '[Message from session "s1" (s1)]\nUse send_dadud_message with sessionId "s1" to reply.\n\n---\n\nHi'
   expect(sendDadudMessageFn).toHaveBeenCalledExactlyOnceWith('s2', text, undefined)

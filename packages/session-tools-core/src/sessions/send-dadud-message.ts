@@ -31,7 +31,12 @@ It arrives together with your session ID, so that the other session can answer w
       '',
       message,
     ]
-    await sendDadudMessageFn(sessionId, lines.join('\n'), attachments)
-    return successResponse(`Message sent to session ${sessionId}. The session will process it independently.`)
+    const leftOut = await sendDadudMessageFn(sessionId, lines.join('\n'), attachments)
+    const sent = `Message sent to session ${sessionId}. The session will process it independently.`
+    return successResponse(
+      leftOut.length > 0
+        ? `${sent}\nIt did not get these files, which can't be read or sent: ${leftOut.join(', ')}`
+        : sent,
+    )
   },
 })

@@ -52,7 +52,7 @@ export async function spawnSession(
   const automationIds = getCausingAutomations(managed)
   if (spawned && (managed.triggeredBy ?? automationIds))
     spawned.triggeredBy = { timestamp: Date.now(), ...managed.triggeredBy, automationIds }
-  const files = await readAttachments(context, managed, attachments, workingDirectory)
+  const { files, leftOut } = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
   operations
     .sendMessage(id, prompt, { attachments: files })
@@ -63,6 +63,7 @@ export async function spawnSession(
     status: 'started',
     connection: spawned?.llmConnection,
     model: spawned?.model,
+    ...(leftOut.length > 0 && { attachmentsLeftOut: leftOut }),
   }
 }
 
@@ -82,21 +83,22 @@ function checkModel(
   throw new Error(`Unknown model: ${model}. Available models: ${known.join(', ')}.`)
 }
 
-/** An agent writes to another session, and doesn't wait for its answer. */
+/** An agent writes to another session, and doesn't wait for its answer. Gives the paths of files that were left out. */
 export async function sendDadudMessage(
   context: SessionContext,
   managed: ManagedSession,
   sessionId: string,
   message: string,
   attachments?: NamedFile[],
-): Promise<void> {
-  const files = await readAttachments(context, managed, attachments)
+): Promise<string[]> {
+  const { files, leftOut } = await readAttachments(context, managed, attachments)
   const receiver = context.sessions.get(sessionId)
   if (receiver) receiver.askedByAutomations = getCausingAutomations(managed)
   await context.operations.deliverMessage(sessionId, message, {
     attachments: files,
     options: { isFromAgent: true },
   })
+  return leftOut
 }
 
 /** Whatever may not be read, or isn't there, is left out. */
@@ -105,17 +107,19 @@ async function readAttachments(
   { workspace }: ManagedSession,
   attachments: NamedFile[] = [],
   workingDirectory?: string,
-): Promise<FileAttachment[] | undefined> {
+): Promise<{ files?: FileAttachment[]; leftOut: string[] }> {
   const folders = [...getWorkspaceAllowedDirs(workspace.id), ...(workingDirectory ? [workingDirectory] : [])]
   const files: FileAttachment[] = []
+  const leftOut: string[] = []
   for (const { path, name } of attachments) {
     try {
       const file = readFileAttachment(await validateFilePath(path, folders))
-      if (file) files.push({ ...file, name: name ?? file.name })
-      else log.warn(`Attachment not found: ${path}`)
+      if (!file) throw new Error('not found')
+      files.push({ ...file, name: name ?? file.name })
     } catch (error) {
-      log.warn(`Blocked attachment path ${path}: ${(error as Error).message}`)
+      leftOut.push(path)
+      log.warn(`Left out the attachment ${path}: ${(error as Error).message}`)
     }
   }
-  return files.length > 0 ? files : undefined
+  return { files: files.length > 0 ? files : undefined, leftOut }
 }

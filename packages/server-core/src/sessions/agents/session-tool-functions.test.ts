@@ -43,7 +43,8 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   const attachments = ['notes.txt', '.env', 'missing.txt'].map((name) => ({ path: join(folder, name) }))
   const request = { prompt: 'Look', labels: [], permissionMode: 'allow-all', attachments } as const
   const result = await spawnSession(context, managed, { ...request, labels: [], attachments })
-  expect(result).toMatchObject({ sessionId: 'new', status: 'started' })
+  const attachmentsLeftOut = ['.env', 'missing.txt'].map((name) => join(folder, name))
+  expect(result).toMatchObject({ sessionId: 'new', status: 'started', attachmentsLeftOut })
   const options = createSession.mock.lastCall as unknown[]
   expect(options[1]).toMatchObject({ model: 'm', labels: [], dataSourceId: 'b', database: 'shop' })
   expect(options[1]).not.toHaveProperty('permissionMode')

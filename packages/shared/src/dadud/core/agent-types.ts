@@ -204,6 +204,8 @@ export interface SpawnSessionResult {
   status: 'started'
   connection?: string
   model?: string
+  /** The paths of files that it did not get. */
+  attachmentsLeftOut?: string[]
 }
 
 /** The callbacks that an owner sets on its agent; each starts unset. */
