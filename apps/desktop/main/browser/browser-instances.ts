@@ -41,7 +41,7 @@ export interface BrowserInstance {
   windowSize: { width: number; height: number }
   /** The window that it is docked in. */
   dockWindow?: Win
-  /** Where the user is closing it: there it may ask them once, though it is hidden. */
+  /** Where the user is closing it: there it may ask them once, though it is hidden or its window is gone. */
   closingWindow?: Win
   /** The window that shows nothing else, while it is on show. */
   ownWindow?: Promise<Win>
@@ -199,7 +199,7 @@ export class BrowserInstances {
   /** For the user, whom the page may ask first whether to lose what they have typed. */
   async close(instance: BrowserInstance, asking?: Win): Promise<void> {
     if (instance.hasCrashed) return this.destroy(instance)
-    if (!instance.info.isVisible) instance.closingWindow = asking
+    instance.closingWindow = asking
     try {
       const pane = await instance.pane
       await freeFromScript(pane)
@@ -279,7 +279,14 @@ export class BrowserInstances {
       if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
-        ask: async (...question) => (isShown ? this.#ask(instance, ...question) : undefined),
+        ask: async (...question) => {
+          const answer = isShown ? await this.#ask(instance, ...question) : undefined
+          // Who closed its window and then wants to keep the page gets it back.
+          const { presentation, isVisible } = instance.info
+          const hasLostWindow = isVisible && presentation === 'window' && !instance.ownWindow
+          if (answer?.isYes === false && hasLostWindow) this.show(instance)
+          return answer
+        },
       })
     })
   }
@@ -334,7 +341,7 @@ export class BrowserInstances {
     instance.closingWindow = undefined
     if (info.dadudControlActive) return undefined
     const shownIn = info.presentation === 'docked' ? dockWindow : await ownWindow
-    const window = info.isVisible ? shownIn : closingWindow
+    const window = info.isVisible ? (shownIn ?? closingWindow) : closingWindow
     return window?.alive ? window : undefined
   }
 
@@ -346,7 +353,9 @@ export class BrowserInstances {
         window.on('closeKey', () => void this.close(instance))
         window.on('closed', () => {
           // Hidden panes have given up their window before.
-          if (instance.ownWindow === opening) this.destroy(instance)
+          if (instance.ownWindow !== opening) return
+          instance.ownWindow = undefined
+          void this.close(instance, this.#windows.getLastActiveWindow() ?? undefined)
         })
       },
       (error) => {

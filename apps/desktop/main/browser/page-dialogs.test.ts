@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -17,28 +18,35 @@ test('a page that asks without end is shown a few times, and again once its user
   expect([1, 1, 1, 1, 1, 2, 2].map(mayAsk)).toEqual([true, true, true, false, false, true, true])
 })
 
-async function openPage(dialogs: object) {
+async function openPage(dialogs: object, windows: object = {}) {
   const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
   const panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
   const shell = { openPane: panes.open.bind(panes), ...dialogs }
-  const host = { shell, windows: {}, allowFile: () => Promise.resolve(false), onLink: () => {} }
+  const host = { shell, windows, allowFile: () => Promise.resolve(false), onLink: () => {} }
   const instances = new BrowserInstances(host as never)
   const instance = instances.create()
   return { panes, instances, instance, pane: await instance.pane }
 }
 
-test('a page that its user closes may ask them first, also while it is hidden', async () => {
+test('a page that its user closes may ask them first, also while it is hidden or its window is gone', async () => {
   const messageBox = vi.fn(async () => ({ response: 0 }))
-  const { panes, instances, instance, pane } = await openPage({ messageBox })
   const window = { alive: true } as Win
+  const ownWindows: EventEmitter[] = []
+  const openBrowserWindow = async () => ownWindows[ownWindows.push(new EventEmitter()) - 1]
+  const windows = { openBrowserWindow, getLastActiveWindow: () => window }
+  const { panes, instances, instance, pane } = await openPage({ messageBox }, windows)
   await goTo(pane, `data:text/html,<input><script>onbeforeunload = (e) => e.preventDefault()</script>`)
   await evaluate(pane, `document.querySelector('input').focus()`)
   await pane.input({ type: 'keyDown', key: 'a', code: 'KeyA', text: 'a', windowsVirtualKeyCode: 65 })
   await instances.close(instance, window)
   await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce())
   expect(await evaluate(pane, `document.querySelector('input').value`)).toBe('a')
+  instances.show(instance)
+  await instance.ownWindow
+  ownWindows[0]!.emit('closed')
+  await vi.waitFor(() => expect(ownWindows).toHaveLength(2))
   messageBox.mockResolvedValue({ response: 1 })
-  await instances.close(instance, window)
+  ownWindows[1]!.emit('closed')
   await vi.waitFor(() => expect(instances.all()).toEqual([]))
   await panes.close()
 })
