@@ -4,8 +4,10 @@ import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { findFreePort } from '../../../../tests/free-port'
+import { createLocalMcpServer, localTool } from './local-server'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { validateMcpConnection } from './validate-mcp-connection'
 import { validateStdioMcpConnection } from './validate-stdio-mcp-connection'
@@ -137,6 +139,41 @@ test('a server of the older kind is reached, too, and over one connection', asyn
   await expect(unanswered).rejects.toThrow('Connection closed')
   await startServer('sse', port)
   expect(await echo(client)).toEqual(ECHOED)
+})
+
+test('a server of the older kind that takes the token or the session no more gets new ones', async () => {
+  const open = new Map<string, SSEServerTransport>()
+  let valid = 'Bearer first'
+  const server = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+    if (request.headers.authorization !== valid) return void response.writeHead(401).end()
+    if (pathname === '/messages') {
+      const session = open.get(searchParams.get('sessionId') ?? '')
+      return void (session?.handlePostMessage(request, response) ?? response.writeHead(404).end())
+    }
+    if (request.method !== 'GET') return void response.writeHead(405).end()
+    const session = new SSEServerTransport('/messages', response)
+    open.set(session.sessionId, session)
+    const say = localTool('say', 'Says it', {}, async () => ({ content: [{ type: 'text', text: valid }] }))
+    void createLocalMcpServer({ name: 'old', version: '1.0.0', tools: [say] }).connect(session)
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const client = connectTo({
+    transport: 'sse',
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/sse`,
+    headers: { Authorization: valid },
+    renewHeaders: async () => ({ Authorization: valid }),
+  })
+  const say = async () => (await client.callTool('say', {})).content
+  expect(await say()).toMatchObject([{ text: 'Bearer first' }])
+  valid = 'Bearer second'
+  expect(await say()).toMatchObject([{ text: 'Bearer second' }])
+  open.clear()
+  expect(await say()).toMatchObject([{ text: 'Bearer second' }])
 })
 
 test('what a test of a connection says', async () => {

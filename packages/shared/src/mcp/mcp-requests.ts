@@ -1,4 +1,5 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import {
   ContentBlockSchema,
   ErrorCode,
@@ -111,7 +112,8 @@ export class MissingScopeError extends Error {
 
 /** A server that was started anew has forgotten its sessions. It has done nothing of what was asked. */
 export function isSessionForgotten({ transport }: Client, error: unknown): boolean {
-  return [400, 404].includes(httpStatusOf(error) ?? 0) && transport?.sessionId !== undefined
+  const hasSession = transport?.sessionId !== undefined || transport instanceof SSEClientTransport
+  return [400, 404].includes(httpStatusOf(error) ?? 0) && hasSession
 }
 
 const CUT_WHILE_IN_USE = [
