@@ -6,6 +6,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
+import { stat } from 'node:fs/promises'
 import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
 import { getAnsweringModel, getCausingAutomations, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -27,10 +28,11 @@ export async function spawnSession(
     throw new Error('prompt is required when not in help mode. Call with help=true to see available options.')
   }
   checkModel(context, managed, request)
+  checkSources(managed, request)
   const labels =
     request.labels && resolveSessionLabels(request.labels, listLabels(managed.workspace.rootPath))
   if (labels?.unknown.length) throw new Error(explainLabelRejection(labels))
-  const workingDirectory = request.workingDirectory && expandPath(request.workingDirectory)
+  const workingDirectory = await findFolder(managed, request)
   const { dataSourceId, database } = dataSourceOfTurn(managed)
   log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
   const { id } = await operations.createSession(managed.workspace.id, {
@@ -81,6 +83,26 @@ function checkModel(
   )
   if (!model || known.length === 0 || ['fast', 'default', ...known].includes(model)) return
   throw new Error(`Unknown model: ${model}. Available models: ${known.join(', ')}.`)
+}
+
+/** Without the data that it was meant to look at, it would answer all the same. */
+function checkSources({ dadud }: ManagedSession, { enabledSourceSlugs = [] }: Partial<SpawnSessionRequest>) {
+  const known = dadud?.getAllSources().map(({ config }) => config.slug)
+  const unknown = known ? enabledSourceSlugs.filter((slug) => !known.includes(slug)) : []
+  if (unknown.length > 0)
+    throw new Error(`Unknown sources: ${unknown.join(', ')}. Call with help=true to see available options.`)
+}
+
+/** Agents name folders from their own on. */
+async function findFolder(
+  { workingDirectory, workspace }: ManagedSession,
+  request: Partial<SpawnSessionRequest>,
+): Promise<string | undefined> {
+  if (!request.workingDirectory) return undefined
+  const folder = expandPath(request.workingDirectory, workingDirectory ?? workspace.rootPath)
+  const found = await stat(folder).catch(() => undefined)
+  if (!found?.isDirectory()) throw new Error(`There is no folder ${folder}`)
+  return folder
 }
 
 /** An agent writes to another session, and doesn't wait for its answer. Gives the paths of files that were left out. */

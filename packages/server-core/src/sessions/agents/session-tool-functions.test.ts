@@ -2,7 +2,7 @@ import type { EngineModel } from '@lumet/shared/dadud/core/agent-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'
@@ -54,11 +54,20 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   await expect(spawnSession(context, managed, { prompt: ' ' })).rejects.toThrow('prompt is required')
   const models = [{ id: 'm', name: 'M' }] as EngineModel[]
   Object.assign(context, { connectionModels: { getRuntimeModelState: () => ({ models }) } })
-  for (const unknown of [{ labels: ['nope'] }, { model: 'nope' }, { llmConnection: 'nope' }]) {
+  managed.workingDirectory = dirname(folder)
+  await spawnSession(context, managed, { prompt: 'Look', workingDirectory: basename(folder) })
+  expect(createSession.mock.lastCall).toMatchObject(['ws', { workingDirectory: folder }])
+  const wrong = [
+    { labels: ['nope'] },
+    { model: 'nope' },
+    { llmConnection: 'nope' },
+    { workingDirectory: 'nope' },
+  ]
+  for (const unknown of wrong) {
     await expect(spawnSession(context, managed, { prompt: 'Look', ...unknown })).rejects.toThrow('nope')
   }
-  expect(createSession).toHaveBeenCalledOnce()
-  expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
+  expect(createSession).toHaveBeenCalledTimes(2)
+  expect(context.events).toMatchObject(Array(2).fill({ type: 'session_created', sessionId: 'new' }))
 })
 
 test('what an automation’s chat sets off counts as the automation’s work, and may do no more', async () => {
