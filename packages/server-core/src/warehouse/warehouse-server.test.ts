@@ -1068,6 +1068,10 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
+  // Of a moment, a rate would tell little but the measuring.
+  const third = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(third[0].Series[0].Values).toHaveLength(3)
+  expect(third[1].Series[0].Values).toEqual(second[1].Series[0].Values)
   const changeSamples = (change: string) =>
     changeStore('tavrel_monitoring.sqlite', `UPDATE samples SET ${change}`)
   // After a failover, another server answers at the same address; after a crash, this one counts anew.

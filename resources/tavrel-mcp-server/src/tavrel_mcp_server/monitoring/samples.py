@@ -155,6 +155,8 @@ METRICS = LEVELS | AVERAGES
 
 # Longer between two measurements, nobody knows what was in between.
 LONGEST_STEP = 150
+# Shorter, most of what a quiet database did is the measuring itself, and a busy one has not counted its last second yet.
+SHORTEST_STEP = 10
 
 
 def tell_long_averages(names: list[str], samples: list[tuple[float, dict[str, Any]]], start: float) -> list[str]:
@@ -185,6 +187,8 @@ def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) 
     before: dict[str, Any] = {}
     earlier = start
     for at, counters in samples:
+        if points and key in AVERAGES and at - earlier < SHORTEST_STEP:
+            continue  # the next one tells it with what follows
         value = measure(before, counters, at - earlier)
         if at >= start and value is not None:
             if points and at - earlier > LONGEST_STEP:
