@@ -19,6 +19,9 @@ export const windowWorkspaceAtom = atom((get) => {
   return get(workspacesAtom).find((workspace) => workspace.id === id) ?? null
 })
 
+/** Empty for this machine's own. What is half filled in for one server belongs to no other. */
+export const windowServerUrlAtom = atom((get) => get(windowWorkspaceAtom)?.remoteServer?.url ?? '')
+
 export const hasRemoteWorkspacesAtom = atom((get) => get(workspacesAtom).some((each) => each.remoteServer))
 
 /** What the page asks of a server goes to that of the window's workspace. Whether this workspace lives there too. */

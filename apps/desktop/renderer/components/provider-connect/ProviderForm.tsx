@@ -5,10 +5,12 @@ import type {
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { ArrowLeft, Check } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import {
   connectProvider,
@@ -38,7 +40,7 @@ export function ProviderForm({
   className,
 }: ProviderFormProps) {
   const { t } = useTranslation()
-  const begunForm = `provider ${provider.id}`
+  const begunForm = `provider ${provider.id} ${useAtomValue(windowServerUrlAtom)}`
   const [form, setForm] = useState(
     () => readBegunForm<ProviderFormData>(begunForm) ?? startProviderForm(provider),
   )

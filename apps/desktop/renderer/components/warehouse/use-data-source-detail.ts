@@ -12,7 +12,7 @@ import {
   dataSourceSelectionAtom,
   type DataSourceSelection,
 } from '@/atoms/data-sources'
-import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { windowServerUrlAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { isEdited, keepEdits, keysOf, type EditedForm } from '@/lib/keep-edits'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
@@ -54,7 +54,8 @@ export function useDataSourceDetail() {
   const [busy, setBusy] = useState<'saving' | 'testing' | null>(null)
   const id = 'id' in selection ? selection.id : undefined
   const record = records?.find((one) => one.id === id)
-  const begunForm = { new: 'data source', edit: `data source ${id}`, view: '', none: '' }[selection.mode]
+  const newForm = `data source of ${useAtomValue(windowServerUrlAtom)}`
+  const begunForm = { new: newForm, edit: `data source ${id}`, view: '', none: '' }[selection.mode]
 
   // Choosing the shown one again also starts afresh.
   const [shown, setShown] = useState<{ selection: DataSourceSelection; records: typeof records }>()

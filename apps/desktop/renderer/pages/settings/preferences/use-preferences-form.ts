@@ -3,21 +3,35 @@ import {
   parsePreferences,
   type PreferencesFormState,
 } from '@lumet/shared/config/preferences/preferences-form'
+import { useStore } from 'jotai'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { requireSuccess } from '@/lib/require-success'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { describeReason, sayWhyNot } from '@/operations/say-why-not'
 
 const SAVE_DELAY_MS = 500
-const UNSAVED = 'preferences'
+
+/** Of the server that a page began with: each has its own preferences, and the window may go to another meanwhile. */
+function useFirstServer() {
+  const store = useStore()
+  const [workspaceId] = useState(() => store.get(windowWorkspaceIdAtom))
+  return useCallback(() => {
+    const urlOf = (id: string | null) =>
+      store.get(workspacesAtom).find((workspace) => workspace.id === id)?.remoteServer?.url ?? ''
+    const url = urlOf(workspaceId)
+    return { unsavedForm: `preferences ${url}`, isLeft: urlOf(store.get(windowWorkspaceIdAtom)) !== url }
+  }, [store, workspaceId])
+}
 
 /** What the user writes is saved when they pause, and when they leave. */
 export function usePreferencesForm() {
+  const getServer = useFirstServer()
   const [form, setForm] = useState<PreferencesFormState>()
   const [path, setPath] = useState<string>()
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
-  const unsaved = useRef<Partial<PreferencesFormState>>(readBegunForm(UNSAVED) ?? {})
+  const unsaved = useRef<Partial<PreferencesFormState>>(readBegunForm(getServer().unsavedForm) ?? {})
   const lastSave = useRef(Promise.resolve())
   const isLeft = useRef(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -42,19 +56,21 @@ export function usePreferencesForm() {
     lastSave.current = lastSave.current.then(async () => {
       const edits = takeUnsaved()
       if (!edits) return
+      const { unsavedForm } = getServer()
       try {
+        if (getServer().isLeft) throw new Error('The window has gone to another server.')
         await write(edits)
-        forgetBegunForm(UNSAVED)
+        forgetBegunForm(unsavedForm)
         setSaveError(undefined)
       } catch (error) {
         // The next change tries again with all that is not saved.
         unsaved.current = { ...edits, ...unsaved.current }
         setSaveError(describeReason(error))
-        keepBegunForm(UNSAVED, unsaved.current)
+        keepBegunForm(unsavedForm, unsaved.current)
         if (isLeft.current) sayWhyNot(error, 'toast.settingNotSaved')
       }
     })
-  }, [])
+  }, [getServer])
 
   const reload = useCallback(() => {
     setLoadError(undefined)
