@@ -464,10 +464,13 @@ test('a message that the server has, though its answer was lost, leaves the comp
   expect(root.drafts.getText('s')).toBe('Typed\n\nHeard\n\nLost')
 
   const { optimisticMessageId } = api.sendMessage.mock.calls[0]!.at(-1) as { optimisticMessageId: string }
-  api.getSessionMessages.mockResolvedValue(session('s', { messages: [user(optimisticMessageId)] }))
   tellOfConnection('connected')
-  reconnected.forEach((tell) => tell(false))
-  await vi.advanceTimersByTimeAsync(1000)
+  // The window looks at another server first, which doesn't know the chat.
+  for (const known of [null, session('s', { messages: [user(optimisticMessageId)] })]) {
+    api.getSessionMessages.mockResolvedValue(known)
+    reconnected.forEach((tell) => tell(false))
+    await vi.advanceTimersByTimeAsync(1000)
+  }
   expect(root.drafts.getText('s')).toBe('Typed\n\nLost')
 })
 
