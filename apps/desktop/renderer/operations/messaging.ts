@@ -1,6 +1,7 @@
 import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
 import { messagingBindingsAtom, messagingDialogAtom, setMessagingBindingsAtom } from '@/atoms/messaging'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root } from './root'
 
 type MessagingRoot = Pick<Root, 'api' | 'store'> & { drafts: Pick<Root['drafts'], 'getCurrentId'> }
@@ -12,7 +13,8 @@ export function followMessagingBindings(root: MessagingRoot): () => void {
   const load = async () => {
     const request = ++lastRequest
     // A server without messaging has none.
-    const bindings = store.get(windowWorkspaceIdAtom) ? await api.getMessagingBindings().catch(() => []) : []
+    const read = () => callOverCuts(api, () => api.getMessagingBindings())
+    const bindings = store.get(windowWorkspaceIdAtom) ? await read().catch(() => []) : []
     if (request !== lastRequest) return
     closeUsedPairing(root, bindings)
     store.set(setMessagingBindingsAtom, bindings)

@@ -58,7 +58,7 @@ import { handleSendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
 import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
-import { checkStart } from './start-up'
+import { checkStart, loadReadyState } from './start-up'
 import { stopSession } from './stop-session'
 import { consumePendingWorkspaceSwitchRoute, handleSelectWorkspace } from './switch-workspace'
 
@@ -1029,6 +1029,19 @@ test('a model that could not be chosen over a cut line does not stay the default
   changeChatSettings(root, 's', { model: 'wanted' })
   expect(shown()).toBe('wanted')
   await vi.waitFor(() => expect(shown()).toBe('stored'))
+})
+
+test('a window whose line is cut while it opens knows the models once it is back', async () => {
+  const connection = { slug: 'a', models: [{ id: 'm' }] } as LlmConnectionWithStatus
+  const lost = new CodedError(CONNECTION_LOST, 'Connection lost')
+  api.listLlmConnectionsWithStatus.mockRejectedValueOnce(lost).mockResolvedValue([connection])
+  Object.assign(api, { isDebugMode: async () => false })
+  tellOfConnection('reconnecting')
+  const listeners = connectionListeners.size
+  loadReadyState(root)
+  await vi.waitFor(() => expect(connectionListeners.size).toBeGreaterThan(listeners))
+  tellOfConnection('connected')
+  await vi.waitFor(() => expect(root.store.get(llmConnectionsAtom)).toEqual([connection]))
 })
 
 test('back in a workspace, the sessions at work are read anew', async () => {

@@ -10,6 +10,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { rendererPerf } from '@/lib/logging/renderer-perf'
+import { callOverCuts } from '../../transport/call-over-cuts'
 import { readNotificationsEnabled, readToolDescriptions } from './followed-settings'
 import { refreshLlmConnections } from './llm-connections'
 import { showStoredPermissionMode } from './global-permission-mode'
@@ -89,14 +90,16 @@ export async function leaveOnboarding(root: Root): Promise<void> {
 /** Loads what the main screen shows; nothing waits for anything else. */
 export function loadReadyState(root: Root): void {
   const { api, drafts } = root
+  // What nothing else reads anew after a short cut. Without the connections, no model could be chosen.
+  const once = (load: () => Promise<void>) => callOverCuts(api, load)
   const loads = {
     workspaces: handleRefreshWorkspaces(root),
-    notifications: readNotificationsEnabled(root),
-    'tool descriptions': readToolDescriptions(root),
-    warnings: showSystemWarnings(api),
-    'state of the credentials': showCredentialWarning(api),
+    notifications: once(() => readNotificationsEnabled(root)),
+    'tool descriptions': once(() => readToolDescriptions(root)),
+    warnings: once(() => showSystemWarnings(api)),
+    'state of the credentials': once(() => showCredentialWarning(api)),
     sessions: loadSessionsFromServer(root),
-    connections: refreshLlmConnections(root),
+    connections: once(() => refreshLlmConnections(root)),
     drafts: drafts.load(),
     debugMode: api.isDebugMode().then((isDebug) => rendererPerf.init(isDebug)),
   }

@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import { addToDraft, useChat } from '@/contexts/chat-context'
 import { dictate, type Dictation } from '@/lib/dictation/dictate'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { callOverCuts } from '../../../../transport/call-over-cuts'
 
 const STATUS_TEXTS = {
   starting: 'common.loading',
@@ -107,7 +108,8 @@ export function DictationButton() {
 function useVoiceEnabled(): boolean {
   const [isEnabled, setIsEnabled] = useState(false)
   useEffect(() => {
-    window.desktopApi?.getVoiceEnabled().then(setIsEnabled, () => {
+    const api = window.desktopApi
+    callOverCuts(api, () => api.getVoiceEnabled()).then(setIsEnabled, () => {
       // Without an answer there is no dictation either.
     })
   }, [])
