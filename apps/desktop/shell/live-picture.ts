@@ -6,6 +6,8 @@ const PICTURE = { format: 'jpeg', quality: 75 }
 const RETRY_DELAY_MS = 50
 /** Longer than a field's caret is hidden when it blinks. */
 const REST_MS = 700
+/** What was typed last must show soon. */
+const CATCH_UP_MS = 150
 /** After the last of many changes of size, as when the user drags the pane's edge. */
 const SETTLE_MS = 100
 /**
@@ -89,7 +91,7 @@ export class LivePicture {
       await this.#page.protocol('Page.startScreencast', PICTURE)
       // A page at rest gives no picture until something in it changes.
       await this.#take()
-      this.#sharpenAtRest()
+      this.#finishAtRest()
     } catch {
       // While one page takes another's place, there is none to show.
       await sleep(RETRY_DELAY_MS)
@@ -112,25 +114,34 @@ export class LivePicture {
     const { width, height } = this.#page.size
     // A sharp picture makes the page larger for a moment, and then as it was.
     const isOfSize = metadata.deviceWidth === width && metadata.deviceHeight === height
-    if (!isOfSize || (this.#density > 1 && data === this.#frame)) {
+    if (!isOfSize || data === this.#frame) {
       return this.#try('Page.screencastFrameAck', { sessionId })
     }
     this.#frame = data
-    this.#sharpenAtRest()
-    const interval = Date.now() - this.#lastInput < IN_USE_MS ? INTERVAL_MS.inUse : INTERVAL_MS.beside
+    this.#finishAtRest()
+    const interval = this.#isInUse() ? INTERVAL_MS.inUse : INTERVAL_MS.beside
     await Promise.all([this.#send(data), sleep(interval)])
     this.#try('Page.screencastFrameAck', { sessionId })
   }
 
-  /** Moving pictures are soft on a screen with more pixels than the page has. */
-  #sharpenAtRest(): void {
+  #isInUse(): boolean {
+    return Date.now() - this.#lastInput < IN_USE_MS
+  }
+
+  /**
+   * The browser sends no picture of what changes while others are on their way, though nothing may follow. And moving
+   * pictures are soft on a screen with more pixels than the page has.
+   */
+  #finishAtRest(): void {
     clearTimeout(this.#rest)
-    if (this.#density <= 1) return
-    this.#rest = setTimeout(() => {
-      this.#sharpening = this.#sharpen().catch(() => {
+    const isSoft = this.#density > 1
+    const finish = () => {
+      const finishing = (isSoft ? this.#sharpen() : this.#take()).catch(() => {
         // Another page comes, and with it the next picture.
       })
-    }, REST_MS)
+      if (isSoft) this.#sharpening = finishing
+    }
+    this.#rest = setTimeout(finish, !isSoft && this.#isInUse() ? CATCH_UP_MS : REST_MS)
   }
 
   async #sharpen(): Promise<void> {

@@ -1,0 +1,26 @@
+import { PassThrough } from 'node:stream'
+import type { ServerResponse } from 'node:http'
+import { expect, test, vi } from 'vitest'
+import { LivePicture } from './live-picture'
+
+test('what was typed last is shown, though the browser sent no picture of it', async () => {
+  let text = ''
+  const size = { width: 100, height: 50 }
+  const protocol = async <Result>(method: string) =>
+    (method === 'Page.captureScreenshot' ? { data: btoa(`[${text}]`) } : {}) as Result
+  const picture = new LivePicture({ size, protocol })
+  const viewer = new PassThrough()
+  let seen = ''
+  viewer.on('data', (piece: Buffer) => (seen += piece.toString()))
+  picture.show(viewer as unknown as ServerResponse, 1)
+  await vi.waitFor(() => expect(seen).toContain('[]'))
+  await picture.waitForInput()
+  text = 'ab'
+  void picture.onFrame({
+    data: btoa('[a]'),
+    metadata: { deviceWidth: size.width, deviceHeight: size.height },
+    sessionId: 1,
+  })
+  await vi.waitFor(() => expect(seen).toMatch(/\[a\][^]*\[ab\]/))
+  picture.end()
+})
