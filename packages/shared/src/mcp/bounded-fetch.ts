@@ -1,4 +1,7 @@
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { ReadableStream as NodeStream } from 'node:stream/web'
+import { ErrorCode } from '@modelcontextprotocol/sdk/types.js'
+import { errorText } from '@lumet/core/error-text'
 import { fetchFollowing, type Send } from '../utils/fetch-following'
 
 /** Those of the protocol; all others are the user's. */
@@ -24,7 +27,9 @@ export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE, send?: Send): Fet
       }),
     )
     const { status, statusText, headers } = response
-    const bounded = new Response(body, { status, statusText, headers })
+    const isCall = isEventStream && init?.method === 'POST'
+    const whole = isCall ? (NodeStream.from(answerWhenCut(body, init)) as ReadableStream) : body
+    const bounded = new Response(whole, { status, statusText, headers })
     // The transports tell by it whether they were led elsewhere.
     Object.defineProperties(bounded, {
       url: { value: response.url },
@@ -32,6 +37,22 @@ export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE, send?: Send): Fet
       type: { value: response.type },
     })
     return bounded
+  }
+}
+
+/** The library leaves the caller waiting when the line is cut before the answer, unless the server numbers its events. */
+async function* answerWhenCut(stream: ReadableStream<Uint8Array>, { body, signal }: RequestInit) {
+  let isNumbered = false
+  try {
+    for await (const chunk of stream) {
+      isNumbered ||= /^id:/m.test(Buffer.from(chunk).toString('latin1'))
+      yield chunk
+    }
+  } catch (error) {
+    const { id } = JSON.parse(body as string) as { id?: string | number }
+    if (isNumbered || signal?.aborted || id === undefined) throw error
+    const answer = { code: ErrorCode.ConnectionClosed, message: `Connection closed: ${errorText(error)}` }
+    yield Buffer.from(`\n\ndata: ${JSON.stringify({ jsonrpc: '2.0', id, error: answer })}\n\n`)
   }
 }
 

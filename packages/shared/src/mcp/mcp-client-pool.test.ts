@@ -199,6 +199,7 @@ test('the model hears that it has to look first or its user to sign in, and of n
   const tools = [
     { name: 'read', inputSchema: { type: 'object' } },
     { name: 'cut', inputSchema: { type: 'object' } },
+    { name: 'stream', inputSchema: { type: 'object' } },
     { name: 'research', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
   ]
   const url = await serve((request, response) => {
@@ -211,6 +212,10 @@ test('the model hears that it has to look first or its user to sign in, and of n
         params?: { name?: string }
       }
       if (method === 'tools/call' && params?.name === 'cut') return response.destroy()
+      if (method === 'tools/call' && params?.name === 'stream') {
+        response.writeHead(200, { 'content-type': 'text/event-stream' })
+        return response.write(': at work', () => response.destroy())
+      }
       if (method === 'tools/call') return response.writeHead(401).end()
       if (id === undefined) return response.writeHead(request.method === 'POST' ? 202 : 405).end()
       const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
@@ -220,8 +225,9 @@ test('the model hears that it has to look first or its user to sign in, and of n
     })
   })
   await pool.sync({ wiki: { type: 'http', url } })
-  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', 'mcp__wiki__cut'])
-  expect((await pool.callTool('mcp__wiki__cut', {})).content).toContain('may have been done')
+  const cutTools = ['mcp__wiki__cut', 'mcp__wiki__stream']
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', ...cutTools])
+  for (const tool of cutTools) expect((await pool.callTool(tool, {})).content).toContain('may have been done')
   const { content } = await pool.callTool('mcp__wiki__read', {})
   expect(content).toMatch(/failed \(401\).*The user has to sign in to this source again$/)
 })
