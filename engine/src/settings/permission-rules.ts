@@ -167,14 +167,21 @@ const listShownElsewhere = (cwd: string) =>
     ({ folder }) => getSettingsPath('workspace', folder) !== getSettingsPath('user', folder),
   )
 
+/** Both scopes may name the same rule, and who writes by hand may do so twice. */
+const withoutRepeats = ({ allow, ask, deny }: OrvanPermissionRules): OrvanPermissionRules => ({
+  allow: [...new Set(allow)],
+  ask: [...new Set(ask)],
+  deny: [...new Set(deny)],
+})
+
 /** Fails for a damaged file, as the agent does: it must not look like one that forbids nothing. */
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
   for (const folder of listWorkspaceFolders(cwd)) requireReadableSettings(folder)
   const scope = (name: SettingsScope) => ({
     path: getSettingsPath(name, cwd),
-    rules: rulesOf(readSettings(name, cwd)),
+    rules: withoutRepeats(rulesOf(readSettings(name, cwd))),
   })
-  const [user, workspace, merged] = [scope('user'), scope('workspace'), mergeRules(cwd)]
+  const [user, workspace, merged] = [scope('user'), scope('workspace'), withoutRepeats(mergeRules(cwd))]
   for (const { ask, deny } of listShownElsewhere(cwd))
     for (const rules of [workspace.rules, merged]) {
       rules.ask = [...new Set([...rules.ask, ...ask])]

@@ -281,6 +281,11 @@ test.each([
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
 
+test('a rule that both scopes name is in force once', () => {
+  for (const scope of ['user', 'workspace'] as const) setPermissionRules(scope, cwd, 'deny', ['Bash(rm *)'])
+  expect(readPermissionSettings(cwd).merged.deny).toEqual(['Bash(rm *)'])
+})
+
 test('what is forbidden in a workspace holds also in its chats that work elsewhere', () => {
   const workspace = mkdtempSync(join(homedir(), 'workspace-'))
   vi.stubEnv('LUMET_WORKSPACE_PATH', workspace)
