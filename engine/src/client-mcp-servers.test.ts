@@ -56,7 +56,8 @@ test('a server in the client’s process serves each session by its name', async
     const list = loaded.tools[0]!
     expect(await list.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
     // On the usual database, its figures would be wrong.
-    await expect(list.run({ db: 'logs' }, context)).rejects.toThrow('there is no db, only')
+    expect(() => list.complete?.({ db: 'logs' }, session)).toThrow('there is no db, only')
+    expect(list.complete?.({ db: null, description: 'Look' }, session)).toBeDefined()
     // Endpoints refuse whole requests for a name that is not in ASCII.
     const { properties } = list.parameters as { properties: object }
     const [product = ''] = Object.keys(properties)

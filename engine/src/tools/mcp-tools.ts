@@ -123,14 +123,19 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       ])
     },
     place: (args, session) => placeOfData(definition, withDataSource(definition, args, session)),
-    complete: (args) => restore(args) as ToolArguments,
+    ...(trueName === EXPORT_TOOL && exportTool),
+    complete(args, session) {
+      const given = restore(args) as ToolArguments
+      // Before the user is asked about it.
+      if (!isFromApp) refuseUnknown(definition, given)
+      return trueName === EXPORT_TOOL ? exportTool.complete(given, session) : given
+    },
     isFromApp,
     isTrusted: server.trust,
     isReadOnly:
       definition.annotations?.readOnlyHint ??
       (READING.test(definition.name) || (QUERYING.test(definition.name) && 'by name')),
     async run(args, { session, signal }) {
-      if (!isFromApp) refuseUnknown(definition, args)
       const given = withDataSource(definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
@@ -145,7 +150,6 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       if (result.isError) throw new Error(output.text || 'The server did not say why it failed')
       return { ...output, text: output.text || 'Done.' }
     },
-    ...(trueName === EXPORT_TOOL && exportTool),
   }
 }
 

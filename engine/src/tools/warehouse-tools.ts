@@ -37,11 +37,14 @@ export function withDataSource(
   return { ...args, ...Object.fromEntries(added) }
 }
 
+/** Of these, a text under a name that they don't know is meant for what they store. */
+const STORING = /^(write|kb_add)_/
+
 /** The server would leave them out, and without the database that was meant, the figures would be those of another one. */
 export function refuseUnknown(definition: McpToolDefinition, args: ToolArguments): void {
   if (!definition._meta?.[USUAL_DATABASE]) return
   const names = Object.keys(asRecord(definition.inputSchema.properties))
-  const refusal = refuseUnknownArguments(names, args)
+  const refusal = refuseUnknownArguments(names, args, STORING.test(definition.name))
   if (refusal) throw new Error(`Nothing was done: ${refusal}`)
 }
 

@@ -59,7 +59,9 @@ test('labels are set only when all of them are known, and on a session that exis
     'there is no session_id, only sessionId, labels',
   )
   expect(setSessionLabelsFn).not.toHaveBeenCalled()
-  expect((await call('set_session_labels', { sessionId: '', labels: ['Bug'] })).content).toBe(
+  // What models add for other programs, and leave empty, costs no second call.
+  const added = { sessionId: '', session_id: null, description: 'Mark it', run_in_background: false }
+  expect((await call('set_session_labels', { ...added, labels: ['Bug'] })).content).toBe(
     'Labels set on current session: bug',
   )
   expect(setSessionLabelsFn).toHaveBeenCalledExactlyOnceWith(undefined, ['bug'])

@@ -6,8 +6,9 @@ import { createLocalMcpServer, localTool } from './local-server'
 
 test('a local server lists its tools, and their handlers see checked arguments only', async () => {
   const seen: unknown[] = []
-  const add = localTool('add', 'Adds', { a: z.number(), b: z.number() }, async ({ a, b }) => {
-    seen.push([a, b])
+  const fields = { a: z.number(), b: z.number(), unit: z.string().optional() }
+  const add = localTool('add', 'Adds', fields, async ({ a, b, unit }) => {
+    seen.push([a, b, unit])
     return { content: [{ type: 'text', text: String(a + b) }] }
   })
   const look = localTool('look', 'Looks', {}, async () => ({ content: [] }), {
@@ -23,10 +24,12 @@ test('a local server lists its tools, and their handlers see checked arguments o
     ['add', undefined],
     ['look', { readOnlyHint: true }],
   ])
-  expect(await client.callTool({ name: 'add', arguments: { a: 1, b: 2, _note: 'x' } })).toMatchObject({
+  const given = { a: 1, b: 2, unit: null, _note: 'x', explanation: 'x' }
+  expect(await client.callTool({ name: 'add', arguments: given })).toMatchObject({
     content: [{ text: '3' }],
   })
-  for (const wrong of [{ a: 'x' }, { a: 1, b: 2, c: 3 }])
+  // Of a change without other data, a description may be what is to be changed.
+  for (const wrong of [{ a: 'x' }, { a: 1, b: 2, c: 3 }, { a: 1, b: 2, description: 'x' }])
     expect(await client.callTool({ name: 'add', arguments: wrong })).toMatchObject({ isError: true })
-  expect(seen).toEqual([[1, 2]])
+  expect(seen).toEqual([[1, 2, undefined]])
 })

@@ -1,7 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
 import * as z from 'zod'
-import { refuseUnknownArguments } from '../utils/given-arguments'
+import { isEmptyArgument, refuseUnknownArguments } from '../utils/given-arguments'
 
 /** A tool that runs in this process. */
 export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
@@ -27,9 +27,21 @@ export function localTool<Fields extends z.ZodRawShape>(
 }
 
 function onlyKnown(fields: z.ZodRawShape) {
-  const refuse = (args: unknown) =>
-    refuseUnknownArguments(Object.keys(fields), args as Record<string, unknown>)
-  return z.looseObject(fields).refine((args) => !refuse(args), { error: ({ input }) => refuse(input) })
+  const refuse = (input: unknown) => {
+    const args = input as Record<string, unknown>
+    // An API gets its data in `params`. A change without any may have them in their place.
+    return refuseUnknownArguments(Object.keys(fields), args, args.method !== 'GET' && !args.params)
+  }
+  const shape = Object.entries(fields).map(([name, field]) => [
+    name,
+    z.safeParse(field, undefined).success
+      ? z.preprocess((value) => (isEmptyArgument(value) ? undefined : value), field)
+      : field,
+  ])
+  return z
+    .looseObject(Object.fromEntries(shape) as z.ZodRawShape)
+    .refine((args) => !refuse(args), { error: ({ input }) => refuse(input) })
+    .meta({ additionalProperties: false })
 }
 
 /** An MCP server without a process or a socket: whoever uses it connects a transport in memory. */

@@ -11,7 +11,7 @@ import { looksLikeBinary } from '../../tool-results/binary-content'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-response'
 import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
-import { mergeHeaders } from '../merge-headers'
+import { hasHeader, mergeHeaders } from '../merge-headers'
 import type { ApiCredential } from '../source-credentials'
 import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
 import { isUnanswered, ResponseTooLargeError, sendApiRequest, type ApiAnswer } from './send-request'
@@ -153,10 +153,12 @@ export function createApiTool(
             buildHeaders(auth, present, defaultHeaders),
             contentType ? { 'Content-Type': contentType } : {},
           )
+          const isBare =
+            method === 'DELETE' && body === undefined && !hasHeader(defaultHeaders, 'content-type')
           return sendApiRequest({
             url: buildUrl(baseUrl, path, method, params, auth, present),
             method,
-            headers: method === 'DELETE' && body === undefined ? withoutType(headers) : headers,
+            headers: isBare ? withoutType(headers) : headers,
             secretHeaders: [
               ...Object.keys(buildCredentialHeaders(auth, present)),
               ...Object.keys(defaultHeaders ?? {}),
