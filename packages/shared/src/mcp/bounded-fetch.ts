@@ -40,20 +40,29 @@ export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE, send?: Send): Fet
   }
 }
 
-/** The library leaves the caller waiting when the line is cut before the answer, unless the server numbers its events. */
+/** The library leaves the caller waiting when a stream ends before the answer, unless the server numbers its events. */
 async function* answerWhenCut(stream: ReadableStream<Uint8Array>, { body, signal }: RequestInit) {
+  const { id } = JSON.parse(body as string) as { id?: number }
+  const answerId = new RegExp(`"id": ?${id}\\b`)
   let isNumbered = false
+  let isAnswered = false
+  let reason = ''
   try {
     for await (const chunk of stream) {
-      isNumbered ||= /^id:/m.test(Buffer.from(chunk).toString('latin1'))
+      const text = Buffer.from(chunk).toString('latin1')
+      isNumbered ||= /^id:/m.test(text)
+      isAnswered ||= answerId.test(text)
       yield chunk
     }
   } catch (error) {
-    const { id } = JSON.parse(body as string) as { id?: string | number }
-    if (isNumbered || signal?.aborted || id === undefined) throw error
-    const answer = { code: ErrorCode.ConnectionClosed, message: `Connection closed: ${errorText(error)}` }
-    yield Buffer.from(`\n\ndata: ${JSON.stringify({ jsonrpc: '2.0', id, error: answer })}\n\n`)
+    if (isNumbered || signal?.aborted) throw error
+    // Perhaps in the middle of the answer. Where it was whole, nobody waits for another.
+    isAnswered = false
+    reason = `: ${errorText(error)}`
   }
+  if (isNumbered || isAnswered) return
+  const error = { code: ErrorCode.ConnectionClosed, message: `Connection closed${reason}` }
+  yield Buffer.from(`\n\ndata: ${JSON.stringify({ jsonrpc: '2.0', id, error })}\n\n`)
 }
 
 function endsEvent(chunk: Uint8Array): boolean {

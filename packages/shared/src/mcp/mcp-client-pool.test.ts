@@ -200,6 +200,7 @@ test('the model hears that it has to look first or its user to sign in, and of n
     { name: 'read', inputSchema: { type: 'object' } },
     { name: 'cut', inputSchema: { type: 'object' } },
     { name: 'stream', inputSchema: { type: 'object' } },
+    { name: 'end', inputSchema: { type: 'object' } },
     { name: 'research', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
   ]
   const url = await serve((request, response) => {
@@ -212,9 +213,11 @@ test('the model hears that it has to look first or its user to sign in, and of n
         params?: { name?: string }
       }
       if (method === 'tools/call' && params?.name === 'cut') return response.destroy()
-      if (method === 'tools/call' && params?.name === 'stream') {
+      if (method === 'tools/call' && params?.name !== 'read') {
         response.writeHead(200, { 'content-type': 'text/event-stream' })
-        return response.write(': at work', () => response.destroy())
+        return response.write(': at work', () =>
+          params?.name === 'end' ? response.end() : response.destroy(),
+        )
       }
       if (method === 'tools/call') return response.writeHead(401).end()
       if (id === undefined) return response.writeHead(request.method === 'POST' ? 202 : 405).end()
@@ -225,7 +228,7 @@ test('the model hears that it has to look first or its user to sign in, and of n
     })
   })
   await pool.sync({ wiki: { type: 'http', url } })
-  const cutTools = ['mcp__wiki__cut', 'mcp__wiki__stream']
+  const cutTools = ['mcp__wiki__cut', 'mcp__wiki__stream', 'mcp__wiki__end']
   expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', ...cutTools])
   for (const tool of cutTools) expect((await pool.callTool(tool, {})).content).toContain('may have been done')
   const { content } = await pool.callTool('mcp__wiki__read', {})
