@@ -5,13 +5,20 @@ import { createFakeShell, type FakeShell } from '../fixtures/fake-shell'
 import { WindowManager } from '../windows/window-manager'
 import { createBuiltInBrowser, type BuiltInBrowser } from './built-in-browser'
 
-/** A page that never answers. */
+let onClosed = () => {}
+
+/** A page that never answers, but closes. */
 const pane = {
   pictureUrl: '',
   frameIds: [],
-  protocol: () => new Promise(() => {}),
+  protocol: (method: string) => {
+    if (method === 'Page.close') onClosed()
+    return new Promise(() => {})
+  },
   onProtocolEvent: () => () => {},
-  onClosed: () => () => {},
+  onClosed: (listener: () => void) => {
+    onClosed = listener
+  },
   resize: () => {},
   close: () => {},
 } as unknown as Pane
@@ -108,6 +115,6 @@ test('a page that is shown has a window, which takes it along when the user clos
   await expect.poll(() => desktop.windows.length).toBe(2)
   await new Promise((resolve) => setTimeout(resolve))
   desktop.windows[1]!.destroy()
-  expect(sessions.getInstance(id)).toBeUndefined()
+  await expect.poll(() => sessions.getInstance(id), { timeout: 3000 }).toBeUndefined()
   await expect(sessions.typeText(id, 'x')).rejects.toThrow(`Browser instance not found: ${id}`)
 })
