@@ -49,6 +49,8 @@ export function DiffView({
   const theme = useHighlightTheme(options)
   const oldChunks = useHighlightedCode(diff.oldText, language, theme)
   const newChunks = useHighlightedCode(diff.newText, language, theme)
+  const oldLines = useMemo(() => diff.oldText.split('\n'), [diff])
+  const newLines = useMemo(() => diff.newText.split('\n'), [diff])
   const [unfolded, setUnfolded] = useState<ReadonlySet<DiffSection>>(new Set())
   return (
     <pre
@@ -67,8 +69,7 @@ export function DiffView({
             key={index}
             section={section}
             layout={layout}
-            oldChunks={oldChunks}
-            newChunks={newChunks}
+            {...{ oldLines, newLines, oldChunks, newChunks }}
           />
         ),
       )}
@@ -93,11 +94,13 @@ function Fold({ lines, onOpen }: { lines: number; onOpen: () => void }) {
 interface SectionProps {
   section: DiffSection
   layout: DiffLayout
+  oldLines: string[]
+  newLines: string[]
   oldChunks: CodeChunk[]
   newChunks: CodeChunk[]
 }
 
-function Section({ section: { rows }, layout, ...chunks }: SectionProps) {
+function Section({ section: { rows }, layout, ...texts }: SectionProps) {
   const pairs: RowPair[] = layout === 'split' ? pairSides(rows) : rows.map((row) => [row])
   const starts = pairs.map((_, index) => index).filter((index) => index % BLOCK_ROWS === 0)
   return starts.map((start) => (
@@ -105,7 +108,7 @@ function Section({ section: { rows }, layout, ...chunks }: SectionProps) {
       key={start}
       pairs={pairs.slice(start, start + BLOCK_ROWS)}
       isDrawnAtOnce={pairs.length <= MAX_ROWS_AT_ONCE}
-      {...chunks}
+      {...texts}
     />
   ))
 }
@@ -116,29 +119,38 @@ type RowPair = [DiffRow | undefined, (DiffRow | undefined)?]
 const BLOCK_ROWS = 100
 const MAX_ROWS_AT_ONCE = 300
 
-interface BlockProps extends Pick<SectionProps, 'oldChunks' | 'newChunks'> {
+interface BlockProps extends Omit<SectionProps, 'section' | 'layout'> {
   pairs: RowPair[]
   isDrawnAtOnce: boolean
 }
 
-/** Rows that are drawn once they come near the view. */
-function Block({ pairs, isDrawnAtOnce, oldChunks, newChunks }: BlockProps) {
+/** Rows that are drawn once they come near the view. Until then they are one plain text, which can be copied. */
+function Block({ pairs, isDrawnAtOnce, oldLines, newLines, oldChunks, newChunks }: BlockProps) {
   const ref = useRef<HTMLSpanElement>(null)
   const isNear = useComesNear(ref, isDrawnAtOnce)
   const draw = (row: DiffRow | undefined, isOld: boolean) => (
     <DiffLine row={row} isOld={isOld} chunks={isOld ? oldChunks : newChunks} />
   )
+  if (!isNear) {
+    const lines = pairs
+      .flat()
+      .flatMap((row) => (row ? (newLines[row.newIndex ?? -1] ?? oldLines[row.oldIndex ?? -1] ?? []) : []))
+    return (
+      <span ref={ref} className="diff-block diff-far" style={{ height: `${pairs.length}lh` }}>
+        {lines.join('\n')}
+      </span>
+    )
+  }
   return (
-    <span ref={ref} className="diff-block" style={isNear ? undefined : { height: `${pairs.length}lh` }}>
-      {isNear &&
-        pairs.map(([row, ...others], index) => (
-          <span key={index} className="diff-row">
-            {draw(row, others.length > 0 || row?.kind === 'removed')}
-            {others.map((other, side) => (
-              <Fragment key={side}>{draw(other, false)}</Fragment>
-            ))}
-          </span>
-        ))}
+    <span className="diff-block">
+      {pairs.map(([row, ...others], index) => (
+        <span key={index} className="diff-row">
+          {draw(row, others.length > 0 || row?.kind === 'removed')}
+          {others.map((other, side) => (
+            <Fragment key={side}>{draw(other, false)}</Fragment>
+          ))}
+        </span>
+      ))}
     </span>
   )
 }
