@@ -65,7 +65,7 @@ function textOfData(data: OverlayData): string {
     case 'sql-table':
       return writeExactJson(data.rows, 2)
     case 'terminal':
-      return data.output
+      return readTerminalText(data.output).trimEnd()
     default:
       return data.content
   }
