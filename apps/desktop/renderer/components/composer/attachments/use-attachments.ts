@@ -1,6 +1,6 @@
 import { utf8ByteLength } from '@lumet/core/text-elements'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useChat } from '@/contexts/chat-context'
@@ -21,6 +21,8 @@ export function useAttachments() {
   const { sessionId, draft } = useChat()
   const [attachments, setAttachments] = useState(draft.getAttachments)
   const [loadingCount, setLoadingCount] = useState(0)
+  /** What is pasted meanwhile gets other names. */
+  const namesBeingRead = useRef<string[]>([])
   // While a file is read, the session may get another id, or be left and shown again.
   const { getLatest, change } = useStableCallbacks({
     getLatest: draft.getAttachments,
@@ -44,12 +46,14 @@ export function useAttachments() {
   /** A few at a time, in their order; each is there as soon as those beside it are read. */
   const add = async (files: File[], names: string[] = files.map(({ name }) => name)) => {
     setLoadingCount((count) => count + files.length)
+    namesBeingRead.current.push(...names)
     for (let start = 0; start < files.length; start += FILES_AT_ONCE) {
       const some = files.slice(start, start + FILES_AT_ONCE)
       const added = await Promise.all(some.map((file, i) => read(file, names[start + i]!)))
       change([...getLatest(), ...added.flat()])
       setLoadingCount((count) => count - some.length)
     }
+    namesBeingRead.current = namesBeingRead.current.filter((name) => !names.includes(name))
   }
 
   return {
@@ -59,7 +63,8 @@ export function useAttachments() {
     add,
     addPasted(files: Iterable<File>) {
       const sorted = sortFilesForAttachmentInput([...files])
-      return add(sorted, namePastedFiles(sorted, getLatest()))
+      const others = [...getLatest(), ...namesBeingRead.current.map((name) => ({ name }))]
+      return add(sorted, namePastedFiles(sorted, others))
     },
     addText(text: string) {
       const name = `pasted-text-${getNextPastedNumber('text', getLatest())}.txt`
