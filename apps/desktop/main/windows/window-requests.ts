@@ -1,7 +1,7 @@
 import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import { updateWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
-import { i18n } from '@lumet/shared/i18n/setup'
+import { speakLikeWindow } from '@lumet/shared/i18n/user-language'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
 import type {
@@ -65,7 +65,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
     'dialog:openFile': (window, spec) => shell.openDialog(window, spec),
     ...createSignInCallbacks(),
     'app:changeLanguage': async (_window, language) => {
-      await i18n.changeLanguage(language)
+      await speakLikeWindow(language)
     },
   }
   const notices: Answers<Pick<MainNotices, 'transport:status' | 'page:error'>> = {

@@ -1,8 +1,7 @@
 import { textElementsToContentBadges } from '@lumet/core/text-elements'
 import type { TitleOptions } from '@lumet/shared/dadud/core/agent-types'
 import { selectSpreadMessages, truncateTitle } from '@lumet/shared/dadud/core/title-text'
-import { isLanguageCode, LOCALE_REGISTRY } from '@lumet/shared/i18n/languages'
-import { i18n } from '@lumet/shared/i18n/setup'
+import { getUserLanguage } from '@lumet/shared/i18n/user-language'
 import { removeAllMentions } from '@lumet/shared/mentions/bracket-mentions'
 import type { RefreshTitleResult } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from '../event-push'
@@ -71,10 +70,7 @@ async function generateTitle(
   }
 }
 
-function getTitleOptions(): TitleOptions {
-  const code = i18n.resolvedLanguage ?? 'en'
-  return { language: isLanguageCode(code) ? LOCALE_REGISTRY[code].nativeName : undefined }
-}
+const getTitleOptions = (): TitleOptions => ({ language: getUserLanguage() })
 
 /** A new title on request, from all that was said so far. Never fails. */
 export async function refreshTitle(context: SessionContext, sessionId: string): Promise<RefreshTitleResult> {

@@ -2,26 +2,31 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { i18n, setupI18n } from '../../i18n/setup'
+import { setupI18n } from '../../i18n/setup'
+import { speakLikeWindow } from '../../i18n/user-language'
 import { savePreferences } from './preferences'
 import { formatPreferencesDisplay, formatPreferencesForPrompt } from './preferences-prompt'
 
-beforeEach(async () => {
+beforeEach(() => {
   process.env.LUMET_CONFIG_DIR = mkdtempSync(join(tmpdir(), 'preferences-prompt-'))
   setupI18n()
-  await i18n.changeLanguage('en')
 })
 
 const HEADING = '## User Preferences - User has explicitly set these preferences, so adhere to them'
+
+test('without a window, the prompt names no language that nobody has chosen', () => {
+  savePreferences({ name: 'Ada' })
+  expect(formatPreferencesForPrompt()).toBe(`${HEADING}\n\n- Name: Ada\n`)
+})
 
 test('the prompt says what is known, and names the language of the interface', async () => {
   expect(formatPreferencesForPrompt()).toBe('')
   savePreferences({ updatedAt: 1 })
   expect(formatPreferencesForPrompt()).toBe('')
-  await i18n.changeLanguage('ja')
+  await speakLikeWindow('ja')
   expect(formatPreferencesForPrompt()).toBe(`${HEADING}\n\n- Preferred language: 日本語\n`)
 
-  await i18n.changeLanguage('en')
+  await speakLikeWindow('en')
   savePreferences({ name: 'Ada', location: { country: 'France' }, notes: 'Likes maps.' })
   expect(formatPreferencesForPrompt()).toBe(
     `${HEADING}\n\n- Name: Ada\n- Location: France\n- Preferred language: English\n\n### Notes about this user\nLikes maps.\n`,

@@ -1,13 +1,18 @@
-import { isLanguageCode, LOCALE_REGISTRY } from '../../i18n/languages'
-import { i18n } from '../../i18n/setup'
+import { LOCALE_REGISTRY } from '../../i18n/languages'
+import { getUserLanguage } from '../../i18n/user-language'
 import { getPreferencesPath, loadPreferencesIfReadable, type UserPreferences } from './preferences'
 
-/** The part of the agent's system prompt that says what the user told about themselves; empty when that is nothing. */
+/**
+ * The part of the agent's system prompt that says what the user told about themselves; empty when that is nothing. The
+ * language is the interface's, whatever the preferences once stored.
+ */
 export function formatPreferencesForPrompt(): string {
   const preferences = loadPreferencesIfReadable()
   const { name, timezone, location, notes } = preferences
+  const language = getUserLanguage()
   const isEmpty = Object.keys(preferences).length === 0
-  if (isEmpty || (!name && !timezone && !location && !notes && getLanguageCode() === 'en')) return ''
+  const isUsual = !language || language === LOCALE_REGISTRY.en.nativeName
+  if (isEmpty || (!name && !timezone && !location && !notes && isUsual)) return ''
   const place = formatLocation(preferences)
   return [
     '## User Preferences - User has explicitly set these preferences, so adhere to them',
@@ -15,7 +20,7 @@ export function formatPreferencesForPrompt(): string {
     ...(name ? [`- Name: ${name}`] : []),
     ...(timezone ? [`- Timezone: ${timezone}`] : []),
     ...(place ? [`- Location: ${place}`] : []),
-    `- Preferred language: ${getLanguageName()}`,
+    ...(language ? [`- Preferred language: ${language}`] : []),
     ...(notes ? ['', '### Notes about this user', notes] : []),
     '',
   ].join('\n')
@@ -26,11 +31,12 @@ export function formatPreferencesDisplay(): string {
   const preferences = loadPreferencesIfReadable()
   const { name, timezone, notes, updatedAt } = preferences
   const place = formatLocation(preferences)
+  const language = getUserLanguage()
   const saved = [
     `- Name: ${name || '(not set)'}`,
     `- Timezone: ${timezone || '(not set)'}`,
     `- Location: ${place || '(not set)'}`,
-    `- Language: ${getLanguageName()} (via Appearance settings)`,
+    ...(language ? [`- Language: ${language} (via Appearance settings)`] : []),
     ...(notes ? ['', '**Notes**', notes] : []),
     ...(updatedAt ? ['', `_Last updated: ${new Date(updatedAt).toLocaleString()}_`] : []),
   ]
@@ -48,14 +54,4 @@ export function formatPreferencesDisplay(): string {
 
 function formatLocation({ location }: UserPreferences): string {
   return [location?.city, location?.region, location?.country].filter(Boolean).join(', ')
-}
-
-function getLanguageCode(): string {
-  return i18n.resolvedLanguage ?? 'en'
-}
-
-/** The language is the interface's, whatever the preferences once stored. */
-function getLanguageName(): string {
-  const code = getLanguageCode()
-  return LOCALE_REGISTRY[isLanguageCode(code) ? code : 'en'].nativeName
 }

@@ -38,8 +38,8 @@ const ACKNOWLEDGEMENTS = ['ok', 'thanks', 'do it']
 
 const STYLE_INSTRUCTION = 'Use a short descriptive label. Use plain text only - no markdown.'
 
-function buildLanguageInstruction(language = 'English'): string {
-  return `Write the title in this language: ${language}.`
+function buildLanguageInstruction(language?: string): string {
+  return `Write the title in ${language ? `this language: ${language}` : 'the language in which the user writes'}.`
 }
 
 export function buildTitlePrompt(message: string, { language }: TitleOptions = {}): string {
