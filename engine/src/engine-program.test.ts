@@ -149,7 +149,12 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
 
   model.answers = [
     { reasoning: 'Hm.', text: 'I write it.', ...runs('printf hello > a.txt') },
-    { toolCalls: [{ name: 'write_file', arguments: { path: 'b.txt', content: 'no', file_path: 'c.txt' } }] },
+    {
+      toolCalls: [{ append: true }, { explanation: 'Hm' }].map((more) => ({
+        name: 'write_file',
+        arguments: { path: 'b.txt', content: 'no', ...more },
+      })),
+    },
     runs('printf hello > a.txt'),
     { text: 'Done.' },
   ]
@@ -168,10 +173,11 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
   expect(engine.questions[1]!.toolCall._meta).toMatchObject({ limits: expect.any(String) })
   // The app judges a call by what the tool will take of it.
   expect(engine.questions[1]!.toolCall.rawInput).toEqual({ path: 'b.txt', content: 'no' })
-  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('does not know file_path')
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('there is no append, only')
   expect(textOf(engine.updates)).toBe('I write it.Done.')
   expect(engine.updates.filter((update) => 'status' in update).map((update) => update.status)).toEqual([
     'completed',
+    'failed',
     'failed',
     'completed',
   ])
@@ -184,6 +190,7 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
     'tool',
     'user',
     'assistant',
+    'tool',
     'tool',
     'assistant',
     'tool',

@@ -3,12 +3,14 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { normalizeToolName } from '@lumet/shared/dadud/backend/turns/tool-names'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
+import { refuseUnknownArguments } from '@lumet/shared/utils/given-arguments'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { listTexts } from './reads-keys'
 import { HANDED_OVER } from './sessions/session'
 import { fingerprintLimits, listAllowedCommands, untilRulesAnswer } from './settings/permission-rules'
+import { asRecord } from './settings/settings-file'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import {
@@ -146,11 +148,17 @@ export function describeStop({ reason }: AbortSignal): ToolOutcome {
   return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
 }
 
-/** A model that named a folder in its own way takes the command to have run there. */
-function tellLeftOut({ name, kind }: Tool, given: ToolArguments, taken: ToolArguments): string {
-  const leftOut = Object.keys(given).filter((key) => given[key] && !(key in taken))
-  if (!['edit', 'execute'].includes(kind) || leftOut.length === 0) return ''
-  return `\n\n[${name} does not know ${leftOut.join(', ')}, and left it out]`
+/**
+ * A command would run in another folder than the one that a model named in its own way, and a text that was to be appended
+ * would replace the file. What is only read comes with a remark.
+ */
+function checkLeftOut(tool: Tool, given: ToolArguments): string {
+  if (isFromServer(tool)) return ''
+  const names = Object.keys(asRecord(asRecord(tool.parameters).properties))
+  const refusal = refuseUnknownArguments(names, given)
+  if (!refusal) return ''
+  if (['edit', 'execute'].includes(tool.kind)) throw new Error(`Nothing was done: ${refusal}`)
+  return `\n\n[${tool.name} left something out: ${refusal}]`
 }
 
 /** Runs a call when the user lets it, and gives its result or what went wrong. */
@@ -175,7 +183,7 @@ export async function runTool(
         'The arguments are not a whole JSON object. If your answer reached its length limit, write less at once, such as a long file in several parts.',
       )
     const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
-    remark = tellLeftOut(tool, args, call.args)
+    remark = checkLeftOut(tool, args)
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)

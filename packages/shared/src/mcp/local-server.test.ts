@@ -28,8 +28,13 @@ test('a local server lists its tools, and their handlers see checked arguments o
   expect(await client.callTool({ name: 'add', arguments: given })).toMatchObject({
     content: [{ text: '3' }],
   })
-  // Of a change without other data, a description may be what is to be changed.
-  for (const wrong of [{ a: 'x' }, { a: 1, b: 2, c: 3 }, { a: 1, b: 2, description: 'x' }])
+  // Of a change without other data, these may be what is to be changed.
+  for (const wrong of [
+    { a: 'x' },
+    { a: 1, b: 2, c: 3 },
+    { a: 1, b: 2, description: 'x' },
+    { a: 1, b: 2, assignee: null },
+  ])
     expect(await client.callTool({ name: 'add', arguments: wrong })).toMatchObject({ isError: true })
   expect(seen).toEqual([[1, 2, undefined]])
 })

@@ -14,24 +14,29 @@ export function dropEmptyArguments(
 
 /** Models know other programs, whose tools want to hear why they are called, and how. It changes nothing of what is done. */
 const ABOUT_CALL =
-  /^(explanation|reasoning|rationale|justification|thoughts?|thinking|tool(summary|action)|taskprogress|securityrisk|requiresapproval|(runin|is)background|waitforprevioustools|timeout(ms|seconds)?)$/
+  /^(explanation|reasoning|rationale|justification|thoughts?|thinking|tool(summary|action)|taskprogress|securityrisk|requiresapproval|waitforprevioustools)$/
 const ABOUT_CALL_OR_DATA = /^(description|intent|purpose|reason)$/
 
+const isTimeLimit = (name: string) => /^timeout/i.test(name)
+
 /**
- * Why a call is not made as it is: without the `session_id` that a model gave it, it would change another session. Of a
- * call that `mayHoldTexts` to be stored, a `description` is one of them, and would be lost.
+ * Why a call is not made as it is: without the `session_id` that a model gave it, it would change another session. Where it
+ * `mayHoldData` that a tool passes on, a `description` is taken for a part of them, and so is null.
  */
 export function refuseUnknownArguments(
   names: readonly string[],
   args: Record<string, unknown>,
-  mayHoldTexts = false,
+  mayHoldData = false,
 ): string | undefined {
   const isAboutCall = (name: string) => {
     const word = name.replaceAll('_', '').toLowerCase()
-    return ABOUT_CALL.test(word) || (!mayHoldTexts && ABOUT_CALL_OR_DATA.test(word))
+    // Only what runs a program has a limit, and would wait for it.
+    if (isTimeLimit(word) || word.endsWith('background')) return !names.some(isTimeLimit)
+    return ABOUT_CALL.test(word) || (!mayHoldData && ABOUT_CALL_OR_DATA.test(word))
   }
+  const isUnwanted = (value: unknown) => !mayHoldData && (value === false || isEmptyArgument(value))
   // Names with an underscore are mere notes.
   const isKnown = (name: string) => names.includes(name) || name.startsWith('_') || isAboutCall(name)
-  const unknown = Object.keys(args).filter((name) => !isKnown(name) && !isEmptyArgument(args[name]))
+  const unknown = Object.keys(args).filter((name) => !isKnown(name) && !isUnwanted(args[name]))
   return unknown.length > 0 ? `there is no ${unknown.join(', ')}, only ${names.join(', ')}` : undefined
 }
