@@ -1,9 +1,10 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listChoices, listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
-import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-choice'
+import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-search'
 import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { isFolder } from '@lumet/shared/utils/regular-files'
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { foldPath, listPlaces, parseRule, toPathMatcher } from './permission-rules'
@@ -15,7 +16,7 @@ export interface NamedFiles {
   /** Those in which a shell puts the names of files in place of wildcards. */
   wildcards?: ReadonlySet<string>
   /** What it reads or copies with all that lies below. */
-  searched?: ReadonlyMap<string, Search>
+  searched?: readonly Search[]
   /** Each in which it may work. */
   folders: Iterable<string>
 }
@@ -38,8 +39,6 @@ function createExpansionFor(patterns: string[], cwd: string): (path: string) => 
     return starts.some((start) => start.startsWith(place) || place.startsWith(start))
   })
 }
-
-const isFolder = (path: string) => existsSync(`${path}/.`)
 
 /** Thousands of files that nobody wrote would stand in for all others. */
 const NOT_ENTERED = /^(node_modules|\.git|\.venv)$/
@@ -147,15 +146,12 @@ export function findWayToForbiddenFile(
     )
   }
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
-  const isChange = (search: Search) => search.isChange === true
-  const searched = [...(files.searched?.values() ?? [])]
-  if (findSearches(unchanged, cwd, searched.filter(isChange)).length > 0) return 'word'
-  const searches = findSearches(
-    unread,
-    cwd,
-    searched.filter((search) => !isChange(search)),
-  )
+  const { searched = [] } = files
+  const changing = searched.filter(({ isChange }) => isChange)
+  if (findSearches(unchanged, cwd, changing).length > 0) return 'word'
+  const reading = searched.filter(({ isChange }) => !isChange)
+  const found = findSearches(unread, cwd, reading)
+  if (found.length === 0) return undefined
   // Whoever copies a folder can't leave that to a tool.
-  if (searches.length > 0) return searches.every(({ isCopy }) => isCopy) ? 'word' : 'search'
-  return undefined
+  return found.every(({ isCopy }) => isCopy) ? 'word' : 'search'
 }

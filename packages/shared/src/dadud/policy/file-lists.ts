@@ -1,5 +1,7 @@
-import { readFilters, readFindTests, takeAll, type FileChoice, type FilesBelow } from './file-choice'
-import { SEES_HIDDEN, takeFromGit } from './folder-readers'
+import { takeAll, type FileChoice } from './file-choice'
+import { readFilters, readFindTests, takeFromGit } from './file-filters'
+import type { FilesBelow } from './file-search'
+import { SEES_HIDDEN } from './folder-readers'
 
 /** What `find` and others only list, for other commands to read. */
 export function findListing([name = '', ...words]: readonly string[]): FilesBelow | undefined {

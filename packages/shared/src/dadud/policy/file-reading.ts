@@ -1,6 +1,7 @@
 import { toPath } from './command-folders'
-import { EVERYTHING, joinChoices, listSearches, type FilesBelow, type Search } from './file-choice'
+import { joinChoices } from './file-choice'
 import { findListing, findNameFilter, mayPrint, takesListed } from './file-lists'
+import { EVERYTHING, listSearches, type FilesBelow, type Search } from './file-search'
 import { findCopy } from './folder-copies'
 import { findFolderReader, findSearch } from './folder-readers'
 
@@ -42,7 +43,7 @@ export function followReading() {
   }
 
   return {
-    searches,
+    listSearches: () => [...searches.values()],
 
     /** A part is, for instance, a loop or commands joined by pipes: what one of them lists is for the others. */
     startPart() {

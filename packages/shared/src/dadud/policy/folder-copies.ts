@@ -1,5 +1,5 @@
-import { readFilters, type FilesBelow } from './file-choice'
-import { REVISION, takeFromGit } from './folder-readers'
+import { readFilters, REVISION, takeFromGit } from './file-filters'
+import type { FilesBelow } from './file-search'
 
 /** Programs that take a folder with all that lies below to where no rule holds. The last word says where. */
 const COPYING = /^((cp|rsync|scp) (.* )?(-\w*[aRr]|--(rec|arc))|mv )/

@@ -1,5 +1,6 @@
 import { isGit } from './command-folders'
-import { readFilters, toChoice, toExpression, type FilesBelow } from './file-choice'
+import { readFilters, takeFromGit } from './file-filters'
+import type { FilesBelow } from './file-search'
 
 /** The options by which a program prints what lies below a folder, too; others tell no more than names. */
 export interface FolderReader {
@@ -56,28 +57,6 @@ export function namesFolder({ plainOptions }: FolderReader, line: readonly strin
 }
 
 export const SEES_HIDDEN = /^(-[^-]*[u.]|--hidden|--un|--no-in)/
-
-/** A state that git keeps, in which it searches as it does in the folder. */
-export const REVISION = /^(HEAD|@|main|master|[\da-f]{7,40}|(origin|refs|tags)\/.*)([~^@].*)?$/
-
-const LEFT_OUT = /^:([!^]:?|\(exclude\))/
-
-/** Which files a command of git takes by the words behind its options. */
-export function takeFromGit(words: readonly string[]): Pick<FilesBelow, 'folders' | 'choice'> {
-  const leavingOut = words.filter((word) => LEFT_OUT.test(word))
-  const unwanted = leavingOut.flatMap((word) => {
-    const pattern = word.replace(LEFT_OUT, '')
-    // To git, an asterisk is any part of a path.
-    return toExpression(pattern, { start: !pattern.includes('*') }) ?? []
-  })
-  const named = words.filter((word) => !REVISION.test(word) && !leavingOut.includes(word))
-  const folders = named.filter((word) => !word.includes('*'))
-  const patterns = named.filter((word) => word.includes('*'))
-  return {
-    folders: folders.length > 0 ? folders : ['.'],
-    choice: { ...toChoice(patterns), unwanted, leavingOut },
-  }
-}
 
 /** What a command reads with all that lies below. `rg` reads its input where it names no folder, `grep -r` never does. */
 export function findSearch(line: readonly string[], hasInput: boolean): FilesBelow | undefined {

@@ -9,9 +9,22 @@ import {
   type WordPart,
 } from 'unbash'
 import { listWorkFolders, toPath } from './command-folders'
-import type { Search } from './file-choice'
 import { followReading, RUNS_COMMAND } from './file-reading'
+import type { Search } from './file-search'
 import { fillVariables } from './line-variables'
+import {
+  ELSEWHERE,
+  ENTERS_FOLDER,
+  findGitCommand,
+  findStarted,
+  INTERPRETERS,
+  isChanging,
+  JOINING,
+  LATE_STARTERS,
+  SHELLS,
+  STARTERS,
+  toBaseName,
+} from './program-kinds'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
 export interface StartedCommands {
@@ -25,7 +38,7 @@ export interface StartedCommands {
   /** Those in which the shell puts the names of files in place of wildcards. */
   wildcards: Set<string>
   /** What it reads or copies with all that lies below. */
-  searched: Map<string, Search>
+  searched: readonly Search[]
   /** Those that name what the line surely changes. */
   changed: Set<string>
   /** Each in which it may work; known where it is told in which it begins. */
@@ -34,37 +47,12 @@ export interface StartedCommands {
 
 type Kind = 'certain' | 'possible'
 
-const SHELLS = /^((ba|da|k|z|a|fi|pw)?sh|busybox-sh)$/
-
-/** Programs whose first word that is no option is the command that they start. */
-const STARTERS =
-  /^(sudo|doas|pkexec|env|xargs|nohup|exec|command|builtin|eval|timeout|time|nice|ionice|setsid|stdbuf|watch|busybox|toybox|trap|caffeinate|rlwrap|winpty|unbuffer|npx|pnpx|bunx|uvx)$/
-
-/** Programs that take something else first, such as a host, a user or a folder. */
-const LATE_STARTERS =
-  /^(ssh|su|runuser|sg|chroot|unshare|nsenter|setpriv|flock|parallel|script|strace|ltrace|taskset|chrt|systemd-run|bwrap|firejail)$/
-
-/** What these start sees other files. */
-const ELSEWHERE = /^(ssh|docker(-compose)?|podman|nerdctl|kubectl|oc|lxc|heroku)$/
-
-/** Programs that change the files which they are given, and commands of git. */
-const CHANGING =
-  /^(rm|rmdir|shred|unlink|truncate|mv|cp|ln|install|rsync|dd|tee|touch|chmod|chown|patch|git (rm|mv|restore|checkout(?! -b)))( |$)/
-
-/** These print what they make of a file, unless this option puts it in its place. */
-const PRINTING = /^(sed|perl)$/
-const IN_PLACE = /^(-\w*i|--in-place)/
-
-/** They run programs that stand in the line, in which the names of files are quoted. */
-const INTERPRETERS = /^(python|pypy|node|bun|deno|ruby|perl|php|Rscript|duckdb)[\d.]*$/
+/** In the programs that stand in a line. */
 const QUOTED = /(["'])([^"'\n]+)\1/g
 
 /** Among them are the files that a program names. */
 export const listQuoted = (program: string): string[] =>
   [...program.matchAll(QUOTED)].map(([, , text]) => text!)
-
-/** These take the rest of the line along, unlike `-C`. */
-const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
 /** Such as `-` and `$DIR`, which may lead back to where the line was. */
 const ONLY_SHELL_KNOWS = /^~?[-+]|[$`*?[{]/
@@ -72,21 +60,11 @@ const ONLY_SHELL_KNOWS = /^~?[-+]|[$`*?[{]/
 /** Shells within the line: the rest of it does not follow their `cd`. */
 const INNER_SHELL = /^(Subshell|Coproc|CommandExpansion|ProcessSubstitution)$/
 
-/** They join their words to a line of the shell. */
-const JOINING = /^(eval|watch)$/
-
-const VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
-const XARGS_VALUE_OPTION = /^-[adEILnPs]$/
-const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
-
 /** A command may begin at any of so many words, and start so many others; nobody needs more. */
 const MOST_BEGINNINGS = 100
 
 /** PowerShell starts what a variable names only behind these signs; a line may else begin with one that it sets. */
 const CALLED_VARIABLE = /(^|[;|{(\n])\s*[&.]\s*["']?\$/
-
-/** Windows starts `psql` and `psql.exe` alike. */
-const toBaseName = (program: string) => program.replace(/^.*[\\/]|\.(exe|cmd|bat)$/gi, '')
 
 /** Whether the end of the program's name stands there as it is. */
 function isNamed({ parts = [] }: Word): boolean {
@@ -106,33 +84,25 @@ function writeOut({ name, suffix }: Command): string {
   return pieces.join(' ').trim()
 }
 
-/** How many words stand before what is no option. */
-function countOptions(words: readonly string[], withValue: RegExp, option = /^-/): number {
-  let count = 0
-  while (option.test(words[count] ?? '')) count += withValue.test(words[count]!) ? 2 : 1
-  return count
-}
-
 const isText = (word: string) => /[\s;&|]/.test(word)
 
-const isFolder = (path: string) => existsSync(`${path}/.`)
+const canEnter = (folder: string) => existsSync(`${folder}/.`)
 
 const joinFolders = (...lists: (readonly string[])[]) => [...new Set(lists.flat())].slice(0, MOST_BEGINNINGS)
 
 /** Where `cd` did not find its folder, the line is still where it was. */
 const addMissed = (before: readonly string[], places: readonly string[]) =>
-  places.every(isFolder) ? places : joinFolders(before, places)
+  places.every(canEnter) ? places : joinFolders(before, places)
 
 export function listStartedCommands(line: string, folder?: string): StartedCommands {
   const isPowerShell = process.platform === 'win32'
   const reading = followReading()
-  const found: StartedCommands = {
+  const found: Omit<StartedCommands, 'searched'> = {
     certain: new Set(),
     possible: new Set(),
     hasUnknown: false,
     words: new Set(),
     wildcards: new Set(),
-    searched: reading.searches,
     changed: new Set(),
     folders: new Set(folder === undefined ? [] : [folder]),
   }
@@ -179,7 +149,9 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const name = toBaseName(program)
     found[kind].add([name, ...words].join(' '))
     // Behind its command, `-C` tells git how much to show.
-    const commandStart = name === 'git' ? countOptions(words, GIT_VALUE_OPTION) : undefined
+    const commandStart = name === 'git' ? findGitCommand(words) : undefined
+    const command = [name, ...words.slice(commandStart)]
+    found[kind].add(command.join(' '))
     const inside = listWorkFolders(words.slice(0, commandStart)).reduce(guessFolders, places)
     if (ENTERS_FOLDER.test(name)) {
       const target = words.filter((word) => !/^-./.test(word)).join(' ')
@@ -187,18 +159,15 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     }
     const mark = name === 'xargs' ? /(?:^| )-I ?(\S+)/.exec(words.join(' '))?.[1] : undefined
     isToldNames ||= name === 'xargs' && mark === undefined
-    const gitCommand = name === 'git' ? ['git', ...words.slice(commandStart)].join(' ') : undefined
-    const isInPlace = PRINTING.test(name) && words.some((word) => IN_PLACE.test(word))
-    const isChange = isInPlace || CHANGING.test(gitCommand ?? name)
+    const isChange = isChanging(command)
     if (isChange) for (const word of words) found.changed.add(word)
-    if (gitCommand) found[kind].add(gitCommand)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
     if (!isElsewhere && kind === 'certain') {
       const folders = /^(git|tar)$/.test(name) ? inside : places
       const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter, isChange }
-      leavingOut.push(...reading.readCommand([name, ...words.slice(commandStart)], place))
+      leavingOut.push(...reading.readCommand(command, place))
     }
     const isLateStarter =
       LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
@@ -214,8 +183,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     if (isLateStarter) addPossible(words)
     // `command -v` only looks for a program.
     if (!isStarter || (name === 'command' && /^-[vV]/.test(words[0] ?? ''))) return isLateStarter
-    const valueOption = name === 'xargs' ? XARGS_VALUE_OPTION : VALUE_OPTION
-    const start = countOptions(words, valueOption, /^-|^[\d{%]|^\w+=/)
+    const start = findStarted(name, words)
     // Other marks may stand in the command's own name.
     const isSign = mark !== undefined && /^\W+$/.test(mark)
     const rest = words.slice(start).map((word) => (isSign ? word.replaceAll(mark, '{}') : word))
@@ -333,5 +301,5 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   }
 
   for (const one of isPowerShell ? [line] : fillVariables(line)) readLine(one, 'certain')
-  return found
+  return { ...found, searched: reading.listSearches() }
 }
