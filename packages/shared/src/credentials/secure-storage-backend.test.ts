@@ -148,3 +148,14 @@ test.each([
     sync(getCredentialFilePath(), value)
   }
 })
+
+test('a file of this machine that a sync brings late is found without a restart', async () => {
+  const path = getCredentialFilePath()
+  await backend.set(key, { value: '1' })
+  const own = readFile()
+  rmSync(getGoodCopyPath(path))
+  writeFileSync(path, 'of another machine')
+  expect(await backend.get(key)).toBeUndefined()
+  writeFileSync(path.replace('.enc', ' (conflicted copy).enc'), own)
+  expect(await backend.get(key)).toEqual({ value: '1' })
+})

@@ -148,7 +148,10 @@ export class SecureStorageBackend implements CredentialBackend {
     const stamp = getStamp(path)
     if (stamp === undefined) this.clearCache()
     if (stamp === undefined || this.held?.stamp === stamp) return this.held
-    if (this.lost?.stamp === stamp) throw this.lost.error
+    // A sync may bring this machine's own file after another's.
+    const allStamps = listCopies(path).map(getStamp).join()
+    if (this.held?.stamp === allStamps) return this.held
+    if (this.lost?.stamp === allStamps) throw this.lost.error
     this.clearCache()
     try {
       if (isFolder(path)) throw new LostFileError('A folder stands in the place of the credential file.')
@@ -158,9 +161,9 @@ export class SecureStorageBackend implements CredentialBackend {
       if (this.held.stamp === stamp) keepGoodCopy(path, content)
     } catch (error) {
       if (!(error instanceof LostFileError)) throw error
-      this.held = this.openCopy(stamp)
+      this.held = this.openCopy(allStamps)
       if (this.held) return this.held
-      this.lost = { stamp, error }
+      this.lost = { stamp: allStamps, error }
       throw error
     }
     return this.held
@@ -234,8 +237,9 @@ export class SecureStorageBackend implements CredentialBackend {
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     const write = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
+    if (file?.isCopy && keepOfOtherMachine(path, salt)) write()
     // What can't be opened here may be another machine's.
-    if (file?.isCopy || this.lost) writeOverDamaged(path, write, file?.isCopy)
+    else if (file?.isCopy || this.lost) writeOverDamaged(path, write, file?.isCopy)
     else write()
     keepGoodCopy(path, content)
     this.lost = undefined
@@ -246,6 +250,17 @@ export class SecureStorageBackend implements CredentialBackend {
 /** In the home folder wherever `LUMET_CONFIG_DIR` points: credentials belong to the user. */
 export function getCredentialFilePath(): string {
   return join(getHomeConfigDir(), 'credentials.enc')
+}
+
+/** Each machine's file has a salt of its own. Under that name, it finds its file again. */
+function keepOfOtherMachine(path: string, ownSalt: Buffer): boolean {
+  if (isFolder(path)) return false
+  const content = readFileSync(path)
+  const salt = readSalt(content)
+  if (!salt || salt.equals(ownSalt)) return false
+  const name = `credentials.${salt.toString('hex').slice(0, 16)}.enc`
+  atomicWriteFileSync(join(dirname(path), name), content, { mode: 0o600 })
+  return true
 }
 
 /** The last good copy, what was set aside, and what a sync of the folder keeps when two machines change the file at once. */
