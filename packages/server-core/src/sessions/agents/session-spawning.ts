@@ -2,6 +2,7 @@ import { getLlmConnection } from '@lumet/shared/config/connections/llm-connectio
 import type { SpawnSessionRequest, SpawnSessionResult } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { explainLabelRejection, resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
+import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
@@ -88,9 +89,11 @@ function checkModel(
 /** Without the data that it was meant to look at, it would answer all the same. */
 function checkSources({ dadud }: ManagedSession, { enabledSourceSlugs = [] }: Partial<SpawnSessionRequest>) {
   const known = dadud?.getAllSources().map(({ config }) => config.slug)
-  const unknown = known ? enabledSourceSlugs.filter((slug) => !known.includes(slug)) : []
+  if (!known) return
+  // Agents take the app's own servers for sources, and every session has them.
+  const unknown = enabledSourceSlugs.filter((slug) => !known.includes(slug) && !isReservedSourceSlug(slug))
   if (unknown.length > 0)
-    throw new Error(`Unknown sources: ${unknown.join(', ')}. Call with help=true to see available options.`)
+    throw new Error(`Unknown sources: ${unknown.join(', ')}. Available sources: ${known.join(', ')}.`)
 }
 
 /** Agents name folders from their own on. */

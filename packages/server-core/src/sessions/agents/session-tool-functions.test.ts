@@ -55,13 +55,16 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   const models = [{ id: 'm', name: 'M' }] as EngineModel[]
   Object.assign(context, { connectionModels: { getRuntimeModelState: () => ({ models }) } })
   managed.workingDirectory = dirname(folder)
-  await spawnSession(context, managed, { prompt: 'Look', workingDirectory: basename(folder) })
+  managed.dadud = fakeAgent({ getAllSources: () => [] })
+  const asNamed = { workingDirectory: basename(folder), enabledSourceSlugs: ['tavrel'] }
+  await spawnSession(context, managed, { prompt: 'Look', ...asNamed })
   expect(createSession.mock.lastCall).toMatchObject(['ws', { workingDirectory: folder }])
   const wrong = [
     { labels: ['nope'] },
     { model: 'nope' },
     { llmConnection: 'nope' },
     { workingDirectory: 'nope' },
+    { enabledSourceSlugs: ['nope'] },
   ]
   for (const unknown of wrong) {
     await expect(spawnSession(context, managed, { prompt: 'Look', ...unknown })).rejects.toThrow('nope')
