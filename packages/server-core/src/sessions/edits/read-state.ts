@@ -32,7 +32,8 @@ export async function markSessionRead(context: SessionContext, sessionId: string
 export function noteNews(context: SessionContext, managed: ManagedSession): void {
   if (managed.hasUnread || isViewed(context, managed.id)) return
   managed.hasUnread = true
-  context.persist(managed)
+  // At once: after a kill nobody would be told of it again.
+  void persistNow(context, managed)
   pushUnreadSummary(context)
 }
 
