@@ -2,11 +2,9 @@ import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
 import { definesLink } from '@lumet/core/link-definition'
 import { countCells, escapeTextBars } from '@lumet/core/table-bars'
-import { areStarsWritten } from '@lumet/core/written-stars'
+import { arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
 import { htmlToPlainText, readReferences } from './split-html'
-
-const LETTER = /[A-Za-z0-9]/
 
 /** Reads what Markdown would take from figures, and Chinese texts. */
 class ChatTokenizer extends Tokenizer {
@@ -20,17 +18,15 @@ class ChatTokenizer extends Tokenizer {
     return source.startsWith('~~') ? super.del(source, masked, before) : undefined
   }
 
-  /** Two stars between letters or digits raise to a power, as in 2**10 + 2**5. */
+  /** Stars that calculate stay, as in 12*30*1.1 and 2**10 + 2**5. */
   override emStrong(source: string, masked: string, before = '') {
     const token = super.emStrong(source, masked, before)
     if (!token || !source.startsWith('*')) return token
     const { length } = token.raw
     // Those of a power, one by one.
     if (before === '*' && source[length] === '*') return undefined
-    if (token.type === 'em') return areStarsWritten(before, token.raw, source[length]) ? undefined : token
-    const calculates = (left = '', right = '') => LETTER.test(left) && LETTER.test(right)
-    const isPower = calculates(before, source[2]) && calculates(source[length - 3], source[length])
-    return isPower && /[^A-Za-z0-9]/.test(token.text) ? undefined : token
+    const areWritten = token.type === 'em' ? areStarsWritten : arePowersWritten
+    return areWritten(before, token.raw, source[length]) ? undefined : token
   }
 
   /** "[2024]: 120" is a line like any other. */

@@ -1,12 +1,12 @@
-import { areStarsWritten } from '@lumet/core/written-stars'
+import { arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
 import type { Root, RootContent } from 'mdast'
 
-const LETTER = /[A-Za-z0-9]/
+const MARKS: Partial<Record<string, { stars: string; areWritten: typeof areStarsWritten }>> = {
+  emphasis: { stars: '*', areWritten: areStarsWritten },
+  strong: { stars: '**', areWritten: arePowersWritten },
+}
 
-/**
- * Stars between letters or digits calculate, as in 12*30*1.1 and 2**10 + 2**5: taken for emphasis, they would be gone.
- * Two of them may also set a part of a word off, in which there is no blank and no other sign.
- */
+/** Stars that calculate, as in 12*30*1.1 and 2**10 + 2**5, would be gone if they were taken for emphasis. */
 export function remarkMultiplications() {
   return (tree: Root, file: unknown) => keepStars(tree, String(file))
 }
@@ -16,22 +16,11 @@ function keepStars(parent: { children: RootContent[] }, source: string): void {
     if ('children' in node) keepStars(node, source)
     const start = node.position?.start.offset
     const end = node.position?.end.offset
-    const stars = { emphasis: '*', strong: '**' }[node.type as string]
-    if (!stars || !('children' in node) || start === undefined || end === undefined) return [node]
-    const calculates = (place: number) =>
-      source.startsWith(stars, place) &&
-      LETTER.test(source[place - 1] ?? '') &&
-      LETTER.test(source[place + stars.length] ?? '')
-    const places = [start, end - stars.length]
-    // Behind a Chinese comma, the second sign begins what is set off: 2**10，**合计**.
-    const isPower =
-      /^\d\*\*\d/.test(source.slice(Math.max(0, start - 1), start + 3)) &&
-      /[，、：；（]/.test(source[end - 3] ?? '')
-    const isFormula =
-      node.type === 'strong'
-        ? (isPower || places.every(calculates)) && /[^A-Za-z0-9]/.test(source.slice(start + 2, end - 2))
-        : source[start] === '*' && areStarsWritten(source[start - 1], source.slice(start, end), source[end])
-    if (!isFormula) return [node]
+    const mark = MARKS[node.type]
+    if (!mark || !('children' in node) || start === undefined || end === undefined) return [node]
+    const { stars, areWritten } = mark
+    if (source[start] !== '*' || !areWritten(source[start - 1], source.slice(start, end), source[end]))
+      return [node]
     const sign = { type: 'text' as const, value: stars }
     return [sign, ...node.children, sign]
   })
