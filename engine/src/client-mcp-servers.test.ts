@@ -25,7 +25,8 @@ const _meta = {
   'lumet/database': { test: 'shop' },
   'lumet/source': { test: 'Staging' },
 }
-const tools = [{ name: 'list', description: 'Lists', inputSchema, _meta }]
+const annotations = { readOnlyHint: true }
+const tools = [{ name: 'list', description: 'Lists', inputSchema, annotations, _meta }]
 
 /** A server as a client would host it: it tells who called. */
 function answer({ server, sessionId, payload }: JsonRpcParams) {
@@ -57,7 +58,7 @@ test('a server in the client’s process serves each session by its name', async
     expect(await list.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
     // On the usual database, its figures would be wrong.
     expect(() => list.complete?.({ db: 'logs' }, session)).toThrow('there is no db, only')
-    expect(list.complete?.({ db: null, description: 'Look' }, session)).toBeDefined()
+    expect(list.complete?.({ db: null, description: 'Look', limit: 9 }, session)).toBeDefined()
     // Endpoints refuse whole requests for a name that is not in ASCII.
     const { properties } = list.parameters as { properties: object }
     const [product = ''] = Object.keys(properties)

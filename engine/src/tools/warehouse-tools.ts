@@ -40,11 +40,18 @@ export function withDataSource(
 /** Of these, a text under a name that they don't know is meant for what they store. */
 const STORING = /^(write|kb_add)_/
 
+/** Without it, what only reads gives more than was wanted, and says so where even that is not all. */
+const LIMIT = /^((row_?)?limit|max_?(rows|results))$/i
+
 /** The server would leave them out, and without the database that was meant, the figures would be those of another one. */
 export function refuseUnknown(definition: McpToolDefinition, args: ToolArguments): void {
-  if (!definition._meta?.[USUAL_DATABASE]) return
-  const names = Object.keys(asRecord(definition.inputSchema.properties))
-  const refusal = refuseUnknownArguments(names, args, STORING.test(definition.name))
+  const { name: tool, annotations, inputSchema, _meta } = definition
+  if (!_meta?.[USUAL_DATABASE]) return
+  const names = Object.keys(asRecord(inputSchema.properties))
+  const isNeedless = (name: string) =>
+    annotations?.readOnlyHint === true && !names.includes('limit') && LIMIT.test(name)
+  const needed = Object.fromEntries(Object.entries(args).filter(([name]) => !isNeedless(name)))
+  const refusal = refuseUnknownArguments(names, needed, STORING.test(tool))
   if (refusal) throw new Error(`Nothing was done: ${refusal}`)
 }
 
