@@ -4,6 +4,7 @@ import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethroug
 import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkBracketedNames } from './remark-bracketed-names'
+import { remarkChineseNumbers } from './remark-chinese-numbers'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkFileLinks } from './remark-file-links'
 import { remarkGreaterSigns } from './remark-greater-signs'
@@ -31,6 +32,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkTableCells,
   remarkBareAddresses,
   remarkFileLinks,
+  remarkChineseNumbers,
   remarkLineBreaks,
   remarkLastCode,
 ]

@@ -21,6 +21,10 @@ test.each([
     '[说明，一](https://a.b/说明，一)',
     '<a href="https://a.b/%E8%AF%B4%E6%98%8E%EF%BC%8C%E4%B8%80">说明，一</a>',
   ],
+  [
+    '分三步：\n1、检查\n说明\n**2、清理**\n（3）复查，见\n第3页',
+    '分三步：<br/>\n1、检查\n说明<br/>\n<strong>2、清理</strong><br/>\n（3）复查，见\n第3页',
+  ],
 ])('%s', (text, html) => {
   expect(renderToStaticMarkup(createElement(ReactMarkdown, { remarkPlugins: PLUGINS }, text))).toBe(
     `<p>${html}</p>`,
