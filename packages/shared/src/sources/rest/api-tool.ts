@@ -115,7 +115,10 @@ function listSecrets(
   const written = Object.entries(defaultHeaders).flatMap(([name, value]) =>
     isSecretName(name) ? [value, value.replace(/^\S+ /, '')] : [],
   )
-  return [...sent.flatMap(([name, value]) => (IS_PERSON.test(name) ? [] : value)), ...written]
+  // Some services take their key for the name, and no password or an `x`.
+  const isKey = given.password !== undefined && given.password.length < 2
+  const isPerson = (name: string) => IS_PERSON.test(name) && !isKey
+  return [...sent.flatMap(([name, value]) => (isPerson(name) ? [] : value)), ...written]
 }
 
 /** Without the credential, which an error may quote. */

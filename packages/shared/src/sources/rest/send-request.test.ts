@@ -60,12 +60,14 @@ test('data keeps the name of who signs in, and loses the password', async () => 
     documentation: '',
     auth: { type: 'basic' as const },
   }
-  const tool = createApiTool(config, { username, password })
-  const { content } = await tool.handler(
-    { path: '/tickets', method: 'GET', params: {} },
-    new AbortController().signal,
-  )
-  expect(content).toEqual([{ type: 'text', text: `${username} ***` }])
+  const ask = async (secret: string) => {
+    const tool = createApiTool(config, { username, password: secret })
+    const request = { path: '/tickets', method: 'GET' as const, params: {} }
+    return (await tool.handler(request, new AbortController().signal)).content
+  }
+  expect(await ask(password)).toEqual([{ type: 'text', text: `${username} ***` }])
+  // Some services take their key for the name.
+  for (const none of ['', 'x']) expect(await ask(none)).toEqual([{ type: 'text', text: `*** ${password}` }])
 })
 
 test('an order whose answer is lost is not told as one that was never made', async () => {
