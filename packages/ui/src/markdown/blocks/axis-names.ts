@@ -1,6 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-
-type Part = Record<string, unknown>
+import { pointsOf, type Part, valueOf } from './chart-parts'
 
 /** More would not be read one by one, and the chart may leave some out. */
 export const MAX_NAMES = 60
@@ -34,20 +33,17 @@ function typeAxis(option: Part): Part {
   if (!isRecord(xAxis) || xAxis.type || xAxis.data || !isRecord(yAxis) || yAxis.type === 'category')
     return option
   const named = { ...xAxis, type: 'category' }
-  const points = [series].flat().flatMap(pointsOf)
+  const points = pointsOf(series)
   const names = option.dataset ? namesAlong(named, option) : points.map((point) => nameOf(point, 0))
   const areNames = names.length > 0 && names.every((name) => typeof name === 'string' && isNaN(Number(name)))
   return areNames ? { ...option, xAxis: named } : option
 }
 
-const pointsOf = (series: unknown): unknown[] =>
-  isRecord(series) && Array.isArray(series.data) ? series.data : []
-const cellsOf = (point: unknown): unknown => (isRecord(point) ? point.value : point)
-const isPlaced = (point: unknown) => Array.isArray(cellsOf(point))
+const isPlaced = (point: unknown) => Array.isArray(valueOf(point))
 
 /** A point says where it stands by one of its values, or has a name as those of a pie do. */
 function nameOf(point: unknown, cell: number): unknown {
-  const value = cellsOf(point)
+  const value = valueOf(point)
   if (Array.isArray(value)) return value[cell]
   const name = isRecord(point) && point.name
   return typeof name === 'number' ? String(name) : name || undefined

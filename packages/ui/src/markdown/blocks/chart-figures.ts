@@ -1,7 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { readWrittenFigure } from '../../tables/value-sizes'
-
-type Part = Record<string, unknown>
+import { valueOf, type Part } from './chart-parts'
 
 /** A comma that stands before no three digits is a decimal one, and then 1,234 may be little more than one. */
 const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
@@ -14,8 +13,6 @@ function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }:
   const axes = [[xAxis].flat()[Number(xAxisIndex)], [yAxis].flat()[Number(yAxisIndex)]]
   return axes.map(isFigureAxis)
 }
-
-const valueOf = (point: unknown) => (isRecord(point) ? point.value : point)
 
 const isWritten = (value: unknown): value is string =>
   typeof value === 'string' && !/^\s*-?\s*$/.test(value) && !Number.isFinite(Number(value))

@@ -1,6 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-
-type Part = Record<string, unknown>
+import type { Part } from './chart-parts'
 
 const PLAIN = /^-?(0|[1-9]\d*)(\.(?<decimals>\d+))?$/
 

@@ -1,12 +1,11 @@
 import { isRecord } from '@lumet/core/is-record'
 import { time } from 'echarts'
 import { writeNumber } from './chart-numbers'
+import { valueOf, type Part } from './chart-parts'
 
-type Part = Record<string, unknown>
 type Point = unknown[] | (Part & { value: unknown[] })
 
 const cellsOf = (point: Point) => (Array.isArray(point) ? point : point.value)
-const valueOf = (point: unknown) => (isRecord(point) ? point.value : point)
 const isPoint = (point: unknown): point is Point =>
   Array.isArray(point) || (isRecord(point) && Array.isArray(point.value))
 

@@ -1,7 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { time } from 'echarts'
-
-type Part = Record<string, unknown>
+import { pointsOf, type Part, valueOf } from './chart-parts'
 
 /** As databases write a moment: 2024-10-27 02:30:00+02. Charts leave it out, unless its offset has minutes. */
 const HOURS_OFFSET = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?[+-]\d\d$/
@@ -38,13 +37,8 @@ function readPlace(point: unknown): unknown {
   return Array.isArray(point) ? (point as unknown[]).with(0, readCount(point[0])) : point
 }
 
-const pointsIn = (series: unknown): unknown[] =>
-  [series]
-    .flat()
-    .flatMap((each) => (isRecord(each) && Array.isArray(each.data) ? (each.data as unknown[]) : []))
-
 function momentOf(point: unknown): number {
-  const value = isRecord(point) ? point.value : point
+  const value = valueOf(point)
   const place: unknown = Array.isArray(value) ? readCount(value[0]) : undefined
   // A month's number alone would be a moment of 1970.
   return typeof place === 'string' || Number(place) >= 1e10 ? time.parse(place).getTime() : NaN
@@ -54,7 +48,7 @@ function momentOf(point: unknown): number {
 export function nameTimes(option: Part): Part {
   const { xAxis, series } = option
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
-  const points = pointsIn(series)
+  const points = pointsOf(series)
   const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
   const areNamed = Array.isArray(xAxis.data) || points.some((point) => point instanceof Object)
   if (areMoments || !areNamed) return option
@@ -74,7 +68,7 @@ function sortLine(points: unknown[]): unknown[] {
 export function alongTime({ xAxis, series }: Part): unknown {
   const axes = [xAxis].flat()
   if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return series
-  const moments = textsIn(pointsIn(series)).filter((text) => MOMENT.test(text))
+  const moments = textsIn(pointsOf(series)).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
   return [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
@@ -86,7 +80,7 @@ export function alongTime({ xAxis, series }: Part): unknown {
 const DAY_MS = 86_400_000
 
 const momentsIn = (series: unknown): Date[] =>
-  pointsIn(series)
+  pointsOf(series)
     .map((point) => new Date(momentOf(point)))
     .filter((moment) => !isNaN(+moment))
 

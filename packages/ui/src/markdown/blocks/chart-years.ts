@@ -1,9 +1,8 @@
 import { isRecord } from '@lumet/core/is-record'
-
-type Part = Record<string, unknown>
+import { valueOf, type Part } from './chart-parts'
 
 function isYear(point: unknown): boolean {
-  const value = isRecord(point) ? point.value : point
+  const value = valueOf(point)
   return Array.isArray(value) && /^(19|20)\d\d$/.test(String(value[0]))
 }
 

@@ -1,7 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { writeNumber } from './chart-numbers'
-
-type Part = Record<string, unknown>
+import type { Part } from './chart-parts'
 
 const valuesOf = (point: unknown): unknown[] => {
   const value = isRecord(point) && 'value' in point ? point.value : point

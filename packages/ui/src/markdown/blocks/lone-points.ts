@@ -1,7 +1,8 @@
 import { isRecord } from '@lumet/core/is-record'
+import { valueOf } from './chart-parts'
 
 function hasValue(point: unknown): boolean {
-  const value = isRecord(point) ? point.value : point
+  const value = valueOf(point)
   const size: unknown = Array.isArray(value) ? value[1] : value
   return typeof size === 'number' || (typeof size === 'string' && size !== '' && size !== '-')
 }

@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
+import type { Part } from './chart-parts'
 
-type Part = Record<string, unknown>
 type Row = unknown[] | Part
 
 /** Of these, each point has several figures. */

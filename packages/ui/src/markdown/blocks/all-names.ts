@@ -1,0 +1,34 @@
+import { isRecord } from '@lumet/core/is-record'
+import { MAX_NAMES, namesAlong } from './axis-names'
+import { under, type Part } from './chart-parts'
+import { SIDE_WIDTH, textWidth } from './chart-room'
+
+const LEAST_NAME_WIDTH = 36
+const LETTER_WIDTH = 7
+export const WRAPPED = { overflow: 'break', lineHeight: 15 }
+const SLANTED = { rotate: 35, width: 130, overflow: 'truncate' }
+
+/**
+ * Left to itself, the chart leaves out every second name long before they meet. Where they stand side by side, long ones
+ * take several lines, or lie aslant. Of numbers and dates, one knows those between.
+ */
+export function withAllNames(axis: unknown, option: Part, width?: number): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, option, width))
+  const names = isRecord(axis) ? namesAlong(axis, option) : []
+  if (!isRecord(axis) || names.length === 0 || names.length > MAX_NAMES) return axis
+  const room = width === undefined ? 0 : (width - SIDE_WIDTH) / names.length - 8
+  const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(names) * LETTER_WIDTH)
+  const isLong = names.some((name) => textWidth(name) > room)
+  const areWords = names.some((name) => /\p{L}/u.test(String(name)))
+  const long = fits ? { width: room, ...WRAPPED } : width !== undefined && areWords ? SLANTED : {}
+  return {
+    ...axis,
+    axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...(isLong && long) }),
+  }
+}
+
+/** In letters. A month such as 2026-01 is one word, and Chinese can break anywhere. */
+function longestWord(names: readonly unknown[]): number {
+  const words = names.flatMap((name) => (typeof name === 'string' ? (name.match(/[\x21-\x7e]+/g) ?? []) : []))
+  return Math.max(0, ...words.map(({ length }) => length))
+}
