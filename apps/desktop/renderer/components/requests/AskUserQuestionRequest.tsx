@@ -156,9 +156,10 @@ function Question({ ref, question, entry, onChange, onEnter }: QuestionProps) {
         <p className="mt-0.5 text-xs text-muted-foreground">{t('question.selectSeveral')}</p>
       )}
       <div className="mt-2 grid gap-1.5">
-        {question.options.map(({ label, description }) => (
+        {question.options.map(({ label, description }, index) => (
           <Option
-            key={label}
+            // A model may name two alike, and one would stay under the next question.
+            key={`${index} ${label}`}
             label={label}
             description={description}
             isOneOfMany={!question.multiSelect}

@@ -13,7 +13,12 @@ const command = `touch '${file}'`
 const makeFile = { name: 'run_shell_command', arguments: { command, description: 'Make a file' } }
 
 const questions = [
-  { header: 'Period', question: 'Which **month**?', options: [{ label: 'March' }, { label: 'April' }] },
+  {
+    header: 'Period',
+    question: 'Which **month**?',
+    // Models repeat themselves.
+    options: [{ label: 'March' }, { label: 'April' }, { label: 'March' }],
+  },
   {
     header: 'Regions',
     question: 'Where?',
@@ -128,6 +133,7 @@ test('the agent gets the answers to all its questions, also to those begun befor
   await page.locator('[data-focus-zone="navigator"]').getByRole('option').first().click()
   // As Enter does in forms, it goes on to the next question instead of taking the answer back.
   await april.press('Enter')
+  expect(await page.getByRole('radio').count()).toBe(0)
   // Where the keyboard goes on: the second answer of the second question.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Tab')
