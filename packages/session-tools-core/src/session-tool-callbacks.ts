@@ -76,8 +76,10 @@ export interface SessionScopedToolCallbacks {
   /** By the labels and statuses of the workspace of that session. */
   resolveLabelsFn(sessionId: string | undefined, labels: string[]): LabelResolution
   resolveStatusFn(sessionId: string | undefined, status: string): { resolved?: string; available: string[] }
-  /** Completes once the other session has the message, not once it has answered. */
-  /** Gives the paths of files that were left out. */
+  /**
+   * Completes once the other session has the message, not once it has answered. Gives the paths of files that were left
+   * out.
+   */
   sendDadudMessageFn(sessionId: string, message: string, attachments?: NamedFile[]): Promise<string[]>
   activateSourceInSessionFn(sourceSlug: string): Promise<SourceActivation>
   getMessagingBindingsFn(sessionId: string): MessagingBinding[]

@@ -1,6 +1,6 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
-import { callOn, findCentre, HIDDEN, type Point } from './elements'
+import { callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
 const FIND_COVER = `function (pointX, pointY) {
@@ -66,26 +66,6 @@ const FIND_DRAWN = `function () {
   }) ?? null
 }`
 
-async function findDrawn(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<ElementPlace | undefined> {
-  const { object } = await pane.protocol<{ object: { objectId: string } }>(
-    'DOM.resolveNode',
-    { backendNodeId: nodeId },
-    frameId,
-  )
-  const { result } = await pane.protocol<{ result: { objectId?: string } }>(
-    'Runtime.callFunctionOn',
-    { objectId: object.objectId, functionDeclaration: FIND_DRAWN },
-    frameId,
-  )
-  if (!result.objectId) return undefined
-  const { node } = await pane.protocol<{ node: { backendNodeId: number } }>(
-    'DOM.describeNode',
-    { objectId: result.objectId },
-    frameId,
-  )
-  return { nodeId: node.backendNodeId, frameId }
-}
-
 async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Promise<string | undefined> {
   const { frameId } = place
   const cover = await callOn<string | undefined>(pane, place, FIND_COVER)
@@ -116,7 +96,7 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
     if (error.message !== HIDDEN) throw error
   })
   if (own && !own.cover) return own.point
-  const drawn = await findDrawn(pane, place)
+  const drawn = await findFrom(pane, place, FIND_DRAWN)
   const its = drawn && (await look(pane, drawn))
   if (its && !its.cover) return its.point
   if (!own) throw new Error(HIDDEN)

@@ -12,35 +12,62 @@ type Quad = number[]
 export const HIDDEN = 'The element is not visible.'
 const GONE = 'The element is not on the page any more. Take a new snapshot.'
 
-/** Calls a function, given as its source, with the element as `this`. */
-export async function callOn<Result>(
-  pane: Pane,
-  { nodeId, frameId }: ElementPlace,
-  source: string,
-  ...args: unknown[]
-): Promise<Result> {
+async function resolveElement(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<string> {
   const { object } = await pane
     .protocol<{ object: { objectId: string } }>('DOM.resolveNode', { backendNodeId: nodeId }, frameId)
     .catch(() => {
       throw new Error(GONE)
     })
+  return object.objectId
+}
+
+/** Calls a function, given as its source, with the element as `this`. */
+export async function callOn<Result>(
+  pane: Pane,
+  place: ElementPlace,
+  source: string,
+  ...args: unknown[]
+): Promise<Result> {
+  const objectId = await resolveElement(pane, place)
   const { result, exceptionDetails } = await pane.protocol<{
     result: { value: Result }
     exceptionDetails?: { exception?: { description?: string } }
   }>(
     'Runtime.callFunctionOn',
     {
-      objectId: object.objectId,
+      objectId,
       functionDeclaration: source,
       arguments: args.map((value) => ({ value })),
       returnByValue: true,
       awaitPromise: true,
       userGesture: true,
     },
-    frameId,
+    place.frameId,
   )
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? 'The page has failed.')
   return result.value
+}
+
+/** The element that a function gives, which is called in the same way. */
+export async function findFrom(
+  pane: Pane,
+  place: ElementPlace,
+  source: string,
+): Promise<ElementPlace | undefined> {
+  const { frameId } = place
+  const objectId = await resolveElement(pane, place)
+  const { result } = await pane.protocol<{ result: { objectId?: string } }>(
+    'Runtime.callFunctionOn',
+    { objectId, functionDeclaration: source },
+    frameId,
+  )
+  if (!result.objectId) return undefined
+  const { node } = await pane.protocol<{ node: { backendNodeId: number } }>(
+    'DOM.describeNode',
+    { objectId: result.objectId },
+    frameId,
+  )
+  return { nodeId: node.backendNodeId, frameId }
 }
 
 /** Where the element lies in the pane, once it is scrolled there. */
