@@ -96,6 +96,7 @@ export interface WindowNotices {
   'transfer:progress': (progress: TransferProgress) => void
   'pane:pointer': (paneId: string, pointer: string) => void
   'pane:saved': (paneId: string, name: string) => void
+  'pane:notSaved': (paneId: string, name: string) => void
   'pane:copied': (paneId: string, text: string) => void
   'toolbar:state': (state: ToolbarState) => void
   'toolbar:themeColor': (color: string | null) => void

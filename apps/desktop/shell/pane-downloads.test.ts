@@ -42,3 +42,19 @@ test('an Office document that comes as a ZIP file gets its own ending', async ()
   await downloads.progress({ guid: 'book', state: 'completed' })
   expect(name).toBe('export.xlsx')
 })
+
+test.each([true, false])(
+  'one that breaks off is told apart from one that is refused (wanted: %s)',
+  async (isWanted) => {
+    const downloads = new PaneDownloads(homedir())
+    const params = { guid: 'half', url: 'https://example.com/half', suggestedFilename: 'half.csv' }
+    let told: PaneDownload | undefined
+    await downloads.begin(
+      params,
+      (download) => (told = download),
+      async () => isWanted,
+    )
+    await downloads.progress({ guid: 'half', state: 'canceled' })
+    expect(told).toMatchObject({ state: 'canceled', isRefused: !isWanted })
+  },
+)

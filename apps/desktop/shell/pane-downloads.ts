@@ -35,6 +35,7 @@ export class PaneDownloads {
     const name = fitFileName(basename(suggestedFilename).replace(/^\.+/, '')) || 'download'
     const download: PaneDownload = { id: guid, name, url, state: 'running' }
     const isKept = mayKeep(download).catch(() => false)
+    void isKept.then((kept) => (download.isRefused = !kept))
     this.#running.set(guid, { download, tell, isKept })
     tell(download)
     return isKept

@@ -120,6 +120,8 @@ export interface PaneDownload {
   name: string
   url: string
   state: 'running' | 'completed' | 'canceled'
+  /** Nobody asked for it, or the user didn't want it. */
+  isRefused?: boolean
   /** Where it lies once it is there. */
   path?: string
 }

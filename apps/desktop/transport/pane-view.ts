@@ -10,6 +10,8 @@ export interface PaneView {
   onPointer(id: string, callback: (pointer: string) => void): () => void
   /** Told the name of each file of the page's that has come into the user's folder of downloads. */
   onSaved(id: string, callback: (name: string) => void): () => void
+  /** The same of those that broke off. */
+  onNotSaved(id: string, callback: (name: string) => void): () => void
   /** Told what a button of the page has copied for the user. */
   onCopied(id: string, callback: (text: string) => void): () => void
   /** Gives what is selected in the page, and with `cut` takes it out. */

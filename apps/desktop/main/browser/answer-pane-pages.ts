@@ -67,6 +67,7 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       )
     },
     saved: (instance, name) => tellViewer(instance, 'pane:saved', name),
+    notSaved: (instance, name) => tellViewer(instance, 'pane:notSaved', name),
   })
 
   /** The agent's page takes no input of the user. */

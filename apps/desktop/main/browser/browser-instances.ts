@@ -57,6 +57,8 @@ export interface BrowserEvents {
   copied?(instance: BrowserInstance): void
   /** A file of the page's lies in the user's folder of downloads. */
   saved?(instance: BrowserInstance, name: string): void
+  /** Its site, the line or the disk has failed before such a file was whole. */
+  notSaved?(instance: BrowserInstance, name: string): void
 }
 
 const WINDOW_SIZE = { width: 1200, height: 860 }
@@ -227,8 +229,10 @@ export class BrowserInstances {
       onLink: this.#onLink,
       onDownload: (download) => {
         getInstance().downloads.set(download.id, download)
-        if (download.state !== 'completed') return
-        for (const listener of this.#listeners) listener.saved?.(getInstance(), download.name)
+        const { state, name, isRefused } = download
+        if (state === 'running' || isRefused) return
+        const event = state === 'completed' ? 'saved' : 'notSaved'
+        for (const listener of this.#listeners) listener[event]?.(getInstance(), name)
       },
       onSignIn: (origin) => this.#askForLogin(getInstance(), origin),
       mayDownload: ({ url }) => this.#mayDownloadMore(getInstance(), url),

@@ -63,6 +63,10 @@ export function PanePicture({ view, paneId, title, address, visits, ownsCloseKey
     [view, paneId, t],
   )
   useEffect(
+    () => view.onNotSaved(paneId, (name) => toast.error(t('browser.notSaved', { name }))),
+    [view, paneId, t],
+  )
+  useEffect(
     () =>
       view.onCopied(paneId, (text) => {
         navigator.clipboard.writeText(text).catch((error: unknown) => {
