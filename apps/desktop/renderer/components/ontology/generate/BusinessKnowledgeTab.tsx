@@ -7,9 +7,9 @@ import { useState } from 'react'
 import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import type { BusinessKnowledge } from './use-business-knowledge'
 
-const PLACEHOLDER = `可在此直接输入业务知识，也可用上方「添加文件」按钮选择 .md 文件。两者可共存。
-
-例：
+const TEXT_HINT = '可在此直接输入业务知识。'
+const FILE_HINT = '可在此直接输入业务知识，也可用上方「添加文件」按钮选择 .md 文件。两者可共存。'
+const EXAMPLE = `例：
 ## 退款率
 退款率 = 退款订单数 / 已支付订单数，按支付日期统计。
 
@@ -97,7 +97,7 @@ export function BusinessKnowledgeTab({ knowledge }: { knowledge: BusinessKnowled
         <Textarea
           aria-label="业务知识"
           value={text}
-          placeholder={PLACEHOLDER}
+          placeholder={`${canAddFiles ? FILE_HINT : TEXT_HINT}\n\n${EXAMPLE}`}
           onChange={(event) => setText(event.target.value)}
           className="min-h-0 flex-1 resize-none"
         />
