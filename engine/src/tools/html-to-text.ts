@@ -9,12 +9,11 @@ const RAISED = /(<sup\b[^<>]*>\s*(?:<[a-z][^<>]*>\s*){0,3})([^<>]*)/gi
 const ENDS_LINE = /^(\/(p|div|li|dt|dd|h[1-6]|section|article|pre)|br)$/
 /** More only stands in pages that are made to take long. */
 const MOST_MERGED = 100
-/** Wikis and office programs put paragraphs into the cells. Longer ones are chapters of a page that a table lays out. */
-const [CELL_START, CELL_END, ROW] = ['\uE000', '\uE001', '\uE002']
-const CELL = /\uE000([^\uE000\uE001]{0,500})(?=\uE001)/g
+/** Signs that no text has, in place of tags and of blanks that must stay, until all other blanks are joined. */
+const [CELL_START, CELL_END, ROW, BLANK, TAB] = ['\uE000', '\uE001', '\uE002', '\uE003', '\uE004']
 const ENDS_CELL = /^\/?(td|th|tr|table)$/
-/** Of a text that is shown as it is written: by them, code has its blocks and a table its columns. */
-const [BLANK, TAB] = ['\uE003', '\uE004']
+/** Wikis and office programs put paragraphs into the cells. Longer ones are chapters of a page that a table lays out. */
+const CELL = /\uE000([^\uE000\uE001]{0,500})(?=\uE001)/g
 /** No longer true. Read on, an old price would join the new one. */
 const STRUCK = /^\/?(del|s|strike)$/
 
@@ -55,6 +54,7 @@ export function htmlToText(html: string): string {
     .replaceAll(TAB, '\t')
 }
 
+/** Of a text that is shown as it is written: by them, code has its blocks and a table its columns. */
 function keepBlanks(html: string): string {
   let isAsWritten = false
   return html.replace(/<(\/?)(\w*)(?!\w)[^<>]*>|[ \t]/g, (piece, end: string, name?: string) => {
