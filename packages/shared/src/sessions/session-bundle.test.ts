@@ -34,18 +34,24 @@ test('a session travels with its side files, and its paths lead into the new fol
     writeFileSync(join(folder, file), file)
   }
   writeFileSync(join(folder, 'run.sh'), '#!/bin/sh', { mode: 0o755 })
+  writeFileSync(join(folder, 'tool'), '\x7fELF\x02', { mode: 0o755 })
   const bundle = serializeSession(root, 's1')
   if (!bundle) throw new Error('no bundle')
   expect(validateBundle(JSON.parse(JSON.stringify(bundle)))).toBe(true)
   expect(JSON.stringify(bundle)).not.toContain(folder)
-  expect(bundle.files.map((file) => file.relativePath)).toEqual(['attachments/ü.png', 'plans/p.md', 'run.sh'])
+  expect(bundle.files.map((file) => file.relativePath)).toEqual([
+    'attachments/ü.png',
+    'plans/p.md',
+    'run.sh',
+    'tool',
+  ])
 
   const target = newFolder()
   await restoreFiles(target, bundle.files)
   const [plan] = expandBundleMessages(bundle.session.messages, target)
   expect(readFileSync(plan?.planPath ?? '', 'utf8')).toBe('plans/p.md')
-  const modes = ['run.sh', 'plans/p.md'].map((file) => statSync(join(target, file)).mode & 0o100)
-  expect(modes).toEqual([0o100, 0])
+  const modes = ['run.sh', 'tool', 'plans/p.md'].map((file) => statSync(join(target, file)).mode & 0o100)
+  expect(modes).toEqual([0o100, 0o100, 0])
 })
 
 test('what the engine keeps comes from the loaded session', () => {

@@ -77,7 +77,7 @@ export async function restoreFiles(targetFolder: string, files: readonly BundleF
     mkdirSync(dirname(path), { recursive: true })
     const content = Buffer.from(file.contentBase64, 'base64')
     // A bundle doesn't say which of its files are programs, such as the scripts of a skill.
-    const isProgram = content.subarray(0, 2).toString() === '#!'
+    const isProgram = /^(#!|\x7fELF|\xcf\xfa\xed\xfe)/.test(content.toString('latin1', 0, 4))
     await writeFile(path, content, { mode: isProgram ? 0o777 : 0o666 })
   }
 }
