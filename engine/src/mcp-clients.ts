@@ -1,5 +1,5 @@
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
-import { hideHeaderKeys, hideHeaders, hideVariables } from '@lumet/shared/mcp/hide-headers'
+import { hideInAnswer, hideInError } from '@lumet/shared/mcp/hide-access-keys'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { createSseTransport } from '@lumet/shared/mcp/sse-transport'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
@@ -108,8 +108,8 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
 }
 
 /** The model reads it, and it is logged. */
-function withoutKeys(error: unknown, { headers, env }: McpServer): unknown {
-  if (error instanceof Error) error.message = hideVariables(hideHeaders(error.message, headers), env)
+function withoutKeys(error: unknown, server: McpServer): unknown {
+  if (error instanceof Error) error.message = hideInError(error.message, server)
   return error
 }
 
@@ -117,7 +117,7 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
   const client = new Client({ name: 'orvan-code', version: '1.0.0' })
   client.onclose = forget
   client.onerror = (error) =>
-    console.error(`MCP server ${server.name}: ${hideHeaders(error.message, server.headers)}`)
+    console.error(`MCP server ${server.name}: ${hideInError(error.message, server)}`)
   const transport = createTransport(server)
   try {
     await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS })
@@ -190,7 +190,7 @@ export async function callServerTool(
     if (meant) await requireSameTool(client, meant)
     return callTool(client, toolName, args, { ...rest, timeout })
   })
-  return hideHeaderKeys(result, server.headers ?? server.env)
+  return hideInAnswer(result, server)
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */

@@ -8,7 +8,7 @@ import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/typ
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
-import { hideHeaderKeys, hideHeaders, hideVariables } from './hide-headers'
+import { hideInAnswer, hideInError, type ServerAccess } from './hide-access-keys'
 import {
   callTool,
   httpStatusOf,
@@ -103,7 +103,7 @@ export class LumetMcpClient {
       if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
       return callTool(client, name, args, { timeout, signal })
     })
-    return hideHeaderKeys(result, this.variables ?? this.headers)
+    return hideInAnswer(result, this.access)
   }
 
   /** For good. */
@@ -113,8 +113,8 @@ export class LumetMcpClient {
     await this.disconnect()
   }
 
-  private get variables(): Record<string, string> | undefined {
-    return 'env' in this.config ? this.config.env : undefined
+  private get access(): ServerAccess {
+    return 'env' in this.config ? { env: this.config.env } : { headers: this.headers }
   }
 
   private async disconnect(): Promise<void> {
@@ -130,9 +130,7 @@ export class LumetMcpClient {
     try {
       return await this.requestOnce(send)
     } catch (error) {
-      if (error instanceof Error) {
-        error.message = hideVariables(hideHeaders(errorTextWithCause(error), this.headers), this.variables)
-      }
+      if (error instanceof Error) error.message = hideInError(errorTextWithCause(error), this.access)
       throw error
     } finally {
       if (--this.openRequests === 0 && this.config.transport === 'stdio' && !this.isClosed) {

@@ -1,7 +1,7 @@
 import { failAfter } from '@lumet/core/time-limit'
 import { debug } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
-import { hideVariables } from './hide-headers'
+import { hideInError } from './hide-access-keys'
 import { LumetMcpClient } from './mcp-client'
 import type { McpValidationResult } from './mcp-validation-result'
 import { checkTools } from './validate-mcp-connection'
@@ -35,7 +35,7 @@ export async function validateStdioMcpConnection(settings: StdioMcpSettings): Pr
     return {
       success: false,
       errorType: 'failed',
-      error: describeFailure(error, command, hideVariables(stderr.trim(), env)),
+      error: describeFailure(error, command, hideInError(stderr.trim(), { env })),
     }
   } finally {
     await client.close().catch(() => {})

@@ -17,6 +17,10 @@ export function hideKeys(bytes: Buffer, secrets: readonly string[]): Buffer {
   return Buffer.from(found.reduce(hide, bytes.toString('latin1')), 'latin1')
 }
 
+/** The same for data that is a text. */
+export const hideKeysIn = (text: string, secrets: readonly string[]): string =>
+  hideKeys(Buffer.from(text), secrets).toString()
+
 /** For texts of servers and of the network, which repeat what was sent to them. */
 export function hideSecrets(text: string, secrets: readonly string[]): string {
   return secrets

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hideHeaderKeys } from './hide-headers'
+import { hideInAnswer } from './hide-access-keys'
 import { readToolResult } from './tool-result'
 
 test('a key that a server tells as a text and again as a record is hidden in both', () => {
@@ -12,6 +12,6 @@ test('a key that a server tells as a text and again as a record is hidden in bot
     ],
     structuredContent: { result: said },
   }
-  const hidden = hideHeaderKeys(answer, { SHOP_TOKEN: 'a-token-that-nobody-guesses' })
+  const hidden = hideInAnswer(answer, { env: { SHOP_TOKEN: 'a-token-that-nobody-guesses' } })
   expect(readToolResult(hidden, 'tell', '').text).toBe('SHOP_TOKEN=***\nSHOP_TOKEN=***')
 })
