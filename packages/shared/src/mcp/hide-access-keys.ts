@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { isSecretName } from '@lumet/core/secret-names'
-import { hideKeysIn, hideSecrets } from '../utils/hide-secrets'
+import { createKeyHider, hideSecrets } from '../utils/hide-secrets'
 import type { McpToolResult } from './mcp-requests'
 
 type Values = Record<string, string>
@@ -24,17 +24,17 @@ const listKeys = (given: Values) => listValues(given, isSecretName).filter((valu
 
 /** For the text of an error. */
 export const hideInError = (text: string, { headers = {}, env = {} }: ServerAccess): string =>
-  hideKeysIn(hideSecrets(text, listValues(headers)), listKeys(env))
+  createKeyHider(listKeys(env))(hideSecrets(text, listValues(headers)))
 
-function hideWithin(value: unknown, keys: readonly string[]): unknown {
-  if (typeof value === 'string') return hideKeysIn(value, keys)
-  if (Array.isArray(value)) return value.map((item) => hideWithin(item, keys))
+function hideWithin(value: unknown, hide: (text: string) => string): unknown {
+  if (typeof value === 'string') return hide(value)
+  if (Array.isArray(value)) return value.map((item) => hideWithin(item, hide))
   if (!isRecord(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, hideWithin(part, keys)]))
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, hideWithin(part, hide)]))
 }
 
 /** For an answer, of which nothing but the keys may change. Many servers say the same twice, as a text and as a record. */
 export function hideInAnswer(result: McpToolResult, { headers = {}, env = {} }: ServerAccess): McpToolResult {
   const keys = [...listKeys(headers), ...listKeys(env)]
-  return keys.length === 0 ? result : (hideWithin(result, keys) as McpToolResult)
+  return keys.length === 0 ? result : (hideWithin(result, createKeyHider(keys)) as McpToolResult)
 }

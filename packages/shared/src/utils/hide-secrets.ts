@@ -6,31 +6,31 @@ const MIN_KEY_LENGTH = 16
 
 /** For data, of which nothing else may change: some servers answer with what was sent to them. */
 export function hideKeys(bytes: Buffer, secrets: readonly string[]): Buffer {
-  const found = secrets
-    .filter(({ length }) => length >= MIN_KEY_LENGTH)
-    .flatMap(listForms)
-    .filter((form) => bytes.includes(form))
+  const found = listForms(secrets, MIN_KEY_LENGTH).filter((form) => bytes.includes(form))
   if (found.length === 0) return bytes
   // In this encoding each byte comes back as it was.
-  const asBytes = (text: string) => Buffer.from(text).toString('latin1')
-  const hide = (shown: string, form: string) => shown.replaceAll(asBytes(form), '***')
-  return Buffer.from(found.reduce(hide, bytes.toString('latin1')), 'latin1')
+  const asBytes = found.map((form) => Buffer.from(form).toString('latin1'))
+  return Buffer.from(hideForms(bytes.toString('latin1'), asBytes), 'latin1')
 }
 
-/** The same for data that is a text. */
-export const hideKeysIn = (text: string, secrets: readonly string[]): string =>
-  hideKeys(Buffer.from(text), secrets).toString()
+/** The same for texts, of which a record may hold thousands. */
+export function createKeyHider(secrets: readonly string[]): (text: string) => string {
+  const forms = listForms(secrets, MIN_KEY_LENGTH)
+  return (text) => hideForms(text, forms)
+}
 
 /** For texts of servers and of the network, which repeat what was sent to them. */
-export function hideSecrets(text: string, secrets: readonly string[]): string {
-  return secrets
-    .filter(({ length }) => length >= MIN_SECRET_LENGTH)
-    .flatMap(listForms)
-    .reduce((shown, secret) => shown.replaceAll(secret, '***'), text)
-}
+export const hideSecrets = (text: string, secrets: readonly string[]): string =>
+  hideForms(text, listForms(secrets, MIN_SECRET_LENGTH))
 
-/** As it is, in an address, in a form and in JSON. */
-function listForms(secret: string): string[] {
-  const inForm = new URLSearchParams([['', secret]]).toString().slice(1)
-  return [secret, encodeURIComponent(secret), inForm, JSON.stringify(secret).slice(1, -1)]
-}
+const hideForms = (text: string, forms: readonly string[]) =>
+  forms.reduce((shown, form) => shown.replaceAll(form, '***'), text)
+
+/** Each as it is, in an address, in a form and in JSON. */
+const listForms = (secrets: readonly string[], minLength: number) =>
+  secrets
+    .filter(({ length }) => length >= minLength)
+    .flatMap((secret) => {
+      const inForm = new URLSearchParams([['', secret]]).toString().slice(1)
+      return [...new Set([secret, encodeURIComponent(secret), inForm, JSON.stringify(secret).slice(1, -1)])]
+    })
