@@ -109,6 +109,8 @@ function useVoiceEnabled(): boolean {
   const [isEnabled, setIsEnabled] = useState(false)
   useEffect(() => {
     const api = window.desktopApi
+    // An app without a server of its own has none that writes down speech.
+    if (api.isServerElsewhere()) return
     callOverCuts(api, () => api.getVoiceEnabled()).then(setIsEnabled, () => {
       // Without an answer there is no dictation either.
     })
