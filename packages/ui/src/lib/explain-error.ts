@@ -17,6 +17,7 @@ const KNOWN_ERRORS = [
   [/permission denied for/, 'databaseRights'],
   [/syntax error at/, 'sqlSyntax'],
   [/No program was found that opens it/, 'noProgram'],
+  [/This lies on the machine of the server/, 'onServer'],
   [/The file does not exist|ENOENT/, 'fileMissing'],
   [/EACCES|EPERM/, 'fileRights'],
   [/ENOSPC|EDQUOT/, 'diskFull'],
