@@ -56,12 +56,11 @@ export function htmlToText(html: string): string {
 
 /** Of a text that is shown as it is written: by them, code has its blocks and a table its columns. */
 function keepBlanks(html: string): string {
-  let isAsWritten = false
-  return html.replace(/<(\/?)(\w*)(?!\w)[^<>]*>|[ \t]/g, (piece, end: string, name?: string) => {
-    if (name?.toLowerCase() === 'pre') isAsWritten = end === ''
-    if (!isAsWritten || piece.length > 1) return piece
-    return piece === ' ' ? BLANK : TAB
-  })
+  const parts = html.split(/(<\/?pre(?!\w)[^<>]*>)/i)
+  const keep = (piece: string) => (piece === ' ' ? BLANK : piece === '\t' ? TAB : piece)
+  // Every second part is one of those tags.
+  const isAsWritten = (i: number) => i > 0 && i % 2 === 0 && !parts[i - 1]!.startsWith('</')
+  return parts.map((part, i) => (isAsWritten(i) ? part.replace(/<[^<>]*>|[ \t]/g, keep) : part)).join('')
 }
 
 /** Gives the marks before a cell: also those of the merged cells that reach over the places before it. */
