@@ -58,12 +58,15 @@ function describe<Record extends object>(record: Record, fields: readonly (keyof
   return shown.join(', ').replace(/\/sessions\/[^/]+\//g, '/sessions/…/')
 }
 
+/** Only the window that answered too late says so. */
+const TOO_LATE = 'The plan has another answer already'
+
 /** Without notes: the engine's transcript has some of its own. Errors and calls have other ids there. */
 function nameMessages(messages: readonly Message[]): [string, Message][] {
   let errors = 0
   return messages.flatMap((message) => {
-    const { id, role, toolUseId } = message
-    if (['info', 'warning', 'status'].includes(role)) return []
+    const { id, role, content, toolUseId } = message
+    if (['info', 'warning', 'status'].includes(role) || content.endsWith(TOO_LATE)) return []
     return [[role === 'error' ? `error ${++errors}` : (toolUseId ?? id), message]]
   })
 }
