@@ -44,6 +44,12 @@ const prompted = async (count = 1) => {
   await expect.poll(() => bridge.prompts.length).toBe(count)
   return bridge.prompts
 }
+/** What is written before an answer is there cancels it, and says so to the agent. */
+const answered = async (count = 1) => {
+  await prompted(count)
+  await allAnswered(channel)
+  return bridge.prompts
+}
 
 test('a group reaches the bot by its name, and gets an answer with the status of somebody who types', async () => {
   const group = { id: -5, type: 'supergroup', title: 'Team' }
@@ -100,7 +106,7 @@ test('a question of the agent is answered by a reply to it, and a forum hears al
 test('the agent reads what a message answers: the marked part, or else all of it', async () => {
   const reply_to_message = { from: { id: 99 }, text: 'Row 1: 5\nRow 2: 7' }
   telegram.write({ text: 'why?', reply_to_message, quote: { text: 'Row 2: 7', position: 9 } })
-  expect((await prompted())[0]!.text).toBe('[Replying to: "Row 2: 7"]\n\nwhy?')
+  expect((await answered())[0]!.text).toBe('[Replying to: "Row 2: 7"]\n\nwhy?')
   telegram.write({ text: 'and this?', reply_to_message: { from: { id: 7 }, caption: 'Sales' } })
   expect((await prompted(2))[1]!.text).toBe('[Replying to: "Sales"]\n\nand this?')
 })
@@ -167,14 +173,14 @@ test('a supergroup goes on as the group that it was, also after a restart', asyn
 test('photos and files come with their message, and a file that does not come is told of', async () => {
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })
-  expect(await prompted()).toMatchObject([
+  expect(await answered()).toMatchObject([
     { text: '(image)', images: [{ data: Buffer.from('photo').toString('base64'), mimeType: 'image/jpeg' }] },
   ])
   telegram.write({ document: { file_id: 'doc', file_name: '../../a.txt' }, caption: 'see' })
-  const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec((await prompted(2))[1]!.text)![1]!
+  const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec((await answered(2))[1]!.text)![1]!
   expect(readFileSync(path, 'utf8')).toBe('text')
   telegram.write({ video: { file_id: 'doc', file_name: 'b.mp4' }, caption: 'and this?' })
-  expect((await prompted(3))[2]!.text).toMatch(/^and this\?\n\nUser sent a video "b\.mp4"/)
+  expect((await answered(3))[2]!.text).toMatch(/^and this\?\n\nUser sent a video "b\.mp4"/)
   telegram.write({ voice: { file_id: 'none' } })
   expect((await prompted(4))[3]!.text).toBe('\n\n(User sent a voice message but download failed)')
   expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
@@ -256,15 +262,18 @@ test('a failed turn is apologised for, without the token in the log, and the bot
 
 test('whose answer meets a revoked token gets it once the bot has another', async () => {
   bridge.answer = () => '42'
+  let refused = 0
   telegram.intercept = (method, response) => {
     if (method !== 'sendMessage') return false
+    refused++
     response.writeHead(401).end('{"ok":false,"error_code":401,"description":"Unauthorized"}')
     return true
   }
   telegram.write({ text: 'hi' })
   await expect.poll(() => log.join()).toContain('An answer waits')
   telegram.write({ text: '/start' })
-  await expect.poll(() => log.join()).toContain('Error handling message')
+  // The apology for it, too.
+  await expect.poll(() => refused).toBe(3)
   await allAnswered(channel)
   telegram.intercept = () => false
   const next = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url }).channel
