@@ -1,8 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { getCredentialFilePath } from './credential-files'
 import { CredentialManager, DEFAULT_CLOUD_REGION_ID } from './credential-manager'
-import { getCredentialFilePath, SecureStorageBackend } from './secure-storage-backend'
+import { SecureStorageBackend } from './secure-storage-backend'
 
 let manager: CredentialManager
 beforeEach(async () => {

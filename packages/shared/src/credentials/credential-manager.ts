@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { getDefaultLlmConnection, getLlmConnection } from '../config/connections/llm-connections'
+import { LostFileError } from './credential-files'
 import { credentialIdToAccount } from './credential-ids'
 import {
   LLM_CREDENTIAL_TYPES,
@@ -9,12 +10,7 @@ import {
   type CredentialId,
   type StoredCredential,
 } from './credential-types'
-import {
-  LostFileError,
-  SecureStorageBackend,
-  type CredentialBackend,
-  type CredentialFilter,
-} from './secure-storage-backend'
+import { SecureStorageBackend, type CredentialBackend, type CredentialFilter } from './secure-storage-backend'
 
 export interface LlmOAuthTokens {
   accessToken: string

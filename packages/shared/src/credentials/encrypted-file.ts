@@ -1,6 +1,7 @@
-import { createCipheriv, createDecipheriv, createHash, pbkdf2Sync, randomBytes } from 'node:crypto'
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
 import { homedir, hostname } from 'node:os'
 import type { StoredCredential } from './credential-types'
+import { getDerivedKey } from './derived-keys'
 import { getLoginName } from './machine-id'
 
 /** The decrypted content of the credential file. */
@@ -40,8 +41,7 @@ export function deriveLegacyKey(salt: Buffer): Buffer {
 }
 
 function deriveFrom(text: string, salt: Buffer): Buffer {
-  const password = createHash('sha256').update(text, 'utf8').digest()
-  return pbkdf2Sync(password, salt, 100_000, 32, 'sha256')
+  return getDerivedKey(createHash('sha256').update(text, 'utf8').digest(), salt)
 }
 
 /** Nothing when this is no credential file at all. */

@@ -1,5 +1,6 @@
-import { createCipheriv, createDecipheriv, pbkdf2Sync, randomBytes } from 'node:crypto'
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { createLogger } from '@lumet/core/scoped-logger'
+import { getDerivedKey } from './derived-keys'
 import { getMachineIds } from './machine-id'
 
 const PREFIX = 'protected:v1:'
@@ -10,8 +11,7 @@ const TAG_LENGTH = 16
 
 const log = createLogger('credentials')
 
-/** Deriving a key is slow on purpose, so each is kept, as is the form in which a secret was last seen. */
-const keys = new Map<string, Buffer>()
+/** The form in which each secret was last seen. */
 const protectedForms = new Map<string, string>()
 /** The settings are read every second. */
 const toldUnreadable = new Set<string>()
@@ -29,7 +29,7 @@ export function protectText(secret: string): string {
   if (known) return known
   salt ??= randomBytes(SALT_LENGTH)
   const iv = randomBytes(IV_LENGTH)
-  const cipher = createCipheriv(CIPHER, getKey(getMachineIds().ids[0], salt), iv)
+  const cipher = createCipheriv(CIPHER, getDerivedKey(getMachineIds().ids[0], salt), iv)
   const content = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
   const text = PREFIX + Buffer.concat([salt, iv, cipher.getAuthTag(), content]).toString('base64')
   protectedForms.set(secret, text)
@@ -60,7 +60,9 @@ function open(bytes: Buffer, machineId: string): string | undefined {
   const iv = bytes.subarray(SALT_LENGTH, SALT_LENGTH + IV_LENGTH)
   const tag = bytes.subarray(SALT_LENGTH + IV_LENGTH, SALT_LENGTH + IV_LENGTH + TAG_LENGTH)
   try {
-    const decipher = createDecipheriv(CIPHER, getKey(machineId, textSalt), iv, { authTagLength: TAG_LENGTH })
+    const decipher = createDecipheriv(CIPHER, getDerivedKey(machineId, textSalt), iv, {
+      authTagLength: TAG_LENGTH,
+    })
     decipher.setAuthTag(tag)
     const content = bytes.subarray(SALT_LENGTH + IV_LENGTH + TAG_LENGTH)
     const secret = Buffer.concat([decipher.update(content), decipher.final()]).toString('utf8')
@@ -69,11 +71,4 @@ function open(bytes: Buffer, machineId: string): string | undefined {
   } catch {
     return undefined
   }
-}
-
-function getKey(machineId: string, keySalt: Buffer): Buffer {
-  const name = `${keySalt.toString('hex')}:${machineId}`
-  let key = keys.get(name)
-  if (!key) keys.set(name, (key = pbkdf2Sync(machineId, keySalt, 100_000, 32, 'sha256')))
-  return key
 }

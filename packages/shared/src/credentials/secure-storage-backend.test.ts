@@ -12,10 +12,11 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getGoodCopyPath } from '../utils/good-copy'
+import { getCredentialFilePath } from './credential-files'
 import type { CredentialId } from './credential-types'
 import { decryptStore, deriveKey, deriveLegacyKey, encryptStore, readSalt } from './encrypted-file'
 import type { MachineIds } from './machine-id'
-import { getCredentialFilePath, SecureStorageBackend } from './secure-storage-backend'
+import { SecureStorageBackend } from './secure-storage-backend'
 
 const MACHINE: MachineIds = { ids: ['machine', 'user:home'], lookupFailed: false }
 const LOOKUP_FAILED: MachineIds = { ids: ['user:home'], lookupFailed: true }
@@ -84,7 +85,10 @@ test('one failed look-up of the machine identifier does not cost the file', asyn
   expect(await later.get(key)).toBeUndefined()
   await expect(later.verify()).rejects.toThrow('decrypt')
   await expect(later.set(key, { value: '2' })).rejects.toThrow('machine identifier')
+  await expect(later.delete(key)).rejects.toThrow('machine identifier')
   expect(readFile()).toEqual(before)
+  writeFileSync(getCredentialFilePath(), '')
+  await expect(later.set(key, { value: '2' })).rejects.toThrow('machine identifier')
   machine = MACHINE
   expect(await later.get(key)).toEqual({ value: '1' })
 })

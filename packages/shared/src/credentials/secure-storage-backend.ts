@@ -1,23 +1,23 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
-import { getHomeConfigDir } from '../config/user-folder'
 import { withFileLockSync } from '../utils/file-lock'
-import { keepGoodCopy, removeWithCopy } from '../utils/good-copy'
+import { hasGoodCopy, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
 import { atomicWriteFileSync } from '../utils/json-files'
-import { isFolder } from '../utils/regular-files'
 import { writeOverDamaged } from '../utils/stored-json'
+import {
+  getCredentialFilePath,
+  getStamp,
+  keepOfOtherMachine,
+  listFiles,
+  LostFileError,
+  openNewestCopy,
+  openWhatCounts,
+  type OpenFile,
+} from './credential-files'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
 import type { CredentialId, StoredCredential } from './credential-types'
-import {
-  createSalt,
-  decryptStore,
-  deriveKey,
-  deriveLegacyKey,
-  encryptStore,
-  readSalt,
-  type CredentialStore,
-} from './encrypted-file'
+import { createSalt, deriveKey, encryptStore, type CredentialStore } from './encrypted-file'
 import { getMachineIds } from './machine-id'
 
 export type CredentialFilter = Pick<CredentialId, 'workspaceId' | 'name'> & { type?: CredentialId['type'] }
@@ -38,24 +38,16 @@ export interface CredentialBackend {
   clear(): Promise<void>
 }
 
-/** Nothing will ever open this file, so that a new one may take its place. */
-export class LostFileError extends Error {}
-
-interface OpenFile {
-  /** Tells whether another process has written the file since. */
+/** What was last read, as long as nobody has written it since. */
+interface HeldFile extends OpenFile {
   stamp: string
-  salt: Buffer
-  key: Buffer
-  store: CredentialStore
-  /** The file itself is damaged. */
-  isCopy?: boolean
 }
 
-/** Keeps the credentials in one encrypted file, which only this machine can open. */
+/** Keeps the credentials in one encrypted file, which only this machine can open. `credential-files` says which. */
 export class SecureStorageBackend implements CredentialBackend {
   readonly name = 'secure-storage'
   readonly priority = 100
-  private held: OpenFile | undefined
+  private held: HeldFile | undefined
   private lost: { stamp: string; error: LostFileError } | undefined
 
   async isAvailable(): Promise<boolean> {
@@ -81,7 +73,7 @@ export class SecureStorageBackend implements CredentialBackend {
 
   async delete(id: CredentialId): Promise<boolean> {
     const account = credentialIdToAccount(id)
-    if (!this.readStore()?.credentials[account]) return false
+    if (!this.openUnlessLost()?.store.credentials[account]) return false
     return this.change((file) => {
       if (!file?.store.credentials[account]) return false
       const { [account]: _deleted, ...credentials } = file.store.credentials
@@ -105,9 +97,17 @@ export class SecureStorageBackend implements CredentialBackend {
   }
 
   async clear(): Promise<void> {
-    const path = getCredentialFilePath()
-    removeWithCopy(path)
-    for (const file of listCopies(path)) rmSync(file, { force: true })
+    const remove = (): void => {
+      removeWithCopy(getCredentialFilePath())
+      for (const file of listFiles()) rmSync(file, { force: true })
+    }
+    try {
+      // Another process that is just changing the file would write everything back.
+      this.lock(remove)
+    } catch {
+      // A full disk takes no lock.
+      remove()
+    }
     this.clearCache()
   }
 
@@ -119,28 +119,32 @@ export class SecureStorageBackend implements CredentialBackend {
   /** For whoever only reads. A file that can't be read now is replaced by its copy, or by nothing. */
   private readStore(): CredentialStore | undefined {
     try {
-      return this.open()?.store
+      return this.openUnlessLost()?.store
     } catch (error) {
       debug(`[${this.name}]`, error)
-      // Of a lost file, no copy opened either.
-      return error instanceof LostFileError ? undefined : this.openCopy('')?.store
+      return openNewestCopy()?.store
     }
   }
 
-  /** Does not replace a file that may open at the next try: then the change fails, and the credentials are safe. */
   private change<T>(work: (file: OpenFile | undefined) => T): T {
+    return this.lock(() => work(this.openUnlessLost()))
+  }
+
+  private lock<T>(work: () => T): T {
     const path = getCredentialFilePath()
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-    return withFileLockSync(path, () => {
-      let file: OpenFile | undefined
-      try {
-        file = this.open()
-      } catch (error) {
-        if (!(error instanceof LostFileError)) throw error
-        console.warn(error.message)
-      }
-      return work(file)
-    })
+    return withFileLockSync(path, work)
+  }
+
+  /** Raises for a file that may open at the next try: a change then fails, and the credentials are safe. */
+  private openUnlessLost(): OpenFile | undefined {
+    try {
+      return this.open()
+    } catch (error) {
+      if (!(error instanceof LostFileError)) throw error
+      debug(`[${this.name}]`, error)
+      return undefined
+    }
   }
 
   private open(): OpenFile | undefined {
@@ -148,131 +152,49 @@ export class SecureStorageBackend implements CredentialBackend {
     const stamp = getStamp(path)
     if (stamp === undefined) this.clearCache()
     if (stamp === undefined || this.held?.stamp === stamp) return this.held
-    // A sync may bring this machine's own file after another's.
-    const allStamps = listCopies(path).map(getStamp).join()
+    // Where the file itself doesn't open, a sync may bring this machine's own later, under any name.
+    const allStamps = [stamp, ...listFiles().map(getStamp)].join()
     if (this.held?.stamp === allStamps) return this.held
     if (this.lost?.stamp === allStamps) throw this.lost.error
     this.clearCache()
     try {
-      if (isFolder(path)) throw new LostFileError('A folder stands in the place of the credential file.')
-      const content = readFileSync(path)
-      this.held = this.decrypt(content, stamp)
-      // Earlier versions left no copy. Under another key, the file has just been written anew.
-      if (this.held.stamp === stamp) keepGoodCopy(path, content)
+      const file = openWhatCounts()
+      this.held = { ...file, stamp: file.isCopy ? allStamps : stamp }
     } catch (error) {
-      if (!(error instanceof LostFileError)) throw error
-      this.held = this.openCopy(allStamps)
-      if (this.held) return this.held
-      this.lost = { stamp: allStamps, error }
+      if (error instanceof LostFileError) this.lost = { stamp: allStamps, error }
       throw error
     }
+    if (!this.held.isCopy) this.renew(this.held)
     return this.held
   }
 
-  /** Where machines share the home folder, each finds its own newest file among those that others have replaced. */
-  private openCopy(stamp: string): OpenFile | undefined {
-    const [machineId] = getMachineIds().ids
-    const keys = new Map<string, Buffer>()
-    let newest: OpenFile | undefined
-    for (const copy of listCopies(getCredentialFilePath())) {
-      try {
-        const content = readFileSync(copy)
-        const salt = readSalt(content)
-        if (!salt) continue
-        const key = keys.get(salt.toString('hex')) ?? deriveKey(machineId, salt)
-        keys.set(salt.toString('hex'), key)
-        const store = decryptStore(content, key)
-        if (!store || (newest && newest.store.metadata.updatedAt >= store.metadata.updatedAt)) continue
-        newest = { stamp, salt, key, store, isCopy: true }
-      } catch (error) {
-        debug(`[${this.name}]`, error)
-      }
-    }
-    return newest
-  }
-
-  private decrypt(content: Buffer, stamp: string): OpenFile {
-    const salt = readSalt(content)
-    if (!salt) throw new LostFileError('The credential file holds unexpected content.')
-    const { ids, lookupFailed } = getMachineIds()
-    const [currentKey, ...otherKeys] = [
-      ...ids.map((id) => () => deriveKey(id, salt)),
-      () => deriveLegacyKey(salt),
-    ]
-    const key = currentKey()
-    const store = decryptStore(content, key)
-    if (store) return { stamp, salt, key, store }
-    for (const deriveOther of otherKeys) {
-      const otherKey = deriveOther()
-      const store = decryptStore(content, otherKey)
-      if (!store) continue
-      const file = { stamp, salt, key: otherKey, store }
-      return lookupFailed ? file : this.moveToKey(key, file)
-    }
-    if (lookupFailed)
-      throw new Error('Cannot decrypt the credential file: the machine identifier is not available.')
-    throw new LostFileError(
-      'Cannot decrypt the credential file: it was written on another machine, or is damaged.',
-    )
-  }
-
-  private moveToKey(key: Buffer, file: OpenFile): OpenFile {
+  /** Earlier versions had other keys, and left no copy. */
+  private renew(file: HeldFile): void {
+    const path = getCredentialFilePath()
     try {
-      const path = getCredentialFilePath()
-      return withFileLockSync(path, () =>
-        getStamp(path) === file.stamp ? this.save({ ...file, key }, file.store) : file,
-      )
+      if (!file.isUnderOldKey && hasGoodCopy(path)) return
+      withFileLockSync(path, () => {
+        if (getStamp(path) !== file.stamp) return
+        if (file.isUnderOldKey) this.save(file, file.store)
+        else keepGoodCopy(path, readFileSync(path))
+      })
     } catch (error) {
-      debug(`[${this.name}] The credential file keeps its old key:`, error)
-      return file
+      debug(`[${this.name}] The credential file stays as it is:`, error)
     }
   }
 
-  private save(
-    file: Pick<OpenFile, 'salt' | 'key' | 'isCopy'> | undefined,
-    store: CredentialStore,
-  ): OpenFile {
+  private save(file: OpenFile | undefined, store: CredentialStore): void {
     const path = getCredentialFilePath()
     const salt = file?.salt ?? createSalt()
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     const write = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
-    if (file?.isCopy && keepOfOtherMachine(path, salt)) write()
+    if (file?.isCopy && keepOfOtherMachine(salt)) write()
     // What can't be opened here may be another machine's.
     else if (file?.isCopy || this.lost) writeOverDamaged(path, write, file?.isCopy)
     else write()
     keepGoodCopy(path, content)
     this.lost = undefined
-    return (this.held = { stamp: getStamp(path) ?? '', salt, key, store })
+    this.held = { stamp: getStamp(path) ?? '', salt, key, store }
   }
-}
-
-/** In the home folder wherever `LUMET_CONFIG_DIR` points: credentials belong to the user. */
-export function getCredentialFilePath(): string {
-  return join(getHomeConfigDir(), 'credentials.enc')
-}
-
-/** Each machine's file has a salt of its own. Under that name, it finds its file again. */
-function keepOfOtherMachine(path: string, ownSalt: Buffer): boolean {
-  if (isFolder(path)) return false
-  const content = readFileSync(path)
-  const salt = readSalt(content)
-  if (!salt || salt.equals(ownSalt)) return false
-  const name = `credentials.${salt.toString('hex').slice(0, 16)}.enc`
-  atomicWriteFileSync(join(dirname(path), name), content, { mode: 0o600 })
-  return true
-}
-
-/** The last good copy, what was set aside, and what a sync of the folder keeps when two machines change the file at once. */
-function listCopies(path: string): string[] {
-  const folder = dirname(path)
-  if (!existsSync(folder)) return []
-  return readdirSync(folder, { withFileTypes: true })
-    .filter((entry) => entry.isFile() && /^credentials.*\.enc(?!.*\.(lock|tmp))/.test(entry.name))
-    .map(({ name }) => join(folder, name))
-}
-
-function getStamp(path: string): string | undefined {
-  const stats = statSync(path, { throwIfNoEntry: false, bigint: true })
-  return stats && `${stats.ino} ${stats.size} ${stats.mtimeNs}`
 }

@@ -24,6 +24,11 @@ export function keepGoodCopy(path: string, content: string | Uint8Array): void {
   }
 }
 
+/** Whether the copy is that of the file as it is now. */
+export function hasGoodCopy(path: string): boolean {
+  return holds(getGoodCopyPath(path), readFileSync(path), statSync(path).mode & 0o777)
+}
+
 function holds(path: string, content: string | Uint8Array, mode: number): boolean {
   try {
     return (statSync(path).mode & 0o777) === mode && readFileSync(path).equals(Buffer.from(content as string))

@@ -100,8 +100,13 @@ function existingMode(path: string): number | undefined {
  * file in its place, so that what a person could still rescue is not lost.
  */
 export function moveAsideSync(path: string): string {
+  const aside = findNameAside(path)
+  renameSync(path, aside)
+  return aside
+}
+
+export function findNameAside(path: string): string {
   let aside = `${path}.damaged`
   for (let i = 2; existsSync(aside); i++) aside = `${path}.damaged-${i}`
-  renameSync(path, aside)
   return aside
 }

@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { copyFileSync, linkSync, renameSync, rmSync, statSync } from 'node:fs'
 import { getGoodCopyPath, keepGoodCopy } from './good-copy'
-import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
+import { atomicWriteFileSync, findNameAside, moveAsideSync, safeJsonParse } from './json-files'
 import { isFolder, readRegularFileSync } from './regular-files'
 import { tellStorageProblem } from './storage-problems'
 
@@ -149,31 +149,44 @@ export function replaceStoredJson(
   if (keepsCopy) keepGoodCopy(path, text)
 }
 
-/**
- * Before another file takes the place of one that nobody can use. `isRestored`: the other holds its last good content.
- * Gives the name that it is kept by.
- */
-export function setDamagedAside(path: string, isRestored = false): string {
+/** Before another file takes the place of one that nobody can use. Gives the name that it is kept by. */
+export function setDamagedAside(path: string): string {
   const keptAs = moveAsideSync(path)
-  console.warn(`${path} could not be used; it is kept as ${keptAs}`)
-  tellStorageProblem({ kind: 'damaged', path, keptAs, ...(isRestored && { isRestored }) })
+  tellKept(path, keptAs)
   return keptAs
 }
 
 /**
- * The same with what writes the other file. Until that is done, also when it fails or this process is killed, the damaged
- * one has its name: no file at all would count as an empty one, and the copy for nothing.
+ * The same with what writes the other file. At no time, also when this process is killed, is there no file: that would
+ * count as an empty one, and the copy for nothing. `isRestored`: the other holds the last good content.
  */
-export function writeOverDamaged(path: string, write: () => void, isRestored?: boolean): void {
-  const keptAs = setDamagedAside(path, isRestored)
+export function writeOverDamaged(path: string, write: () => void, isRestored = false): void {
+  if (isFolder(path)) return writeOverFolder(path, write, isRestored)
+  const keptAs = findNameAside(path)
   try {
-    if (!isFolder(keptAs)) linkOrCopy(keptAs, path)
+    linkOrCopy(path, keptAs)
     write()
   } catch (error) {
-    rmSync(path, { force: true })
+    rmSync(keptAs, { force: true })
+    throw error
+  }
+  tellKept(path, keptAs, isRestored)
+}
+
+function writeOverFolder(path: string, write: () => void, isRestored: boolean): void {
+  const keptAs = moveAsideSync(path)
+  try {
+    write()
+  } catch (error) {
     renameSync(keptAs, path)
     throw error
   }
+  tellKept(path, keptAs, isRestored)
+}
+
+function tellKept(path: string, keptAs: string, isRestored = false): void {
+  console.warn(`${path} could not be used; it is kept as ${keptAs}`)
+  tellStorageProblem({ kind: 'damaged', path, keptAs, ...(isRestored && { isRestored }) })
 }
 
 function linkOrCopy(from: string, to: string): void {

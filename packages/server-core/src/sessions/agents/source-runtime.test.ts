@@ -1,4 +1,4 @@
-import { getCredentialFilePath } from '@lumet/shared/credentials/secure-storage-backend'
+import { getCredentialFilePath } from '@lumet/shared/credentials/credential-files'
 import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { markSourceAuthenticated, saveSourceConfig } from '@lumet/shared/sources/save-source'

@@ -1,0 +1,127 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { debug } from '@lumet/core/scoped-logger'
+import { getHomeConfigDir } from '../config/user-folder'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { isFolder } from '../utils/regular-files'
+import { decryptStore, deriveKey, deriveLegacyKey, readSalt, type CredentialStore } from './encrypted-file'
+import { getMachineIds, type MachineIds } from './machine-id'
+
+/*
+ * Which file counts:
+ *
+ * 1. `credentials.enc`, if this machine can open it. If it is missing, nothing is stored, whatever copies there are.
+ * 2. Otherwise the newest copy that this machine can open. The file itself is damaged, or another machine's that shares
+ *    the home folder. Copies are its last good content (`.last-good`), what was set aside (`.damaged`), what one machine
+ *    kept of another (`credentials.<salt>.enc`), and what a sync keeps when two machines change the file at once.
+ * 3. Otherwise none, and the next change begins a new one.
+ */
+
+/** Nothing will ever open this file, so that a new one may take its place. */
+export class LostFileError extends Error {}
+
+export interface OpenFile {
+  salt: Buffer
+  /** To write it again with. */
+  key: Buffer
+  store: CredentialStore
+  isUnderOldKey?: boolean
+  /** `credentials.enc` itself does not open. */
+  isCopy?: boolean
+}
+
+/** In the home folder wherever `LUMET_CONFIG_DIR` points: credentials belong to the user. */
+export function getCredentialFilePath(): string {
+  return join(getHomeConfigDir(), 'credentials.enc')
+}
+
+/** Raises a `LostFileError` when none counts, and another error while one may open at the next try. */
+export function openWhatCounts(): OpenFile {
+  const path = getCredentialFilePath()
+  const machine = getMachineIds()
+  const content = isFolder(path) ? undefined : readFileSync(path)
+  const file = (content && openUnderAnyKey(content, machine)) ?? openNewestCopy(machine)
+  if (file) return file
+  if (machine.lookupFailed && listFiles().some((file) => readSalt(readIfPossible(file))))
+    throw new UnknownMachineError()
+  throw new LostFileError(
+    content && readSalt(content)
+      ? 'Cannot decrypt the credential file: it was written on another machine, or is damaged.'
+      : 'The credential file holds unexpected content.',
+  )
+}
+
+function openUnderAnyKey(content: Buffer, { ids, lookupFailed }: MachineIds): OpenFile | undefined {
+  const salt = readSalt(content)
+  if (!salt) return undefined
+  for (const derive of [...ids.map((id) => () => deriveKey(id, salt)), () => deriveLegacyKey(salt)]) {
+    const openingKey = derive()
+    const store = decryptStore(content, openingKey)
+    if (!store) continue
+    const key = lookupFailed ? openingKey : deriveKey(ids[0], salt)
+    return { salt, key, store, isUnderOldKey: !key.equals(openingKey) }
+  }
+  // It may be this machine's all the same, and its copies older.
+  if (lookupFailed) throw new UnknownMachineError()
+  return undefined
+}
+
+/** Passes over what can't be read. */
+export function openNewestCopy({ ids }: MachineIds = getMachineIds()): OpenFile | undefined {
+  let newest: OpenFile | undefined
+  for (const path of listFiles()) {
+    const content = readIfPossible(path)
+    const salt = readSalt(content)
+    if (!salt) continue
+    const key = deriveKey(ids[0], salt)
+    const store = decryptStore(content, key)
+    if (!store || (newest && newest.store.metadata.updatedAt >= store.metadata.updatedAt)) continue
+    newest = { salt, key, store, isCopy: true }
+  }
+  return newest
+}
+
+class UnknownMachineError extends Error {
+  constructor() {
+    super('Cannot decrypt the credential file: the machine identifier is not available.')
+  }
+}
+
+function readIfPossible(path: string): Buffer {
+  try {
+    return readFileSync(path)
+  } catch (error) {
+    debug('[credentials]', error)
+    return Buffer.alloc(0)
+  }
+}
+
+/**
+ * Before this machine's file takes the place of another's. Each has a salt of its own, and under that name it finds its
+ * file again. False when the file to be replaced is no other machine's.
+ */
+export function keepOfOtherMachine(ownSalt: Buffer): boolean {
+  const path = getCredentialFilePath()
+  if (isFolder(path)) return false
+  const content = readFileSync(path)
+  const salt = readSalt(content)
+  if (!salt || salt.equals(ownSalt)) return false
+  const name = `credentials.${salt.toString('hex').slice(0, 16)}.enc`
+  atomicWriteFileSync(join(dirname(path), name), content, { mode: 0o600 })
+  return true
+}
+
+/** `credentials.enc` and its copies. */
+export function listFiles(): string[] {
+  const folder = dirname(getCredentialFilePath())
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.isFile() && /^credentials.*\.enc(?!.*\.(lock|tmp))/.test(entry.name))
+    .map(({ name }) => join(folder, name))
+}
+
+/** Tells whether another process has written the file since. */
+export function getStamp(path: string): string | undefined {
+  const stats = statSync(path, { throwIfNoEntry: false, bigint: true })
+  return stats && `${stats.ino} ${stats.size} ${stats.mtimeNs}`
+}
