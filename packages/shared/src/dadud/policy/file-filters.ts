@@ -34,6 +34,7 @@ const NO_TEST = /^-(a|and|o|or|not|prune|maxdepth|mindepth|depth|print0?|ls)$/
 const MOST_TESTS = 500
 
 const isNot = (word = '') => word === '!' || word === '-not'
+const isOr = (word = '') => word === '-o' || word === '-or'
 
 /** Of the tests of `find`, names count, and how they are joined; parentheses only behind a "not". */
 export function readFindTests(tests: readonly string[]): FileChoice {
@@ -47,8 +48,7 @@ export function readFindTests(tests: readonly string[]): FileChoice {
     if (word === '(' || word === ')') isNotGroup = word === '(' && isNot(tests[i - 1])
     if (word === '-maxdepth') choice.depth = Number(value)
     if (word === '-type' && value === 'f' && !isNot(tests[i - 1])) {
-      const isChoice =
-        /^-or?$/.test(tests[i + 2] ?? '') || (/^-or?$/.test(tests[i - 1] ?? '') && i - 2 !== lastPrune)
+      const isChoice = isOr(tests[i + 2]) || (isOr(tests[i - 1]) && i - 2 !== lastPrune)
       choice.isFilesOnly = !isChoice
     }
     if (!word.startsWith('-') || NO_TEST.test(word)) continue
@@ -61,7 +61,7 @@ export function readFindTests(tests: readonly string[]): FileChoice {
       choice.unwanted.push(expression)
       choice.leavingOut.push(value)
     } else {
-      const isChoice = tests.slice(Math.max(i - 2, 0), i).some((before) => /^-or?$/.test(before))
+      const isChoice = tests.slice(Math.max(i - 2, 0), i).some((before) => isOr(before))
       const last = isChoice ? choice.wanted.at(-1) : undefined
       if (last) last.push(expression ?? ANY)
       else choice.wanted.push([expression ?? ANY])

@@ -23,7 +23,11 @@ interface CommandPlace {
   isChange: boolean
 }
 
-/** Follows which files below a folder the commands of a line read, copy, or list for others that read them. */
+/**
+ * Follows which files below a folder the commands of a line read, copy, or list for others that read them. Of
+ * `find . -type f | grep -v test | xargs cat`, the first lists some, the second leaves some of these out, and the third
+ * prints the rest.
+ */
 export function followReading() {
   const searches = new Map<string, Search>()
   let listed: Search[] = []
