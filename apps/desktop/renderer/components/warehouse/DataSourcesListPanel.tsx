@@ -23,8 +23,8 @@ export interface DataSourcesListPanelProps {
   title?: string
   /** The view that shows what is chosen. */
   route?: ViewRoute
-  /** The one in use, where the view has one of its own. */
-  currentId?: string
+  /** The one in use, or null, where the view has one of its own. */
+  currentId?: string | null
 }
 
 function CloudButton() {
@@ -59,7 +59,7 @@ export function DataSourcesListPanel({
 }: DataSourcesListPanelProps) {
   const { t } = useTranslation()
   const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
-  const selectedId = currentId ?? ('id' in selection ? selection.id : undefined)
+  const selectedId = currentId === undefined && 'id' in selection ? selection.id : currentId
   const select = (next: typeof selection) => {
     setSelection(next)
     // A narrow window goes on from the list to the page.

@@ -13,7 +13,7 @@ export function OntologyDataSources() {
       dataSources={useDataSources()}
       showAddButton={false}
       route={routes.view.ontology()}
-      currentId={bound?.id}
+      currentId={bound?.id ?? null}
     />
   )
 }
