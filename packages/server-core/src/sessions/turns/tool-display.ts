@@ -53,6 +53,7 @@ const OWN_TOOLS = new Map([
   ['tavrel__get_domain_overview', 'toolNames.domainOverview'],
   ['tavrel__get_running_queries', 'toolNames.runningQueries'],
   ['tavrel__get_slow_sql_records', 'toolNames.slowQueries'],
+  ['tavrel__get_slow_sql_patterns', 'toolNames.slowQueries'],
   ['tavrel__get_long_transactions', 'toolNames.longTransactions'],
   ['tavrel__get_lock_waits_master', 'toolNames.lockWaits'],
   ['tavrel__get_lock_waits_segments', 'toolNames.lockWaits'],
