@@ -19,6 +19,7 @@ it('orders by size and leaves empty cells at the end', () => {
 it.each([
   ['amounts', ['-$1,200.00', '-$5.00', '$900.50', '$1,000.00']],
   ['amounts with a comma', ['-1.200,00 €', '-5,00 €', '900,50 €', '1.000,00 €', '1\u202F100,00 €']],
+  ['amounts in Chinese units', ['-3万', '￥12,800', '9万', '8,587.59 万元', '1.2亿', '1万亿元']],
   ['shares', ['2.5%', '12%']],
   ['numbers beside one with a remark', ['0.25', '0.5', '1.25', '1.3', '2 (estimated)']],
   ['versions', ['1.2', '1.9', '1.9.5', '1.10', '1.10.1']],

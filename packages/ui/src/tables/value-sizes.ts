@@ -13,11 +13,14 @@ export function asNumber(value: unknown): number | undefined {
   return isNumber ? Number(value) : undefined
 }
 
-/** Amounts and shares as people write them, such as -$1,234.50 or 12.5%. */
-const FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?%?$/u
+/** Amounts and shares as people write them, such as -$1,234.50, 12.5% or 1.2亿元. */
+const FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?(%|\s?(?<unit>万亿|[万萬亿億])?[元円]?)$/u
+const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 12 }
 
-export const readWrittenFigure = (text: string): number | undefined =>
-  FIGURE.test(text) ? Number(text.replace(/[^\d.-]/g, '')) : undefined
+export function readWrittenFigure(text: string): number | undefined {
+  const unit = FIGURE.exec(text)?.groups
+  return unit && Number(`${text.replace(/[^\d.-]/g, '')}e${ZEROS[unit.unit ?? ''] ?? 0}`)
+}
 
 /** As databases write money in many languages, such as -1.234,50 €. Spreadsheets read them otherwise. */
 const COMMA_AMOUNT = /^(?=.*\p{Sc})-?(\p{Sc}\s?)?-?(\d{1,3}([.\s]\d{3})+|\d+),\d\d(\s?\p{Sc})?$/u

@@ -13,6 +13,7 @@ test.each([
     0,
   ],
   ['shares, gaps and exact numbers', {}, ['12.5%', '-', null, '76917.80'], [12.5, '-', null, '76917.80'], 0],
+  ['Chinese units', {}, ['1.2亿', '8,587.59万', '9人'], [120000000, 85875900, '9人'], 1],
   ['points with a name', { xAxis: names, yAxis: figures }, [['1,234', '1,234']], [['1,234', 1234]], 0],
   ['points that are names', { xAxis: names, yAxis: names }, ['b', '1,234'], ['b', '1,234'], 0],
   ['decimal commas', {}, ['1,234', '12,5', 'NaN'], ['1,234', '12,5', 'NaN'], 3],
