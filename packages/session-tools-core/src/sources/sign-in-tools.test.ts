@@ -106,3 +106,9 @@ test('the form asks for what the source needs, whatever the agent thinks', async
   await call('credential_prompt', { mode: 'bearer' })
   expect(onAuthRequest.mock.lastCall![0].sourceUrl).toBe(mcp.url)
 })
+
+test('nobody types a key that the program of a source would never get', async () => {
+  addSource({ type: 'mcp', mcp: { transport: 'stdio', command: 'crm' } })
+  expect(await call('credential_prompt', { mode: 'bearer' })).toContain('write it into "env"')
+  expect(onAuthRequest).not.toHaveBeenCalled()
+})

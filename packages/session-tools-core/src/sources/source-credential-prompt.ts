@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { requestSignIn, requireSource } from './sign-in-request'
@@ -38,7 +39,12 @@ Execution pauses for the user's input.`,
   failure: 'Authentication could not be requested',
   async handler(context, { sourceSlug, ...form }) {
     const source = requireSource(context, sourceSlug)
-    const { name, api, mcp } = source.config
+    const { name, api, mcp, type } = source.config
+    if (type === 'mcp' && mcp?.transport === 'stdio') {
+      throw new Refusal(
+        `'${name}' is a program on this computer, which gets nothing that is typed into the form. If it needs a key, ask the user to write it into "env" under "mcp" in ${join(source.folderPath, 'config.json')} without you, as the variable that the program reads.`,
+      )
+    }
     const headerNames = form.headerNames ?? api?.headerNames ?? mcp?.headerNames
     const mode = headerNames?.length ? 'multi-header' : form.mode
     if (form.passwordRequired !== undefined && mode !== 'basic') {
