@@ -56,7 +56,6 @@ This workspace ("${workspaceId}") keeps its configuration in \`${workspace}\`. R
 | Skills | \`skills/<slug>/SKILL.md\` | \`${docs}/skills.md\` |
 | Statuses | \`statuses/config.json\` | \`${docs}/statuses.md\` |
 | Labels and automatic labels | \`labels/config.json\` | \`${docs}/labels.md\` |
-| Saved views | \`views.json\` | |
 | Permissions | \`permissions.json\` | \`${docs}/permissions.md\` |
 | Automations | \`automations.json\` | \`${docs}/automations.md\` |
 
