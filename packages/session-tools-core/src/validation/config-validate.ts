@@ -40,7 +40,7 @@ Use it after you edited one, before the change takes effect. It returns errors, 
 - \`permissions\`: the permissions.json files
 - \`automations\`: automations.json
 - \`tool-icons\`: tool-icons.json
-- \`all\`: all of them
+- \`all\`: all of them, and the skills and labels
 
 **Reference:** ${DOC_REFS.sources}`,
   inputSchema: z.object({
