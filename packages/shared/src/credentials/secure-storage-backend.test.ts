@@ -145,6 +145,8 @@ test.each([
   const machines: MachineIds[] = ['first', 'second'].map((id) => ({ ids: [id], lookupFailed: false }))
   for (const value of ['1', '2', '3', '4', '5', '6']) {
     machine = machines[Number(value) % 2]!
+    // A clock that is put back makes no older file count.
+    vi.spyOn(Date, 'now').mockReturnValue(1e12 - Number(value) * 1000)
     const there = new SecureStorageBackend()
     const last = Number(value) > 2 ? { value: String(Number(value) - 2) } : undefined
     expect(await there.get(key)).toEqual(last)

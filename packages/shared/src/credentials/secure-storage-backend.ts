@@ -61,13 +61,7 @@ export class SecureStorageBackend implements CredentialBackend {
 
   async set(id: CredentialId, credential: StoredCredential): Promise<void> {
     this.change((file) => {
-      const now = Date.now()
-      const { credentials, metadata } = file?.store ?? { credentials: {}, metadata: { createdAt: now } }
-      this.save(file, {
-        version: 1,
-        credentials: { ...credentials, [credentialIdToAccount(id)]: { ...credential } },
-        metadata: { ...metadata, updatedAt: now },
-      })
+      this.save(file, { ...file?.store.credentials, [credentialIdToAccount(id)]: { ...credential } })
     })
   }
 
@@ -77,8 +71,7 @@ export class SecureStorageBackend implements CredentialBackend {
     return this.change((file) => {
       if (!file?.store.credentials[account]) return false
       const { [account]: _deleted, ...credentials } = file.store.credentials
-      const metadata = { ...file.store.metadata, updatedAt: Date.now() }
-      this.save(file, { ...file.store, credentials, metadata })
+      this.save(file, credentials)
       return true
     })
   }
@@ -175,7 +168,7 @@ export class SecureStorageBackend implements CredentialBackend {
       if (!file.isUnderOldKey && hasGoodCopy(path)) return
       withFileLockSync(path, () => {
         if (getStamp(path) !== file.stamp) return
-        if (file.isUnderOldKey) this.save(file, file.store)
+        if (file.isUnderOldKey) this.write(file, file.store)
         else keepGoodCopy(path, readFileSync(path))
       })
     } catch (error) {
@@ -183,16 +176,24 @@ export class SecureStorageBackend implements CredentialBackend {
     }
   }
 
-  private save(file: OpenFile | undefined, store: CredentialStore): void {
+  private save(file: OpenFile | undefined, credentials: CredentialStore['credentials']): void {
+    const now = Date.now()
+    const { createdAt, updatedAt } = file?.store.metadata ?? { createdAt: now, updatedAt: 0 }
+    // Of the copies the newest counts, also after the clock was put back.
+    const metadata = { createdAt, updatedAt: Math.max(now, updatedAt + 1) }
+    this.write(file, { version: 1, credentials, metadata })
+  }
+
+  private write(file: OpenFile | undefined, store: CredentialStore): void {
     const path = getCredentialFilePath()
     const salt = file?.salt ?? createSalt()
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
-    const write = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
-    if (file?.isCopy && keepOfOtherMachine(salt)) write()
+    const replace = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
+    if (file?.isCopy && keepOfOtherMachine(salt)) replace()
     // What can't be opened here may be another machine's.
-    else if (file?.isCopy || this.lost) writeOverDamaged(path, write, file?.isCopy)
-    else write()
+    else if (file?.isCopy || this.lost) writeOverDamaged(path, replace, file?.isCopy)
+    else replace()
     keepGoodCopy(path, content)
     this.lost = undefined
     this.held = { stamp: getStamp(path) ?? '', salt, key, store }
