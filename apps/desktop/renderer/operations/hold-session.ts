@@ -8,13 +8,15 @@ import {
   updateSessionAtom,
 } from '@/atoms/session-writes'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { syncSessionOptionsFromSession } from './permission-modes'
 import type { Root } from './root'
+import { getWorkspaceIds } from './session-list'
 
 /** Takes in what the server says of a session as a whole, with its messages. */
 export function holdSession(root: Root, fetched: Session): void {
   const { store } = root
-  if (store.get(sessionMetaMapAtom).has(fetched.id)) {
+  if (isHeld(root, fetched)) {
     store.set(updateSessionAtom, fetched.id, (held) => (held ? mergeFetched(root, held, fetched) : fetched))
     if (!fetched.lacksMessages && (fetched.messages.length > 0 || fetched.messageCount === 0))
       store.set(markSessionLoadedAtom, fetched.id)
@@ -22,6 +24,14 @@ export function holdSession(root: Root, fetched: Session): void {
     store.set(addSessionAtom, fetched)
   }
   syncSessionOptionsFromSession(root, fetched)
+}
+
+/** What the window still holds of a server that it has left may be another session of that id. */
+function isHeld({ store }: Root, { id, workspaceId }: Session): boolean {
+  const held = store.get(sessionMetaMapAtom).get(id)
+  if (!held) return false
+  const shown = getWorkspaceIds(store, store.get(windowWorkspaceIdAtom) ?? '')
+  return [workspaceId, ...shown].includes(held.workspaceId)
 }
 
 /**

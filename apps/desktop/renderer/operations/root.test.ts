@@ -968,6 +968,17 @@ test('on the way to another server and back, a window keeps the mode and the cha
   expect(api.getGlobalPermissionMode).not.toHaveBeenCalled()
 })
 
+test('a new chat shows nothing of a chat of the same id on a server that the window has left', async () => {
+  root.store.set(workspacesAtom, [workspace('w')])
+  root.store.set(windowWorkspaceIdAtom, 'w')
+  const messages = [{ id: 'm', role: 'user' as const, content: 'There', timestamp: 1 }]
+  root.store.set(addSessionAtom, session('s', { workspaceId: 'far', name: 'There', messages }))
+  Object.assign(root, { api: { ...api, createSession: async () => session('s', { workspaceId: 'w' }) } })
+  await createSessionActions(root).onCreateSession('w')
+  const shown = root.store.get(sessionAtomFamily('s'))
+  expect([shown?.workspaceId, shown?.name, shown?.messages]).toEqual(['w', undefined, []])
+})
+
 test('a server that has lost its data is not taken for one without chats', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'r' }
