@@ -10,8 +10,8 @@ import { LOOK_FIRST } from '../../mcp/mcp-requests'
 import { looksLikeBinary } from '../../tool-results/binary-content'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-response'
-import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
-import { hasHeader, mergeHeaders } from '../merge-headers'
+import { createKeyHider, hideKeys, hideSecrets } from '../../utils/hide-secrets'
+import { mergeHeaders } from '../merge-headers'
 import type { ApiCredential } from '../source-credentials'
 import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
 import { isUnanswered, ResponseTooLargeError, sendApiRequest, type ApiAnswer } from './send-request'
@@ -131,10 +131,6 @@ export function describeFailure(
   return hideSecrets(errorTextWithCause(error), listSecrets(auth, credential, defaultHeaders))
 }
 
-/** Some servers refuse to delete when they are told of JSON that doesn't come. */
-const withoutType = (headers: Record<string, string>): Record<string, string> =>
-  Object.fromEntries(Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type'))
-
 export function createApiTool(
   config: ApiConfig,
   credential: ApiCredential | TokenGetter | (() => Promise<ApiCredential>),
@@ -151,17 +147,15 @@ export function createApiTool(
       try {
         present = typeof credential === 'function' ? await credential() : credential
         const { body, contentType } = buildBody(method, params)
-        const send = () => {
-          const headers = mergeHeaders(
-            buildHeaders(auth, present, defaultHeaders),
-            contentType ? { 'Content-Type': contentType } : {},
-          )
-          const isBare =
-            method === 'DELETE' && body === undefined && !hasHeader(defaultHeaders, 'content-type')
-          return sendApiRequest({
+        const isBareDeletion = method === 'DELETE' && body === undefined
+        const send = () =>
+          sendApiRequest({
             url: buildUrl(baseUrl, path, method, params, auth, present),
             method,
-            headers: isBare ? withoutType(headers) : headers,
+            headers: mergeHeaders(
+              buildHeaders(auth, present, defaultHeaders, isBareDeletion),
+              contentType ? { 'Content-Type': contentType } : {},
+            ),
             secretHeaders: [
               ...Object.keys(buildCredentialHeaders(auth, present)),
               ...Object.keys(defaultHeaders ?? {}),
@@ -170,7 +164,6 @@ export function createApiTool(
             signal,
             responseTimeoutMs,
           })
-        }
         let answer = await send()
         // A token may end before its time, also because this machine's clock was wrong.
         if (
@@ -186,7 +179,7 @@ export function createApiTool(
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
         const charset = findCharset(response.headers.get('content-type'))
         const secrets = listSecrets(auth, present, defaultHeaders)
-        const notes = listNotes(answer).map((note) => hideKeys(Buffer.from(note), secrets).toString())
+        const notes = listNotes(answer).map(createKeyHider(secrets))
         if (!response.ok) {
           const text = `API Error ${response.status}: ${decodeText(bytes, { charset })}`
           return textResult(hideSecrets(text, secrets), true, notes)

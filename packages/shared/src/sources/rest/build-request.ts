@@ -34,13 +34,15 @@ export function buildCredentialHeaders(
     : {}
 }
 
+/** Some servers refuse to delete when they are told of JSON that doesn't come. */
 export function buildHeaders(
   auth: ApiAuth | undefined,
   credential: ApiCredential,
   defaultHeaders?: Record<string, string>,
+  isBareDeletion = false,
 ): Record<string, string> {
   return mergeHeaders(
-    { 'Content-Type': 'application/json' },
+    isBareDeletion ? {} : { 'Content-Type': 'application/json' },
     defaultHeaders,
     buildCredentialHeaders(auth, credential),
   )
