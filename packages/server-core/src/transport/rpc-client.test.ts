@@ -78,6 +78,21 @@ test('comes back as who it was, also after attempts that fail', async () => {
   expect(FakeSocket.last.sent[0]).toMatchObject({ reconnectClientId: 'me', lastSeq: 1, workspaceId: 'ws-2' })
 })
 
+test('a call does not wait for the end of a socket that is closing', async () => {
+  const { client } = start()
+  FakeSocket.last.admit()
+  const closing = FakeSocket.last
+  closing.readyState = 2
+  const answer = client.invoke('ask')
+  expect(FakeSocket.last).not.toBe(closing)
+  FakeSocket.last.admit({ reconnected: true })
+  await vi.waitFor(() => expect(FakeSocket.last.sent).toHaveLength(2))
+  const [handshake, { id }] = FakeSocket.last.sent as [object, { id: string }]
+  expect(handshake).toMatchObject({ reconnectClientId: 'me' })
+  FakeSocket.last.receive({ type: 'response', id, result: 'here' })
+  expect(await answer).toBe('here')
+})
+
 test('a listener that fails keeps no event from the others, and is heard of', () => {
   const { client } = start()
   const failure = new Error('Not so')

@@ -130,6 +130,7 @@ export class WsRpcClient implements RpcClient {
   connect(): void {
     if (this.destroyed) return
     this.takeSnapshot()
+    this.manualReconnectRequested = false
     this.connected = false
     this.clientId = undefined
     this.failPending(new CodedError(CONNECTION_LOST, 'Connection lost'))
@@ -155,7 +156,8 @@ export class WsRpcClient implements RpcClient {
   }
 
   invoke(channel: string, ...args: unknown[]): Promise<unknown> {
-    if (this.connected) return this.call(channel, args)
+    // A socket that closes tells of it only later, and whoever tries a failed call again would try for ever meanwhile.
+    if (this.connected && this.ws?.readyState === SOCKET_OPEN) return this.call(channel, args)
     return this.ensureConnected(channel).then(() => this.call(channel, args))
   }
 
