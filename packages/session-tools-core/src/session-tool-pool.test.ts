@@ -90,6 +90,9 @@ test('what the agent learns of the user is kept; an empty text clears nothing', 
     'Updated user preferences: includeCoAuthoredBy, location.city',
   )
   expect(loadPreferences()).toMatchObject({ name: 'Ann', location: { city: 'Paris', country: 'France' } })
+  await update({ notes: 'Likes maps.' })
+  expect(await update({ notes: 'Sells tea.' })).toContain('took the place of these: "Likes maps."')
+  expect(await update({ notes: 'Sells tea. Likes maps.' })).toBe('Updated user preferences: notes')
 })
 
 test('wrong arguments and unknown tools reach no handler', async () => {
