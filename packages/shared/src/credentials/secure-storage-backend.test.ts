@@ -29,6 +29,7 @@ const key: CredentialId = { type: 'llm_api_key', connectionSlug: 'c' }
 const cloud: CredentialId = { type: 'tavrel_cloud', name: 'any' }
 let backend: SecureStorageBackend
 beforeEach(() => {
+  vi.restoreAllMocks()
   process.env.HOME = process.env.USERPROFILE = mkdtempSync(join(testHome, 'user-'))
   machine = MACHINE
   backend = new SecureStorageBackend()
