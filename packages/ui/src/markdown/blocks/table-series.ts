@@ -6,6 +6,13 @@ type Row = unknown[] | Part
 /** Of these, each point has several figures. */
 const FIGURES: Record<string, number> = { candlestick: 4, boxplot: 5 }
 
+/** The chart's only table, with its rows. */
+function findTable({ dataset }: Part): (Part & { source: unknown[] }) | undefined {
+  const [table, ...others] = [dataset].flat()
+  const isOnly = isRecord(table) && Array.isArray(table.source) && others.length === 0
+  return isOnly ? (table as Part & { source: unknown[] }) : undefined
+}
+
 /** The series say whether their table has a row for each moment, or a column. */
 function readRows(source: unknown[], series: unknown[]): Row[] {
   const rows = source.filter((row) => row instanceof Object) as Row[]
@@ -21,9 +28,8 @@ function readRows(source: unknown[], series: unknown[]): Row[] {
  */
 export function drawTable(option: Part): Part {
   const { xAxis, series, dataset } = option
-  const [table, ...others] = [dataset].flat()
-  if (!isRecord(xAxis) || xAxis.type !== 'time' || !isRecord(table) || others.length > 0) return option
-  if (!Array.isArray(table.source)) return option
+  const table = findTable(option)
+  if (!isRecord(xAxis) || xAxis.type !== 'time' || !table) return option
   const all = [series].flat()
   const rows = readRows(table.source, all)
   const [first = []] = rows
@@ -56,10 +62,10 @@ const isYear = (cell: unknown) => /^(19|20)\d\d$/.test(String(cell))
 
 /** Where years name the rows of a table, the chart would draw them as figures, and name their slices by the real ones. */
 export function nameSlices(option: Part): Part {
-  const [table, ...others] = [option.dataset].flat()
-  if (!isRecord(table) || !Array.isArray(table.source) || others.length > 0) return option
+  const source = findTable(option)?.source
+  if (!source) return option
   // The first row may name the columns.
-  const rows = table.source.slice(-Math.max(1, table.source.length - 1))
+  const rows = source.slice(-Math.max(1, source.length - 1))
   const cellsAt = (place: number) =>
     rows.flatMap((row: unknown) =>
       row instanceof Object ? ((Object.values(row) as unknown[])[place] ?? []) : [],
@@ -67,7 +73,7 @@ export function nameSlices(option: Part): Part {
   const figures = cellsAt(1)
   if (figures.length === 0 || !figures.every(isFigure)) return option
   // Of { value: 5, name: '2026' }, the chart takes the figure first by itself.
-  const [first] = table.source as unknown[]
+  const [first] = source
   const columns: unknown[] = Array.isArray(first) ? first : Object.keys(first ?? {})
   if (columns[1] === 'name' || (figures.every(isYear) && !cellsAt(0).every(isYear))) return option
   const draw = (each: unknown) =>
