@@ -16,7 +16,7 @@ Use this to delegate tasks to parallel sessions — research, analysis, drafts, 
 Call with help=true first to discover available connections, models, and sources.
 When spawning, the 'prompt' parameter is required.
 
-Optional overrides: model, llmConnection, permissionMode, thinkingLevel, enabledSourceSlugs, labels, workingDirectory. Omitted fields inherit from the spawning session or the workspace default.
+Optional overrides: model, llmConnection, thinkingLevel, enabledSourceSlugs, labels, workingDirectory. Omitted fields inherit from the spawning session or the workspace default. The new session always has your permission mode: say in the prompt what it must not change.
 
 thinkingLevel is silently ignored on non-reasoning models (e.g. gpt-4o, gemini-2.5-flash) — the SDK drops the reasoning param rather than erroring.
 
@@ -32,7 +32,10 @@ Only use 'attachments' for existing file paths on disk — the tool reads them a
     llmConnection: text('Connection slug'),
     model: text('Model ID override'),
     enabledSourceSlugs: texts('Slugs of the sources to enable in the new session'),
-    permissionMode: z.enum(PERMISSION_MODE_ORDER).optional().describe('Permission mode of the new session'),
+    permissionMode: z
+      .enum(PERMISSION_MODE_ORDER)
+      .optional()
+      .describe('Not applied: the new session has yours'),
     thinkingLevel: z
       .enum(THINKING_LEVEL_IDS)
       .optional()
