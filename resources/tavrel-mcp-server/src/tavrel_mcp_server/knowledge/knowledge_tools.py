@@ -8,10 +8,11 @@ from ..call_context import CallContext
 from ..tool_registry import INTEGER, NAME_OF_IT, TEXT, TEXTS, WRITES, ToolError, tool
 from . import documents, knowledge_store as knowledge
 from .decoding import decode
+from .html_text import html_to_text
 from .official_base import seed_official
 from .searching import search
 from .splitting import repeat_column_names
-from .web_pages import fetch_page, html_to_text
+from .web_pages import fetch_page
 
 LARGEST_FILE = 10 * 1024 * 1024
 # Also where all their bytes are letters, only their programs can read them.
