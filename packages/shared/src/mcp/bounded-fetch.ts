@@ -46,21 +46,22 @@ async function* answerWhenCut(stream: ReadableStream<Uint8Array>, { body, signal
   const answerId = new RegExp(`"id": ?${id}\\b`)
   let isNumbered = false
   let isAnswered = false
+  let isWhole = false
   let reason = ''
   try {
     for await (const chunk of stream) {
       const text = Buffer.from(chunk).toString('latin1')
       isNumbered ||= /^id:/m.test(text)
       isAnswered ||= answerId.test(text)
+      isWhole = /\n\r?\n$/.test(text)
       yield chunk
     }
   } catch (error) {
     if (isNumbered || signal?.aborted) throw error
-    // Perhaps in the middle of the answer. Where it was whole, nobody waits for another.
-    isAnswered = false
     reason = `: ${errorText(error)}`
   }
-  if (isNumbered || isAnswered) return
+  // Perhaps in the middle of the answer. Where it was whole, nobody waits for another.
+  if (isNumbered || (isAnswered && isWhole)) return
   const error = { code: ErrorCode.ConnectionClosed, message: `Connection closed${reason}` }
   yield Buffer.from(`\n\ndata: ${JSON.stringify({ jsonrpc: '2.0', id, error })}\n\n`)
 }

@@ -215,7 +215,7 @@ test('the model hears that it has to look first or its user to sign in, and of n
       if (method === 'tools/call' && params?.name === 'cut') return response.destroy()
       if (method === 'tools/call' && params?.name !== 'read') {
         response.writeHead(200, { 'content-type': 'text/event-stream' })
-        return response.write(': at work', () =>
+        return response.write(`data: {"jsonrpc":"2.0","id":${id},"res`, () =>
           params?.name === 'end' ? response.end() : response.destroy(),
         )
       }
@@ -230,7 +230,9 @@ test('the model hears that it has to look first or its user to sign in, and of n
   await pool.sync({ wiki: { type: 'http', url } })
   const cutTools = ['mcp__wiki__cut', 'mcp__wiki__stream', 'mcp__wiki__end']
   expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', ...cutTools])
-  for (const tool of cutTools) expect((await pool.callTool(tool, {})).content).toContain('may have been done')
+  const heard = await Promise.all(cutTools.map((tool) => pool.callTool(tool, {})))
+  // At once, not when its time is up.
+  for (const { content } of heard) expect(content).toMatch(/closed.*may have been done/)
   const { content } = await pool.callTool('mcp__wiki__read', {})
   expect(content).toMatch(/failed \(401\).*The user has to sign in to this source again$/)
 })
