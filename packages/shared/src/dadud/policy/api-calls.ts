@@ -3,6 +3,7 @@ import { matchesAny } from '../../utils/match-patterns'
 import type { MergedPermissionsConfig } from './merged-permissions'
 
 export interface ApiCall {
+  sourceSlug: string
   /** As the agent wrote it. */
   method: string
   path: string
@@ -14,12 +15,13 @@ export function getApiCall(
   input: Record<string, unknown>,
   apiSourceSlugs: readonly string[],
 ): ApiCall | undefined {
-  const isApiTool = apiSourceSlugs.some((slug) =>
+  const sourceSlug = apiSourceSlugs.find((slug) =>
     [`mcp__${slug}__api_${slug}`, `api_${slug}`].includes(toolName),
   )
-  if (!isApiTool) return undefined
+  if (!sourceSlug) return undefined
   const { method, path } = input
   return {
+    sourceSlug,
     method: typeof method === 'string' && method ? method : 'GET',
     path: typeof path === 'string' ? path : '',
   }
@@ -39,14 +41,16 @@ function resolvePath(path: string): string | undefined {
 }
 
 export function isApiCallAllowedWithConfig(
-  { method, path }: ApiCall,
+  { sourceSlug, method, path }: ApiCall,
   { allowedApiEndpoints }: MergedPermissionsConfig,
 ): boolean {
   const verb = method.toUpperCase()
   if (verb === 'GET') return true
   const resolved = path && resolvePath(path)
   if (!resolved) return false
-  const rules = allowedApiEndpoints.filter((rule) => rule.method === verb)
+  const rules = allowedApiEndpoints.filter(
+    (rule) => rule.method === verb && (rule.sourceSlug ?? sourceSlug) === sourceSlug,
+  )
   return matchesAny(
     rules.map(({ pathPattern }) => pathPattern),
     resolved,

@@ -25,7 +25,12 @@ export interface MergedPermissionsConfig {
   readOnlyBashPatterns: readonly ReadOnlyBashPattern[]
   /** Over whole tool names, `mcp__<server>__<tool>`. */
   readOnlyMcpPatterns: readonly RegExp[]
-  allowedApiEndpoints: readonly { method: ApiEndpointRule['method']; pathPattern: RegExp }[]
+  allowedApiEndpoints: readonly {
+    method: ApiEndpointRule['method']
+    pathPattern: RegExp
+    /** Without one, the rule is for all REST sources. */
+    sourceSlug?: string
+  }[]
   allowedWritePaths: readonly string[]
   blockedCommandHints: readonly CompiledBlockedCommandHint[]
   /** Told to the agent, so that it can read what is allowed. */
@@ -106,9 +111,11 @@ export function mergePermissions(
         sourceSlug ? compileSourcePattern(sourceSlug, pattern) : compile(pattern),
       ),
     ),
-    allowedApiEndpoints: files
-      .flatMap((file) => file.allowedApiEndpoints)
-      .flatMap(({ method, path }) => compile(path).map((pathPattern) => ({ method, pathPattern }))),
+    allowedApiEndpoints: layers.flatMap(({ file, sourceSlug }) =>
+      file.allowedApiEndpoints.flatMap(({ method, path }) =>
+        compile(path).map((pathPattern) => ({ method, pathPattern, sourceSlug })),
+      ),
+    ),
     allowedWritePaths: files.flatMap((file) => file.allowedWritePaths),
     blockedCommandHints: files
       .flatMap((file) => file.blockedCommandHints)

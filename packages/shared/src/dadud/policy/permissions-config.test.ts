@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { isApiCallAllowedWithConfig } from './api-calls'
 import { migratePermissions } from './default-permissions'
 import { matchesAny } from '../../utils/match-patterns'
 import {
@@ -16,10 +17,15 @@ test('a workspace and its active sources add to what is allowed, each source for
   const root = mkdtempSync(join(homedir(), 'workspace-'))
   const write = (path: string, content: unknown) => writeFileSync(join(root, path), JSON.stringify(content))
   mkdirSync(join(root, 'sources/linear'), { recursive: true })
-  write('permissions.json', { allowedBashPatterns: ['(', '^make test$'], blockedTools: ['WebSearch'] })
+  write('permissions.json', {
+    allowedBashPatterns: ['(', '^make test$'],
+    allowedApiEndpoints: [{ method: 'POST', path: '^/search$' }],
+    blockedTools: ['WebSearch'],
+  })
   const evil = 'x)|(.*'
   write('sources/linear/permissions.json', {
     allowedMcpPatterns: ['list|search', '^get_', evil],
+    allowedApiEndpoints: [{ method: 'POST', path: '^/query$' }],
     blockedTools: ['list_secrets'],
   })
   const merge = (...activeSourceSlugs: string[]) =>
@@ -37,6 +43,10 @@ test('a workspace and its active sources add to what is allowed, each source for
   )
   expect(['mcp__github__search', 'mcp__linear__forget_it', 'mcp__github__x'].some(passes)).toBe(false)
   expect(merge().readOnlyMcpPatterns).toEqual([])
+  const mayPost = (sourceSlug: string, path: string) =>
+    isApiCallAllowedWithConfig({ sourceSlug, method: 'POST', path }, merged)
+  expect([mayPost('linear', '/query'), mayPost('github', '/search')]).toEqual([true, true])
+  expect(mayPost('github', '/query')).toBe(false)
 
   write('permissions.json', {
     allowedApiEndpoints: [{ method: 'get', path: '.' }],
