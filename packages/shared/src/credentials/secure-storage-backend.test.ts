@@ -156,6 +156,13 @@ test.each([
   }
 })
 
+test("another machine's file is not told as damaged", async () => {
+  await backend.set(key, { value: '1' })
+  machine = { ids: ['second'], lookupFailed: false }
+  await new SecureStorageBackend().set(key, { value: '2' })
+  expect(readdirSync(dirname(getCredentialFilePath())).filter((name) => name.includes('damaged'))).toEqual([])
+})
+
 test('a file of this machine that a sync brings late is found without a restart', async () => {
   const path = getCredentialFilePath()
   await backend.set(key, { value: '1' })

@@ -190,10 +190,10 @@ export class SecureStorageBackend implements CredentialBackend {
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     const replace = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
-    if (file?.isCopy && keepOfOtherMachine(salt)) replace()
-    // What can't be opened here may be another machine's.
-    else if (file?.isCopy || this.lost) writeOverDamaged(path, replace, file?.isCopy)
-    else replace()
+    if (!file?.isCopy && !this.lost) replace()
+    // What another machine could open, as its copy shows, is not damaged.
+    else if ((file?.isCopy || hasGoodCopy(path)) && keepOfOtherMachine(salt)) replace()
+    else writeOverDamaged(path, replace, file?.isCopy)
     keepGoodCopy(path, content)
     this.lost = undefined
     this.held = { stamp: getStamp(path) ?? '', salt, key, store }

@@ -26,7 +26,11 @@ export function keepGoodCopy(path: string, content: string | Uint8Array): void {
 
 /** Whether the copy is that of the file as it is now. */
 export function hasGoodCopy(path: string): boolean {
-  return holds(getGoodCopyPath(path), readFileSync(path), statSync(path).mode & 0o777)
+  try {
+    return holds(getGoodCopyPath(path), readFileSync(path), statSync(path).mode & 0o777)
+  } catch {
+    return false
+  }
 }
 
 function holds(path: string, content: string | Uint8Array, mode: number): boolean {
