@@ -14,7 +14,8 @@ import { isOwnNote } from './auto-memory'
 import { listTexts, readsKeys, toPath } from './reads-keys'
 import type { EngineSession } from './sessions/session'
 import { findWayToForbiddenFile, type NamedFiles } from './settings/forbidden-files'
-import { findRule, parseRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
+import { readRulesInForce } from './settings/permission-rules'
+import { findRule, parseRule, type RuleSubject } from './settings/rule-matching'
 import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =

@@ -6,12 +6,8 @@ import { describeModelsByEndpoint } from './model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from './model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './settings/core-settings'
 import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './settings/memory-settings'
-import {
-  isRuleType,
-  parseRule,
-  readPermissionSettings,
-  setPermissionRules,
-} from './settings/permission-rules'
+import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
+import { parseRule } from './settings/rule-matching'
 import { optionalText, refuse, requireText } from './params'
 import {
   asRecord,

@@ -1,4 +1,5 @@
-import { findRule, readRulesInForce } from '../settings/permission-rules'
+import { readRulesInForce } from '../settings/permission-rules'
+import { findRule } from '../settings/rule-matching'
 import { runProgram } from '../tools/run-program'
 import { runShellCommandTool, shellCall } from '../tools/run-shell-command'
 

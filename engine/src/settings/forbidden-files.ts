@@ -7,7 +7,7 @@ import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { isFolder } from '@lumet/shared/utils/regular-files'
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import { foldPath, listPlaces, parseRule, toPathMatcher } from './permission-rules'
+import { foldPath, listPlaces, parseRule, toPathMatcher } from './rule-matching'
 
 /** What a call names beside its own target, any of which may be a file. */
 export interface NamedFiles {

@@ -18,12 +18,12 @@ import { listHooksInForce, readCoreSettings, setCoreValue, setHook, setMcpServer
 import { createSettingsHandlers } from '../settings-server'
 import { disabledSkills, setDisabled } from '../skills'
 import {
-  findRule,
   listAllowedCommands,
   readPermissionSettings,
   readRulesInForce,
   setPermissionRules,
 } from './permission-rules'
+import { findRule } from './rule-matching'
 import { rememberHome } from './known-homes'
 import { getSettingsPath, readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 

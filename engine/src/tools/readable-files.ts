@@ -3,7 +3,8 @@ import { findKeyFiles } from '@lumet/shared/config/key-files'
 import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { findRule, readRulesInForce } from '../settings/permission-rules'
+import { readRulesInForce } from '../settings/permission-rules'
+import { findRule } from '../settings/rule-matching'
 
 interface Search {
   /** Where it began. */
