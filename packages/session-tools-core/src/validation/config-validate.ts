@@ -10,7 +10,7 @@ import { validatePreferences } from '@lumet/shared/config/validation/validate-pr
 import { validateAllSources, validateSource } from '@lumet/shared/config/validation/validate-source'
 import { validateStatuses } from '@lumet/shared/config/validation/validate-statuses'
 import { validateToolIcons } from '@lumet/shared/config/validation/validate-tool-icons'
-import type { ValidationResult } from '@lumet/shared/config/validation/validation-types'
+import type { ValidationIssue, ValidationResult } from '@lumet/shared/config/validation/validation-types'
 import * as z from 'zod'
 import { sessionTool, successResponse } from '../session-tool'
 import { formatFindings } from './validation-report'
@@ -51,6 +51,11 @@ Use it after you edited one, before the change takes effect. It returns errors, 
   }),
   readOnly: true,
   failure: 'Config validation failed',
-  handler: async ({ workspacePath }, { target, sourceSlug }) =>
-    successResponse(formatFindings(CHECKS[target](workspacePath, sourceSlug))),
+  async handler({ workspacePath }, { target, sourceSlug }) {
+    const { errors, warnings } = CHECKS[target](workspacePath, sourceSlug)
+    const isOfManyFiles = !sourceSlug && ['all', 'sources', 'permissions'].includes(target)
+    const place = (issue: ValidationIssue) =>
+      isOfManyFiles ? { ...issue, path: `${issue.file} ${issue.path}`.trim() } : issue
+    return successResponse(formatFindings({ errors: errors.map(place), warnings: warnings.map(place) }))
+  },
 })

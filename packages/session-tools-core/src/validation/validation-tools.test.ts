@@ -23,8 +23,8 @@ test('a wrong configuration is a finding, not a failure', async () => {
   mkdirSync(join(workspace, 'sources/pipe'), { recursive: true })
   execFileSync('mkfifo', [join(workspace, 'sources/pipe/config.json')])
   const all = (await call('config_validate', { target: 'all' })).content
-  expect(all).toContain('Invalid JSON')
-  expect(all).toContain('not a regular file')
+  expect(all).toContain('- statuses/config.json: Invalid JSON')
+  expect(all).toMatch(/- sources\/pipe\/config\.json: .*not a regular file/)
 })
 
 test("a skill is looked for where the agent's skills lie, the project's first", async () => {

@@ -47,7 +47,7 @@ export function validateSource(workspaceRoot: string, slug: string): ValidationR
   } catch (error) {
     return resultOfIssues([errorIssue(file, '', `Invalid JSON: ${reasonOf(error)}`)])
   }
-  const result = validateSourceConfig(config)
+  const result = checkValue(config, file, FolderSourceConfigSchema)
   if (existsSync(join(folder, 'guide.md'))) return result
   const guideIssue = warningIssue(
     `sources/${slug}/guide.md`,

@@ -126,8 +126,8 @@ describe('sources', () => {
     save('sources/crm/config.json', source({ type: 'mcp' }))
     mkdirSync(join(root, 'sources/empty'))
     expect(findings(validateAllSources(root)).sort()).toEqual([
-      'e config.json root',
       'e sources/bad/config.json ',
+      'e sources/crm/config.json root',
       'e sources/empty/config.json ',
       'w sources/.tmp-crm/config.json ',
       'w sources/crm/guide.md ',
