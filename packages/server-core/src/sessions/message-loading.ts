@@ -134,7 +134,7 @@ function takeOverFile(managed: ManagedSession): void {
   const stored = loadSession(managed.workspace.rootPath, managed.id)
   if (!stored) return
   const { lastReadMessageId, hasUnread, sharedUrl, sharedId, enabledSourceSlugs } = stored
-  const { transferredSessionSummary, transferredSessionSummaryApplied, pendingPlanExecution } = stored
+  const { transferredSessionSummary, transferredSessionSummaryApplied, transferredSummaryEnd } = stored
   Object.assign(managed, {
     tokenUsage: stored.tokenUsage,
     lastReadMessageId,
@@ -144,7 +144,8 @@ function takeOverFile(managed: ManagedSession): void {
     sharedId,
     transferredSessionSummary,
     transferredSessionSummaryApplied,
-    pendingPlanExecution,
+    transferredSummaryEnd,
+    pendingPlanExecution: stored.pendingPlanExecution,
     sdkSessionId: stored.sdkSessionId ?? managed.sdkSessionId,
     engineHistoryStart: stored.engineHistoryStart,
     sdkCwd: stored.sdkCwd ?? managed.sdkCwd,

@@ -54,6 +54,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'branchFromSdkTurnId',
   'transferredSessionSummary',
   'transferredSessionSummaryApplied',
+  'transferredSummaryEnd',
   'triggeredBy',
   'timeZone',
   'ownPermissionMode',
@@ -184,6 +185,7 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   branchFromSdkTurnId: isText,
   transferredSessionSummary: isText,
   transferredSessionSummaryApplied: isFlag,
+  transferredSummaryEnd: isNumber,
   triggeredBy: isRecordOf({
     automationName: orNone(isText),
     timezone: orNone(isText),

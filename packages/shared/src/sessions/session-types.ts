@@ -76,6 +76,8 @@ export interface PersistedSessionFields {
   branchFromSdkTurnId?: string
   transferredSessionSummary?: string
   transferredSessionSummaryApplied?: boolean
+  /** When the last was said that the summary tells of. */
+  transferredSummaryEnd?: number
   triggeredBy?: {
     automationName?: string
     timestamp: number

@@ -11,6 +11,8 @@ import { requireAllMessages } from '../message-loading'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 
+type EarlierSummary = Pick<ManagedSession, 'transferredSessionSummary' | 'transferredSummaryEnd'>
+
 interface BranchPoint {
   /** The same question gets the same answer. */
   warehouse: Pick<ManagedSession, 'dataSourceId' | 'database' | 'formerDataSources'>
@@ -20,7 +22,7 @@ interface BranchPoint {
   parentFolder: string
   messages: Message[]
   /** Of what was said long before. */
-  summary: string | undefined
+  summary: EarlierSummary
   branchFromMessageId: string
 }
 
@@ -60,11 +62,13 @@ export async function findBranchPoint(
 /** What the session's agent knew at that time in place of what was said long before. */
 export function readEarlierSummary(
   { log }: SessionContext,
-  { sdkSessionId, transferredSessionSummary }: ManagedSession,
+  { sdkSessionId, transferredSessionSummary, transferredSummaryEnd = 0 }: ManagedSession,
   time = Infinity,
-): string | undefined {
-  const summary = sdkSessionId && readSummary(sdkSessionId, time, (text) => log.warn(text))
-  return summary || transferredSessionSummary
+): EarlierSummary {
+  const own = sdkSessionId && readSummary(sdkSessionId, time, (text) => log.warn(text))
+  if (own) return { transferredSessionSummary: own.text, transferredSummaryEnd: own.time }
+  // One that was brought along may also tell of what came later.
+  return transferredSummaryEnd > time ? {} : { transferredSessionSummary, transferredSummaryEnd }
 }
 
 /** The files go along, so that the branch keeps its images when the parent is deleted. */
@@ -79,7 +83,7 @@ export async function copyBranchHistory(managed: ManagedSession, point: BranchPo
   managed.branchFromMessageId = branchFromMessageId
   managed.branchFromSessionPath = parentFolder
   // The agent gets the summary and the copied messages with the first turn.
-  managed.transferredSessionSummary = summary
+  Object.assign(managed, summary)
   managed.transferredSessionSummaryApplied = false
   managed.branchSeedApplied = false
 }

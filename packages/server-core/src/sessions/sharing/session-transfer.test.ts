@@ -97,6 +97,24 @@ test('a copied session has the messages and files of the first, and hands over w
   await expect(manager.importSession(workspace.id, bundle, 'move')).rejects.toThrow('already exists')
 })
 
+test('a branch of a copied session hears of nothing that was said after its branch point', async () => {
+  const { manager } = server
+  const bundle = await exportOne()
+  const summary = { transferredSessionSummary: 'They sold all.', transferredSessionSummaryApplied: false }
+  Object.assign(bundle.session.header, summary)
+  const { sessionId } = await manager.importSession(other.id, bundle, 'fork')
+  const { messages } = (await manager.getSession(sessionId))!
+  const ask = async (branchFromMessageId: string, branchFromSessionId: string) => {
+    const { id } = await manager.createSession(other.id, { branchFromSessionId, branchFromMessageId })
+    return { id, asked: await say(id, 'Go on') }
+  }
+  const whole = await ask(messages.at(-1)!.id, sessionId)
+  expect(whole.asked).toContain('They sold all.')
+  for (const id of [sessionId, whole.id]) {
+    expect((await ask(messages[0]!.id, id)).asked).not.toContain('They sold all.')
+  }
+})
+
 test('a session is refused when its conversation cannot be stored', async () => {
   const { manager } = server
   const bundle = await exportOne()

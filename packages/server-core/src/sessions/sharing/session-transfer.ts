@@ -96,6 +96,11 @@ export async function importSession(
   const source = {
     ...pickSharedFields(header),
     ...(mode === 'move' ? pickMovedFields(context, header) : pickForkPoint(bundle)),
+    // The summary that a copy brings along was made of all that was said.
+    transferredSummaryEnd:
+      header.transferredSessionSummaryApplied === false
+        ? messages.at(-1)?.timestamp
+        : header.transferredSummaryEnd,
     id,
     sessionStatus: validateSessionStatus(rootPath, header.sessionStatus),
   }
@@ -207,7 +212,7 @@ export async function exportRemoteSessionTransfer(
       const agent = await context.operations.getOrCreateDadud(managed)
       return agent.runMiniCompletion(prompt)
     },
-    readEarlierSummary(context, managed),
+    readEarlierSummary(context, managed).transferredSessionSummary,
   )
   if (!summary) {
     context.log.warn(`Session ${sessionId} can't be exported: no summary`)

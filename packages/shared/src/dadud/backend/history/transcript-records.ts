@@ -34,11 +34,12 @@ export function readSummary(
   engineSessionId: string,
   time: number,
   debug: (text: string) => void,
-): string | undefined {
+): { text: string; time: number } | undefined {
   const last = readTranscriptRecords(engineSessionId, debug).findLast(
     (record) => record.subtype === 'compaction' && recordTime(record) <= time,
   )
-  return asText(asRecord(last?.systemPayload).summary)
+  const text = asText(asRecord(last?.systemPayload).summary)
+  return text ? { text, time: recordTime(last!) } : undefined
 }
 
 export function messageParts(record: LooseRecord): LooseRecord[] {
