@@ -1,6 +1,7 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { Message, MessageTextElement } from '@lumet/shared/sessions/message-types'
 import { applyEvent } from '../event-push'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { findLastAnswer } from '../last-answer'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -107,10 +108,16 @@ async function rewindEngine(
   if (!agent.rewindToUserTurn) throw new Error('This session backend does not support editing sent messages')
   await agent.rewindToUserTurn(messageId)
   // With its first message, the engine forgot what that brought along from elsewhere.
-  const { messages, branchFromMessageId } = managed
+  const { messages, branchFromMessageId, recordedMessageIds, sdkSessionId } = managed
   const start = messages.findIndex(({ id }) => id === branchFromMessageId) + 1
-  const isFirst = ({ role, content }: Message): boolean => role === 'user' && !isCompactCommand(content)
-  if (messages.slice(start).find(isFirst)?.id !== messageId) return
+  const isTold = (message: Message): boolean =>
+    message.role === 'user' &&
+    !isCompactCommand(message.content) &&
+    // A copy has also what was said in the first chat.
+    (message.id === messageId ||
+      recordedMessageIds.has(message.id) ||
+      !isOlderThanEngineSession(managed, message))
+  if (sdkSessionId && messages.slice(start).find(isTold)?.id !== messageId) return
   managed.branchSeedApplied = false
   managed.transferredSessionSummaryApplied = false
   // Nor does it list a session in which nothing was said, and should it die now, nobody else would have the name.

@@ -93,6 +93,10 @@ test('a copied session has the messages and files of the first, and hands over w
   )
   expect(asked).toContain(`[Stored at: ${storedPath}]`)
   expect(asked.split('Go on')).toHaveLength(2)
+  const question = (await manager.getSession(sessionId))!.messages.findLast(({ role }) => role === 'user')!
+  await manager.updateMessageContent(sessionId, question.id, 'Go further')
+  await vi.waitFor(() => expect(manager.context.sessions.get(sessionId)?.isProcessing).toBe(false))
+  expect(JSON.stringify(server.model.requests.at(-1)!.messages)).toContain('They talked of sales.')
   expect((await say(sessionId, 'Further')).split('<conversation_recovery>')).toHaveLength(2)
   await expect(manager.importSession(workspace.id, bundle, 'move')).rejects.toThrow('already exists')
 })
