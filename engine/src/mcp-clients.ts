@@ -46,6 +46,9 @@ interface Connection {
   processId(): number | null
   openCalls: number
   lastUsed: number
+  /** The next call gets a new one. This one ends with the last call that the server does still answer. */
+  leave(): void
+  isLeft?: boolean
 }
 
 const connections = new Map<string, Promise<Connection>>()
@@ -125,7 +128,17 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
     await client.close().catch(() => {})
     throw withoutKeys(error, server)
   }
-  return { client, processId: () => transport.pid ?? null, openCalls: 0, lastUsed: Date.now() }
+  const connection: Connection = {
+    client,
+    processId: () => transport.pid ?? null,
+    openCalls: 0,
+    lastUsed: Date.now(),
+    leave() {
+      forget()
+      connection.isLeft = true
+    },
+  }
+  return connection
 }
 
 function getConnection(server: McpServer): Promise<Connection> {
@@ -153,10 +166,11 @@ async function withConnection<Result>(
     return await use(client)
   } catch (error) {
     if (isSecondTry || !isSessionForgotten(client, error)) throw withoutKeys(error, server)
-    await client.close()
+    connection.leave()
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()
+    if (connection.isLeft && connection.openCalls === 0) void client.close().catch(() => {})
   }
   return withConnection(server, use, true)
 }

@@ -173,7 +173,7 @@ test('a server of the older kind that takes the token or the session no more get
   valid = 'Bearer second'
   expect(await say()).toMatchObject([{ text: 'Bearer second' }])
   open.clear()
-  expect(await say()).toMatchObject([{ text: 'Bearer second' }])
+  expect(await Promise.all([say(), say()])).toMatchObject(Array(2).fill([{ text: 'Bearer second' }]))
 })
 
 test('what a test of a connection says', async () => {

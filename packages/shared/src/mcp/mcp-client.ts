@@ -54,6 +54,8 @@ export class LumetMcpClient {
   private overflown: Client | undefined
   private isClosed = false
   private openRequests = 0
+  /** What was asked over the present connection, and is not answered yet. */
+  private asked = new Set<Promise<unknown>>()
   private idleTimer: NodeJS.Timeout | undefined
   private listedAt: number | undefined
   private hasOtherTools = false
@@ -124,6 +126,15 @@ export class LumetMcpClient {
     await client?.close()
   }
 
+  /** For a new connection. Calls that the server does still answer over this one are not done again. */
+  private leave(): void {
+    const { client, asked } = this
+    this.connection = undefined
+    this.client = undefined
+    this.asked = new Set()
+    void Promise.allSettled(asked).then(() => client?.close().catch(() => {}))
+  }
+
   private async request<T>(send: (client: Client) => Promise<T>): Promise<T> {
     clearTimeout(this.idleTimer)
     this.openRequests++
@@ -159,7 +170,7 @@ export class LumetMcpClient {
     if (!renewed) return false
     if (refused === this.headers) {
       this.headers = renewed
-      await this.disconnect().catch(() => {})
+      this.leave()
     }
     return true
   }
@@ -167,13 +178,24 @@ export class LumetMcpClient {
   private async requestGreeted<T>(send: (client: Client) => Promise<T>): Promise<T> {
     const client = await this.getClient()
     try {
-      return await send(client)
+      return await this.ask(client, send)
     } catch (error) {
       // Else the agent would only hear that the connection was closed, and ask for as much again.
       if (client === this.overflown) throw new AnswerTooLargeError()
       if (!isSessionForgotten(client, error)) throw error
-      if (client === this.client) await this.disconnect()
-      return send(await this.getClient())
+      if (client === this.client) this.leave()
+      return this.ask(await this.getClient(), send)
+    }
+  }
+
+  private async ask<T>(client: Client, send: (client: Client) => Promise<T>): Promise<T> {
+    const { asked } = this
+    const answer = send(client)
+    asked.add(answer)
+    try {
+      return await answer
+    } finally {
+      asked.delete(answer)
     }
   }
 
