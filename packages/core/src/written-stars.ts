@@ -1,5 +1,8 @@
 const BETWEEN_LETTERS = /^[A-Za-z0-9]{2}$/
 
+/** Names of which a part is hidden, as in 张*伟、李*芳. */
+const HIDDEN_NAMES = /^\p{Script=Han}\*\p{Script=Han}{1,2}[、，]\p{Script=Han}{1,2}\*\p{Script=Han}$/u
+
 /**
  * Whether the single stars around a text are signs of their own, though Markdown takes them for emphasis: those that
  * multiply, as in 12*30*1.1 and (a+b)*(c+d)*(e+f), and those that stand for all, as in count(*) and t.*, u.*
@@ -11,8 +14,9 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
     places.some((beside) => BETWEEN_LETTERS.test(beside)) ||
     // A bracket may also stand beside emphasis, as in "*f*(x)".
     places.every((beside) => /^[A-Za-z0-9)\]%][A-Za-z0-9([]$/.test(beside)) ||
-    /[),;]/.test(first) ||
-    last === '('
+    /[),;、，；]/.test(first) ||
+    last === '(' ||
+    HIDDEN_NAMES.test(before + starred + after)
   )
 }
 
@@ -25,5 +29,10 @@ export function arePowersWritten(before = '', starred: string, after = ''): bool
   const places = [before + text.slice(0, 1), text.slice(-1) + after]
   // Behind a Chinese comma, the second sign begins what is set off: 2**10，**合计**.
   const isOnePower = /^\d\d$/.test(places[0]!) && /^[，、：；（]/.test(places[1]!)
-  return isOnePower || (places.every((beside) => BETWEEN_LETTERS.test(beside)) && /[^A-Za-z0-9]/.test(text))
+  // So are two stars that hide names, as in 张**、李**.
+  return (
+    /^[,;、，；]/.test(text) ||
+    isOnePower ||
+    (places.every((beside) => BETWEEN_LETTERS.test(beside)) && /[^A-Za-z0-9]/.test(text))
+  )
 }

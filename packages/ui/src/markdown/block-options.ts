@@ -3,6 +3,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
+import { remarkBoldMarks } from './remark-bold-marks'
 import { remarkBracketedNames } from './remark-bracketed-names'
 import { remarkChineseNumbers } from './remark-chinese-numbers'
 import { remarkDepthLimit } from './remark-depth-limit'
@@ -11,6 +12,7 @@ import { remarkGreaterSigns } from './remark-greater-signs'
 import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
 import { remarkListNumbers } from './remark-list-numbers'
+import { remarkMaskedValues } from './remark-masked-values'
 import { remarkMultiplications } from './remark-multiplications'
 import { remarkPlusSigns } from './remark-plus-signs'
 import { remarkTableCells } from './remark-table-cells'
@@ -22,8 +24,10 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   [remarkGfm, STRIKETHROUGH],
   remarkCjkFriendly,
   [remarkCjkFriendlyStrikethrough, STRIKETHROUGH],
+  remarkMaskedValues,
   remarkDepthLimit,
   // By their places in the text, which the next one changes.
+  remarkBoldMarks,
   remarkMultiplications,
   remarkListNumbers,
   remarkGreaterSigns,
