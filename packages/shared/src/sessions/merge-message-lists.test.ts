@@ -84,6 +84,22 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     true,
   ],
   [
+    'a text was completed, and the page heard only of the stop behind it',
+    true,
+    [m1, message('p', 'a', { turnId: 't' })],
+    [m1, message('s', 'ab', { turnId: 't' })],
+    [m1, message('s', 'ab', { turnId: 't' })],
+    true,
+  ],
+  [
+    'the same was said twice in a turn',
+    true,
+    [message('m1', 'a', { turnId: 't' }), message('m2', 'a', { turnId: 't' })],
+    [message('m1', 'a', { turnId: 't' })],
+    [message('m1', 'a', { turnId: 't' }), message('m2', 'a', { turnId: 't' })],
+    true,
+  ],
+  [
     'a message that waited was withdrawn, and another is on its way',
     true,
     [m1, waiting('gone'), waiting('new', true)],

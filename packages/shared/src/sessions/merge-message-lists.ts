@@ -65,6 +65,8 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
   /** What only the page has, by how many of the fetched ones stand before it. */
   const others: Message[][] = []
   let before = 0
+  const known = new Set(held.map(({ id }) => id))
+  const news = fetched.filter(({ id }) => !known.has(id))
   /** What the page has behind an edited question, the edit took away. */
   let isEdited = false
   for (const [i, keys] of listKeys(held).entries()) {
@@ -73,7 +75,7 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
     if (place === undefined) {
       // What is on its way to the server comes behind all that it has.
       if (isOnItsWay(message)) isEdited = false
-      if (!isEdited && !isOutdated(message, fetched))
+      if (!isEdited && !isOutdated(message, news))
         (others[isOnItsWay(message) ? fetched.length : before] ??= []).push(message)
       continue
     }
@@ -88,10 +90,14 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
  * What the page would show for ever: a text of which it has heard the beginning only and the server has the whole under
  * another id, or a message that waited and was withdrawn meanwhile.
  */
-function isOutdated(message: Message, fetched: readonly Message[]): boolean {
-  const { isStreaming, isQueued, isPending, content } = message
-  const isWhole = (each: Message) => each.role === 'assistant' && each.content.startsWith(content)
-  return isStreaming ? fetched.some(isWhole) : isQueued === true && !isPending
+function isOutdated(message: Message, news: readonly Message[]): boolean {
+  const { role, isStreaming, isQueued, isPending, content, turnId } = message
+  // A stop ends the streaming, also when the page hears of that before the whole.
+  const isWhole = (each: Message) =>
+    each.role === 'assistant' &&
+    each.content.startsWith(content) &&
+    (isStreaming || (turnId !== undefined && each.turnId === turnId))
+  return role === 'assistant' ? news.some(isWhole) : isQueued === true && !isPending
 }
 
 /**
