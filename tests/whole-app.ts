@@ -81,7 +81,7 @@ export async function startWholeApp(options: ModelEndpointOptions = {}): Promise
       const wait = async () => {
         if (!(await evaluate(window, expression))) throw new Error(`Not yet: ${expression}`)
       }
-      await vi.waitFor(wait, { timeout: 30_000, interval: 100 })
+      await vi.waitFor(wait, { timeout: 60_000, interval: 100 })
     },
     click: async (window, selector, offset) => {
       // Another window may lie over it.

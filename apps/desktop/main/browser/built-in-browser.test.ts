@@ -127,14 +127,15 @@ test('a page that does not come can be stopped and tried again', async () => {
 
 test('a page asks its user for a login, for words and for files, and they get what it saves and copies', async () => {
   const answer = async (...texts: string[]) => {
-    const dialog = `!!document.querySelector('html > div')`
-    await app.until(window, dialog)
+    await app.until(window, `!!document.querySelector('html > div')`)
+    // The next one may follow at once.
+    await app.evaluate(window, `document.querySelector('html > div').id = 'answered'`)
     for (const [index, text] of texts.entries()) {
       if (index > 0) app.press('Tab')
       app.type(text)
     }
     app.press('Return')
-    await app.until(window, `!(${dialog})`)
+    await app.until(window, `!document.querySelector('#answered')`)
   }
   await app.click(window, 'aside form input')
   app.type(`${address}/asks`)
@@ -153,16 +154,13 @@ test('a page asks its user for a login, for words and for files, and they get wh
   await app.until(window, `document.querySelector('[data-sonner-toast]')?.textContent.includes('list.csv')`)
   // What its buttons copy is the user's to paste.
   await app.click(window, 'aside img', { x: 50, y: 140 })
-  await vi.waitFor(
-    async () => {
-      await app.click(window, 'aside form input')
-      app.press('ctrl+a', 'ctrl+v')
-      expect(await app.evaluate(window, `document.querySelector('aside form input').value`)).toBe(
-        'copied words',
-      )
-    },
-    { timeout: 10_000 },
-  )
+  await vi.waitFor(async () => {
+    await app.click(window, 'aside form input')
+    app.press('ctrl+a', 'ctrl+v')
+    expect(await app.evaluate(window, `document.querySelector('aside form input').value`)).toBe(
+      'copied words',
+    )
+  })
 })
 
 test('the agent works in a window of its own until the user stops it', async () => {
@@ -176,7 +174,7 @@ test('the agent works in a window of its own until the user stops it', async () 
   }
   await ask('Do it')
   await app.until(window, `!!document.querySelector('form button .animate-slide-through')`)
-  await vi.waitFor(() => expect(app.shell.windows()).toHaveLength(2), { timeout: 20_000 })
+  await vi.waitFor(() => expect(app.shell.windows()).toHaveLength(2))
   const pane = app.shell.windows().find((each) => each !== window)!
   await app.until(pane, `document.title === 'Sent Agent' && !!document.querySelector('[role=status]')`)
   expect(await app.evaluate(pane, `typeof desktopApi`)).toBe('undefined')
