@@ -56,6 +56,10 @@ function checkMatcher(
       )
     }
   }
+  if (!cron && event === 'SchedulerTick') {
+    const message = 'Without "cron", this automation never runs'
+    issues.push(warningIssue(file, `${path}.cron`, message, 'Say when it shall run, as in "0 9 * * 1-5"'))
+  }
   if (timezone && !isTimeZone(timezone)) {
     issues.push(
       errorIssue(
@@ -67,6 +71,12 @@ function checkMatcher(
     )
   }
   for (const [index, action] of matcher.actions.entries()) {
+    if (action.type !== 'prompt' && action.type !== 'webhook') {
+      const message = `Nothing runs an action of the type '${action.type}'`
+      issues.push(
+        warningIssue(file, `${path}.actions[${index}].type`, message, 'Use the type prompt or webhook'),
+      )
+    }
     if (action.type !== 'webhook' || !String(action.url).includes('$')) continue
     issues.push(
       warningIssue(

@@ -25,7 +25,7 @@ const nest = (depth: number): object[] => [
 test.each<[string, object, string[]]>([
   ['no action', { actions: [] }, ['e actions']],
   ['an action without a type', { actions: [{}] }, ['e actions.0.type']],
-  ['an action that nothing runs', { actions: [{ type: 'command', run: 1 }] }, []],
+  ['an action that nothing runs', { actions: [{ type: 'command', run: 1 }] }, ['w actions[0].type']],
   ['an empty prompt', { actions: [{ type: 'prompt', prompt: '' }] }, ['e actions.0.prompt']],
   ['an address that is not of the web', webhook('ftp://example.com'), ['e actions.0.url']],
   ['an empty address', webhook(''), ['e actions.0.url', 'e actions.0.url']],
@@ -59,6 +59,7 @@ test.each<[string, object, string[]]>([
 ])('%s', (_case, matcher, expected) => expect(check(matcher)).toEqual(expected))
 
 test('a schedule has five fields', () => {
+  expect(check({ matcher: '0 9 * * *' }, 'SchedulerTick')).toEqual(['w cron'])
   expect(check({ cron: '*/5 * * * *' }, 'SchedulerTick')).toEqual([])
   expect(check({ cron: '0 */5 * * * *' }, 'SchedulerTick')).toEqual(['e cron'])
 })
