@@ -2,7 +2,7 @@ import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
 import { definesLink } from '@lumet/core/link-definition'
 import { countCells, escapeTextBars } from '@lumet/core/table-bars'
-import { arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
+import { HIDING_STARS, arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
 import { htmlToPlainText, readReferences } from './split-html'
 
@@ -23,10 +23,11 @@ class ChatTokenizer extends Tokenizer {
     const token = super.emStrong(source, masked, before)
     if (!token || !source.startsWith('*')) return token
     const { length } = token.raw
+    if ((before + source.slice(0, length)).search(HIDING_STARS) === before.length) return undefined
     // Those of a power, one by one.
     if (before === '*' && source[length] === '*') return undefined
     const areWritten = token.type === 'em' ? areStarsWritten : arePowersWritten
-    return areWritten(before, token.raw, source[length]) ? undefined : token
+    return areWritten(before, token.raw.replaceAll(PARTING, ''), source[length]) ? undefined : token
   }
 
   /** "[2024]: 120" is a line like any other. */

@@ -1,4 +1,4 @@
-import { areStarsWritten } from '@lumet/core/written-stars'
+import { HIDING_STARS, arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
 
 const WORD = String.raw`[\p{L}\p{N}_]`
 
@@ -11,6 +11,10 @@ const STARRED_ONCE = /\*(?![\s*),;])(.+?)(?<![\s*(])\*/g
 const underscored = (marks: string) =>
   new RegExp(`(?<!${WORD})${marks}${EMPHASIZED}${marks}(?!${WORD})`, 'gu')
 
+const unless =
+  (areWritten: typeof areStarsWritten) => (match: string, text: string, place: number, whole: string) =>
+    areWritten(whole[place - 1], match, whole[place + match.length]) ? match : text
+
 /** Takes Markdown's marks off a text, for a chat that shows them as they are. Code stays as it was written. */
 export function markdownToPlainText(markdown: string): string {
   const codes: string[] = []
@@ -22,16 +26,15 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/`([^`]+)`/g, keepCode)
       // A sign behind a backslash is text: 5\*3 + 4\*2, \$5.
       .replace(/\\([!-/:-@[\]-`{-~])/g, keepCode)
+      .replace(HIDING_STARS, keepCode)
       // Such a star multiplies: 12*30*1.1.
       .replace(/(?<=[A-Za-z0-9])(\*)(?=[A-Za-z0-9])/g, keepCode)
       // And such two raise to a power: 2**10 + 2**5. In "Q1**12%**", they are the marks of a figure.
       .replace(/(?<=\d)(\*\*)(?=\d)(?![^\s*]+\*\*(?!\d))/g, keepCode)
       .replace(/^[-*_]{3,}$/gm, '---')
       .replace(starred(3), '$1')
-      .replace(starred(2), '$1')
-      .replace(STARRED_ONCE, (match, text: string, place: number, whole: string) =>
-        areStarsWritten(whole[place - 1], match, whole[place + match.length]) ? match : text,
-      )
+      .replace(starred(2), unless(arePowersWritten))
+      .replace(STARRED_ONCE, unless(areStarsWritten))
       .replace(underscored('___'), '$1')
       .replace(underscored('__'), '$1')
       .replace(underscored('_'), '$1')

@@ -7,6 +7,7 @@ test('Markdown becomes plain text, and names and code stay as they are', () => {
   const shown: [string, string][] = [
     ['## Title\n\n\n\n***a*** __b__ ~~c~~', 'Title\n\na b c'],
     ['5 * 3 * 2 is *more* than 2 ** 3 ** 1 _ 4 _', '5 * 3 * 2 is more than 2 ** 3 ** 1 _ 4 _'],
+    ['138****0001，139****0002，张**、李**', '138****0001，139****0002，张**、李**'],
     ['12*30*1.1 和*重点*', '12*30*1.1 和重点'],
     ['snake_case_name and `__init__.py`', 'snake_case_name and __init__.py'],
     ['```py\n  x = a*b*c\n\n\n\n# no title\n```\nend', '  x = a*b*c\n\n\n\n# no title\n\nend'],

@@ -36,3 +36,6 @@ export function arePowersWritten(before = '', starred: string, after = ''): bool
     (places.every((beside) => BETWEEN_LETTERS.test(beside)) && /[^A-Za-z0-9]/.test(text))
   )
 }
+
+/** Stars that hide a part of a value, as in 138****0001. Two such in a text would be marks, and the number another one. */
+export const HIDING_STARS = /(?<!\*)((?<=[A-Za-z0-9@])\*{3,}|\*{4,})(?=[A-Za-z0-9@])/g
