@@ -4,10 +4,11 @@ import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { isAbsolute, join, resolve } from 'node:path'
 import { listPlacesOf } from './known-homes'
 
 export type Settings = Record<string, unknown>
@@ -85,9 +86,16 @@ function readTrust(cwd: string): { isListed: boolean; seen: unknown } {
   const seen = asRecord(trustedSettings)
   const seenAt = places.find((place) => Object.hasOwn(seen, place))
   return {
-    isListed: Array.isArray(trustedFolders) && places.some((place) => trustedFolders.includes(place)),
+    isListed:
+      Array.isArray(trustedFolders) && trustedFolders.some((entry) => places.includes(readFolder(entry))),
     seen: seenAt === undefined ? undefined : seen[seenAt],
   }
+}
+
+/** People write `~` and a last slash, too. A relative one would be another folder for each process. */
+function readFolder(entry: unknown): string {
+  const isWhole = typeof entry === 'string' && (isAbsolute(entry) || /^~[/\\]/.test(entry))
+  return isWhole ? resolve(expandPath(entry)) : ''
 }
 
 /** However the file is formatted. */

@@ -50,7 +50,11 @@ test('a folder that came with settings of its own cannot loosen anything before 
   expect(untrusted.workspaceTrusted).toBe(false)
   expect(untrusted.merged).toMatchObject({ values: { 'general.outputLanguage': 'German' }, mcpServers: [] })
 
-  writeJson(userFile, { security: { trustedFolders: [cwd] }, tools: { approvalMode: 'plan' } })
+  writeJson(userFile, { security: { trustedFolders: ['~', '.', ''] } })
+  expect(readCoreSettings(cwd).workspaceTrusted).toBe(false)
+
+  const trustedFolders = [`~/${basename(cwd)}/`]
+  writeJson(userFile, { security: { trustedFolders }, tools: { approvalMode: 'plan' } })
   const trusted = readCoreSettings(cwd)
   expect(trusted.merged.mcpServers).toHaveLength(1)
   // Even then the user's own choice decides how much the agent may do alone.
