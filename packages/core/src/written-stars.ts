@@ -1,7 +1,8 @@
 const BETWEEN_LETTERS = /^[A-Za-z0-9]{2}$/
 
-/** Names of which a part is hidden, as in 张*伟、李*芳. */
-const HIDDEN_NAMES = /^\p{Script=Han}\*\p{Script=Han}{1,2}[、，]\p{Script=Han}{1,2}\*\p{Script=Han}$/u
+/** Names of which a part is hidden, as in 张*伟、李*芳 or 王*和李*. */
+const HIDDEN_NAMES = /^\p{Script=Han}\*\p{Script=Han}? ?[、，和与及] ?\p{Script=Han}{1,2}\*/u
+const NEXT_NAME = /^([,;、，；]| ?[和与及] ?\p{Script=Han}{1,2}$)/u
 
 /**
  * Whether the single stars around a text are signs of their own, though Markdown takes them for emphasis: those that
@@ -14,9 +15,10 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
     places.some((beside) => BETWEEN_LETTERS.test(beside)) ||
     // A bracket may also stand beside emphasis, as in "*f*(x)".
     places.every((beside) => /^[A-Za-z0-9)\]%][A-Za-z0-9([]$/.test(beside)) ||
-    /[),;、，；]/.test(first) ||
-    last === '(' ||
-    HIDDEN_NAMES.test(before + starred + after)
+    /^\*+[),;、，；]/.test(starred) ||
+    // As in *.sql、*.txt.
+    /[(、]/.test(last) ||
+    HIDDEN_NAMES.test(before + starred)
   )
 }
 
@@ -31,7 +33,7 @@ export function arePowersWritten(before = '', starred: string, after = ''): bool
   const isOnePower = /^\d\d$/.test(places[0]!) && /^[，、：；（]/.test(places[1]!)
   // So are two stars that hide names, as in 张**、李**.
   return (
-    /^[,;、，；]/.test(text) ||
+    NEXT_NAME.test(text) ||
     isOnePower ||
     (places.every((beside) => BETWEEN_LETTERS.test(beside)) && /[^A-Za-z0-9]/.test(text))
   )
