@@ -1,13 +1,39 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { expect, test, vi } from 'vitest'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { recoverQueue } from './recover-queue'
 
-test.each([true, false])('what a killed server left begins only if that can be noted: %s', (canStore) => {
+function recover(messages: Message[], canStore = true) {
   const unfinished = { isNoted: () => true, canStore: () => canStore, listSaid: () => [] }
   const context = { unfinished, log: { info: vi.fn() }, operations: { processNextQueuedMessage: vi.fn() } }
-  const asked = { id: 'asked', role: 'user', content: 'Delete it', timestamp: Date.now() }
-  const managed = { messages: [asked], messageQueue: [] as unknown[] }
+  const managed = { messages, messageQueue: [] as unknown[] }
   recoverQueue(context as unknown as SessionContext, managed as unknown as ManagedSession)
-  expect(managed.messageQueue).toHaveLength(canStore ? 1 : 0)
+  return managed
+}
+
+const message = (role: Message['role'], id: string, fields?: Partial<Message>): Message => {
+  return { id, role, content: id, timestamp: Date.now(), ...fields }
+}
+
+test.each([true, false])('what a killed server left begins only if that can be noted: %s', (canStore) => {
+  expect(recover([message('user', 'asked')], canStore).messageQueue).toHaveLength(canStore ? 1 : 0)
+})
+
+test('half an answer keeps the note of its end, by which it is stored, though messages waited before it', () => {
+  const { messages } = recover([
+    message('user', 'waiting', { isQueued: true }),
+    message('user', 'asked'),
+    message('assistant', 'half an answer'),
+    message('info', 'interrupted'),
+    message('user', 'not begun'),
+    message('info', 'interrupted too'),
+  ])
+  expect(messages.map(({ id }) => id)).toEqual([
+    'waiting',
+    'asked',
+    'half an answer',
+    'interrupted',
+    'not begun',
+  ])
 })

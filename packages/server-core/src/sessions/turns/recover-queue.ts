@@ -43,11 +43,12 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
     (message, index, { [index + 1]: next }) =>
       open.includes(message) && !waiting.includes(message) && (next?.role ?? 'user') === 'user',
   )
-  const first = messages.findIndex((message) => waiting.includes(message))
+  let isBehindWaiting = false
 
-  managed.messages = messages.flatMap((message, index) => {
+  managed.messages = messages.flatMap((message) => {
     // The engine noted that it was interrupted when the server was gone; now the turn goes on.
-    if (message.role === 'info' && first >= 0 && index > first) return []
+    if (message.role === 'info' && isBehindWaiting) return []
+    if (message.role !== 'info') isBehindWaiting = waiting.includes(message)
     const isQueued = waiting.includes(message)
     const known =
       (message.isQueued || isQueued) && !isInQueue(message.id) ? { ...message, isQueued } : message
