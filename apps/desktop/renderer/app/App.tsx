@@ -3,7 +3,7 @@ import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
 import { useAtomValue, useStore } from 'jotai'
 import { useEffect, useMemo, useState } from 'react'
 import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
-import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
+import { appStateAtom, serverVisitAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
 import { BroughtContentDialog } from '@/app/BroughtContentDialog'
 import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
@@ -75,6 +75,9 @@ function ReadyWindow({ root }: { root: Root }) {
   const context = useShellContext(root, windowOperations)
   const loadError = useAtomValue(sessionLoadErrorAtom)
   const { isDark } = useTheme()
+  const { closePreview } = links
+  const visit = useAtomValue(serverVisitAtom)
+  useEffect(() => closePreview, [closePreview, visit])
 
   return (
     <PlatformProvider actions={platformActions}>

@@ -2,9 +2,9 @@ import { mergeSessionRefreshResult, sessionFromFetch } from '@lumet/shared/sessi
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { atom, type Getter, type Setter } from 'jotai'
 import { hasSessionContentHint } from '@/lib/sessions/session-loading'
-import { findLastFinalMessageId } from './session-meta'
-import { markLoaded, unmarkLoaded, updateSessionMetaAtom } from './session-writes'
-import { loadedSessionsAtom, sessionAtomFamily, sessionMetaMapAtom } from './sessions'
+import { findLastFinalMessageId, type SessionMeta } from './session-meta'
+import { discardSession, markLoaded, unmarkLoaded, updateSessionMetaAtom } from './session-writes'
+import { loadedSessionsAtom, sessionAtomFamily, sessionIdsAtom, sessionMetaMapAtom } from './sessions'
 
 /** As much as a chat shows when it opens. What stands before comes right after, a part at a time. */
 const FIRST_PART = 100
@@ -19,6 +19,17 @@ let loadCount = 0
 
 /** Sessions that show their end while older messages are on their way. */
 export const loadingOlderMessagesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+/** For a window that comes to another server. The lists of all workspaces stay. */
+export const forgetHeldSessionsAtom = atom(null, (get, set) => {
+  // What the server that was left still answers comes too late.
+  sessionLoadingPromises.clear()
+  latestLoads.clear()
+  for (const id of get(sessionMetaMapAtom).keys()) discardSession(set, id)
+  set(sessionMetaMapAtom, new Map<string, SessionMeta>())
+  set(sessionIdsAtom, [])
+  set(loadedSessionsAtom, new Set<string>())
+})
 
 /** Fetches the messages of a session when it is first shown. Of a long one, the last ones are there at once. */
 export const ensureSessionMessagesLoadedAtom = atom(null, (get, set, id: string) =>

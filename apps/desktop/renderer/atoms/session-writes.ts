@@ -221,7 +221,7 @@ function hasMessages({ messages }: Session): boolean {
   return messages?.length > 0
 }
 
-function discardSession(set: Setter, id: string): void {
+export function discardSession(set: Setter, id: string): void {
   // Whoever still reads the cell sees it empty before the family forgets it.
   set(sessionAtomFamily(id), null)
   sessionAtomFamily.remove(id)

@@ -19,6 +19,12 @@ export const windowWorkspaceAtom = atom((get) => {
   return get(workspacesAtom).find((workspace) => workspace.id === id) ?? null
 })
 
+/** Raised when the window comes to another server. There, the same id is another thing. */
+export const serverVisitAtom = atom(0)
+
+/** The page still shows what is on the server that it leaves, while its calls and events are the next one's. */
+export const isBetweenServersAtom = atom(false)
+
 /** Empty for this machine's own. What is half filled in for one server belongs to no other. */
 export const windowServerUrlAtom = atom((get) => get(windowWorkspaceAtom)?.remoteServer?.url ?? '')
 

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { sayWithUndo } from '@/operations/leave-server'
 import { sayWhyNot } from '@/operations/say-why-not'
 
 /** Gives false when it was not done, which has been said. */
@@ -22,10 +23,7 @@ export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, on
       (run: SessionAction, undo: SessionAction, text: string) =>
       async (sessionId: string): Promise<void> => {
         if (!(await run(sessionId))) return
-        toast(t(text), {
-          description: t(`${text}Desc`),
-          action: { label: t('toast.undo'), onClick: () => void undo(sessionId) },
-        })
+        sayWithUndo(t(text), () => void undo(sessionId), t(`${text}Desc`))
       }
     return {
       handleFlagWithToast: withToast(onFlag, onUnflag, 'toast.sessionFlagged'),

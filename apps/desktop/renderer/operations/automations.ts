@@ -16,6 +16,7 @@ import {
   type TestResult,
 } from '@/lib/automations/execution-entries'
 import { parseAutomationsConfig } from '@/lib/automations/read-automations'
+import { watchServer } from './leave-server'
 import type { Root } from './root'
 import { orSayWhyNot } from './say-why-not'
 
@@ -81,8 +82,10 @@ export function createAutomationActions({ api, store }: Root) {
     const workspaceId = getWorkspaceId()
     if (!workspaceId) return
     const failed: string[] = []
+    const isHere = watchServer({ store })
     for (const item of items) {
       try {
+        if (!isHere()) throw new Error('The window has gone to another server.')
         await apply(workspaceId, item)
       } catch (error) {
         failed.push(`${item.name}: ${errorText(error)}`)

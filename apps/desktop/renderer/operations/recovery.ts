@@ -4,6 +4,7 @@ import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-st
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { showStoredPermissionMode } from './global-permission-mode'
 import { holdSession } from './hold-session'
+import { watchServer } from './leave-server'
 import { sayIfNotOnServer } from './missing-workspace'
 import { notifyOfAnswer } from './notifications'
 import {
@@ -88,8 +89,9 @@ export async function refreshSessionFromServer(
   wasWorking = false,
 ): Promise<SessionRefreshOutcome> {
   try {
+    const isHere = watchServer(root)
     const session = await root.api.getSessionMessages(id)
-    if (!session) return 'failed'
+    if (!session || !isHere()) return 'failed'
     holdSession(root, session)
     const isEmptyAnswer = session.messages.length === 0 && session.messageCount !== 0
     if (isEmptyAnswer) return 'preserved_stale_messages'

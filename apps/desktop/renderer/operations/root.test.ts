@@ -447,7 +447,7 @@ test('a message that waits for a line is not sent to another server, to which it
   tellOfConnection('connected')
   await sent
   expect(api.sendMessage).toHaveBeenCalledOnce()
-  expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
+  expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['For the far one', null])
 })
 
 test('a message that the server has, though its answer was lost, leaves the composer with the cut', async () => {
@@ -788,18 +788,21 @@ test('what is typed on the way to another server waits until the window is back'
     playWindow(),
   )
   await drafts.load()
-  const move = async (sessions: Session[], type = () => {}) => {
+  // The far server's home is a copy.
+  api.getSessionMessages.mockImplementation(async (id) => session(id))
+  const move = async (server = '', type = () => {}) => {
     drafts.leaveServer()
-    api.getSessionMessages.mockImplementation(async (id) => sessions.find((each) => each.id === id) ?? null)
-    const replace = await drafts.readNext()
+    const replace = await drafts.readNext(server)
     type()
     replace()
     await vi.advanceTimersByTimeAsync(1000)
     return drafts.getText('s')
   }
-  expect(await move([], () => drafts.setText('s', 'Late'))).toBe('')
+  expect(await move('wss://far', () => drafts.setText('s', 'Late'))).toBe('')
+  await drafts.load('wss://far')
+  expect(drafts.getText('s')).toBe('')
   expect(api.setDraft).not.toHaveBeenCalled()
-  expect(await move([session('s')])).toBe('Late')
+  expect(await move()).toBe('Late')
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Late' }]])
 })
 
@@ -977,6 +980,40 @@ test('a new chat shows nothing of a chat of the same id on a server that the win
   await createSessionActions(root).onCreateSession('w')
   const shown = root.store.get(sessionAtomFamily('s'))
   expect([shown?.workspaceId, shown?.name, shown?.messages]).toEqual(['w', undefined, []])
+})
+
+test('nothing is shown of, or done to, what has the same id on the server that was left', async () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'w' }
+  root.store.set(workspacesAtom, [workspace('w'), workspace('far', { remoteServer })])
+  const [here, there] = ['Here', 'There'].map((name) => session('s', { name }))
+  root.store.set(addSessionAtom, { ...here!, model: 'of-here', messageCount: 3 })
+  root.store.set(loadedSessionsAtom, new Set<string>())
+  let answerLate = (_: Session) => {}
+  api.getSessionMessages.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+  const load = root.store.set(ensureSessionMessagesLoadedAtom, 's')
+  let confirm = (_: boolean) => {}
+  api.showDeleteSessionConfirmation.mockReturnValueOnce(new Promise((resolve) => (confirm = resolve)))
+  const actions = createSessionActions(root)
+  const deletion = actions.onDeleteSession('s')
+
+  let list = (_: Session[]) => {}
+  api.getSessions.mockReturnValueOnce(new Promise((resolve) => (list = resolve)))
+  const move = handleSelectWorkspace(root, 'far')
+  await vi.waitFor(() => expect(api.getSessions).toHaveBeenCalled())
+  // The calls and events are the far server's already.
+  expect(await actions.onArchiveSession('s')).toBe(false)
+  push({ type: 'session_deleted', sessionId: 's' })
+  expect(held('s')?.name).toBe('Here')
+  list([there!])
+  await move
+
+  const messages = [{ id: 'm', role: 'user' as const, content: 'Here', timestamp: 1 }]
+  answerLate({ ...here!, messages })
+  confirm(true)
+  expect(await deletion).toBe(false)
+  await load
+  expect(held('s')).toEqual(there)
+  expect([api.sessionCommand, api.deleteSession].flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
 test('a server that has lost its data is not taken for one without chats', async () => {

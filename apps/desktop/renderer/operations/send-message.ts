@@ -25,6 +25,7 @@ import { readPlanApproval } from '@/lib/composer/plan-approval-message'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@lumet/ui/lib/server-clock'
 import { findTextElements } from './message-badges'
+import { watchServer } from './leave-server'
 import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
@@ -69,6 +70,7 @@ export async function handleSendMessage(
   }))
 
   const home = store.get(windowWorkspaceAtom)
+  const isHere = watchServer(root)
   const kept = keptBefore ?? drafts.keepWhileLeaving(sessionId, id, text, attachments)
   const stored = storeAttachments(root, home, sessionId, attachments)
   // In the order in which they were written, however long their files take.
@@ -84,11 +86,12 @@ export async function handleSendMessage(
     // Somebody else may have answered the plan first, whose turn goes on.
     const mayRun = isQueued || (planId !== undefined && !isConnectionLoss(error))
     // In the transcript it would be gone with the next refreshing. Its draft is kept.
-    changeSession(store, currentId, ({ messages }) => ({
-      messages: messages.filter((each) => each.id !== id),
-      // The turn behind which it waited may go on, or have ended meanwhile.
-      ...(!mayRun && { isProcessing: false }),
-    }))
+    if (isHere())
+      changeSession(store, currentId, ({ messages }) => ({
+        messages: messages.filter((each) => each.id !== id),
+        // The turn behind which it waited may go on, or have ended meanwhile.
+        ...(!mayRun && { isProcessing: false }),
+      }))
     const isDeleted = root.goneSessionIds.has(currentId)
     if (isDeleted || isAwayFrom(root, home)) {
       const where = isDeleted ? 'toast.chatDeletedElsewhereDraft' : 'toast.messageNotSentWhere'

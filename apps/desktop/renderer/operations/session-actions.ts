@@ -10,6 +10,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { serverNow } from '@lumet/ui/lib/server-clock'
 import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
+import { requireShownServer, watchServer } from './leave-server'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { takeFormerId } from './reused-session-ids'
@@ -24,6 +25,8 @@ export function createSessionActions(root: Root) {
     command: SessionCommand,
     fields: Partial<Session> | ((session: Session) => Partial<Session>),
   ) => {
+    requireShownServer(root)
+    const isHere = watchServer(root)
     let undo = (session: Session) => session
     store.set(updateSessionAtom, id, (held) => {
       // That of another workspace may be listed only.
@@ -42,7 +45,7 @@ export function createSessionActions(root: Root) {
     try {
       await api.sessionCommand(id, command)
     } catch (error) {
-      store.set(updateSessionAtom, id, (session) => session && undo(session))
+      if (isHere()) store.set(updateSessionAtom, id, (session) => session && undo(session))
       throw error
     }
   }
@@ -103,11 +106,16 @@ export function createSessionActions(root: Root) {
 
     async onDeleteSession(id: string, skipConfirmation = false, displayTitle = ''): Promise<boolean> {
       const { language } = i18n
+      const isHere = watchServer(root)
       if (!skipConfirmation && !(await api.showDeleteSessionConfirmation(displayTitle, language)))
         return false
       const wasSelected = view.getSelectedSessionId() === id
+      // The question may have stood there while the window went to another server.
+      if (!isHere()) return false
+      requireShownServer(root)
       root.deletingSessionIds.add(id)
       await api.deleteSession(id).finally(() => root.deletingSessionIds.delete(id))
+      if (!isHere()) return true
       forgetSession(root, id)
       // On a slow line the user may be elsewhere by now.
       const shown = view.getSelectedSessionId()

@@ -20,6 +20,15 @@ export interface KeptMessage {
 
 const NO_FILES: FileAttachment[] = []
 
+/** Of what the window keeps: after the id of a chat stands its server's address. */
+function pickOfServer(drafts: Record<string, WindowDraft>, server: string): Record<string, WindowDraft> {
+  const picked = Object.entries(drafts).flatMap(([key, draft]) => {
+    const [id = '', address = ''] = key.split(' ')
+    return isUnsentChat(id) || address === server ? [[id, draft] as const] : []
+  })
+  return Object.fromEntries(picked)
+}
+
 /**
  * What is typed and attached and not sent, of all chats. It lives outside the page's state: typing redraws nothing but
  * the composers that hear `lumet:restore-input`.
@@ -135,19 +144,20 @@ export class SessionDrafts {
   }
 
   /** Takes over what the server keeps, but for what it does not know yet. */
-  async load(): Promise<void> {
-    const take = await this.read()
+  async load(server = ''): Promise<void> {
+    this.saver.server = server
+    const take = await this.read(server)
     take()
   }
 
-  private async read(): Promise<() => void> {
+  private async read(server: string): Promise<() => void> {
     this.loads++
     this.saver.forgetPlaces()
     const [ofServer, ofWindow] = await Promise.all([
       this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
       this.ofWindow?.load().then(
-        (drafts) => this.dropSent(drafts),
+        (drafts) => this.dropSent(pickOfServer(drafts, server)),
         () => ({}),
       ),
     ])
@@ -270,13 +280,14 @@ export class SessionDrafts {
   }
 
   /** Reads what another server keeps. The answer puts it in place of the drafts of the one that was left. */
-  async readNext(): Promise<() => void> {
-    const take = await this.read().catch((error: unknown) => {
+  async readNext(server = ''): Promise<() => void> {
+    const take = await this.read(server).catch((error: unknown) => {
       console.warn('[drafts] Failed to load drafts:', error)
       return () => {}
     })
     return () => {
       this.dropLeft()
+      this.saver.server = server
       this.saver.arrive()
       take()
     }

@@ -10,7 +10,7 @@ import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import { isChatShown } from '@/atoms/shown-messages'
-import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { isBetweenServersAtom, sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/sessions/kept-sessions'
 import * as storage from '@/lib/storage/local-storage'
@@ -21,6 +21,7 @@ import { handleEffects } from './effects'
 import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import { moveKbCitations } from './kb-citations'
+import { watchServer } from './leave-server'
 import { notifyOfAnswer } from './notifications'
 import { dropRequestsOfSession, endRequestsOfSession } from './pending-requests'
 import { takeFormerId } from './reused-session-ids'
@@ -30,7 +31,8 @@ import { loadSessionsFromServer } from './session-list'
 /** Every event that the server pushes passes here, one at a time, before any panel sees what it changes. */
 export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
   const { sessionId } = event
-  if (!sessionId) return
+  // All is read anew where the window arrives.
+  if (!sessionId || root.store.get(isBetweenServersAtom)) return
   switch (event.type) {
     case 'session_created':
       takeFormerId(root, sessionId)
@@ -90,10 +92,12 @@ function createUnknownSession(root: Root, { sessionId, workspaceId }: SessionEve
 }
 
 async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
+  const isHere = watchServer(root)
   const session = await root.api.getSessionMessages(sessionId).catch((error: unknown) => {
     console.error(`Failed to read the new session ${sessionId}:`, error)
     return null
   })
+  if (!isHere()) return
   if (!session) await loadSessionsFromServer(root)
   else if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
 }

@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
+  windowServerUrlAtom,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
@@ -89,18 +90,20 @@ export async function leaveOnboarding(root: Root): Promise<void> {
 
 /** Loads what the main screen shows; nothing waits for anything else. */
 export function loadReadyState(root: Root): void {
-  const { api, drafts } = root
+  const { api, drafts, store } = root
   // What nothing else reads anew after a short cut. Without the connections, no model could be chosen.
   const once = (load: () => Promise<void>) => callOverCuts(api, load)
+  const workspaces = handleRefreshWorkspaces(root)
   const loads = {
-    workspaces: handleRefreshWorkspaces(root),
+    workspaces,
     notifications: once(() => readNotificationsEnabled(root)),
     'tool descriptions': once(() => readToolDescriptions(root)),
     warnings: once(() => showSystemWarnings(api)),
     'state of the credentials': once(() => showCredentialWarning(api)),
     sessions: loadSessionsFromServer(root),
     connections: once(() => refreshLlmConnections(root)),
-    drafts: drafts.load(),
+    // They tell on which server the window is.
+    drafts: workspaces.catch(() => {}).then(() => drafts.load(store.get(windowServerUrlAtom))),
     debugMode: api.isDebugMode().then((isDebug) => rendererPerf.init(isDebug)),
   }
   for (const [what, load] of Object.entries(loads)) {

@@ -3,7 +3,7 @@ import { unsentChatAtomFamily, UNSENT_CHATS } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
-  isOnWindowServer,
+  isBetweenServersAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionsLoadedAtom,
@@ -13,6 +13,7 @@ import {
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
+import { isOnServerOf, leaveServer } from './leave-server'
 import { leaveRequests } from './pending-requests'
 import { showStoredPermissionMode } from './global-permission-mode'
 import { reconcileLoadedSessionPermissionModes } from './permission-modes'
@@ -85,8 +86,10 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   if (workspaceSwitch.hasLeftServer) drafts.leaveServer()
   await api.switchWorkspace(workspaceId)
   workspaceSwitch.serverWorkspaceId = workspaceId
+  store.set(isBetweenServersAtom, !isOnServerOf(root, store.get(windowWorkspaceAtom), workspaceId))
   if (!isNewest()) return
 
+  const { remoteServer } = store.get(workspacesAtom).find(({ id }) => id === workspaceId) ?? {}
   let loadError: string | null = null
   const [sessions, replaceDrafts] = await Promise.all([
     known ??
@@ -95,7 +98,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
         loadError = formatSessionLoadFailure(error)
         return []
       }),
-    workspaceSwitch.hasLeftServer ? drafts.readNext() : undefined,
+    workspaceSwitch.hasLeftServer ? drafts.readNext(remoteServer?.url) : undefined,
   ])
   if (!isNewest()) return
 
@@ -104,15 +107,14 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
   leaveRequests(store)
+  // One that only was on its way elsewhere still shows what is here.
+  if (!isOnServerOf(root, store.get(windowWorkspaceAtom), workspaceId)) leaveServer(root)
   store.set(windowWorkspaceIdAtom, workspaceId)
+  store.set(isBetweenServersAtom, false)
   replaceDrafts?.()
   drafts.takeAlong()
-  if (workspaceSwitch.hasLeftServer) {
-    // Another server may have sessions with ids that are gone here.
-    root.goneSessionIds.clear()
-    // A workspace beside the one that was left has the same mode, and asking would start its engine.
-    void showStoredPermissionMode(root)
-  }
+  // A workspace beside the one that was left has the same mode, and asking would start its engine.
+  if (workspaceSwitch.hasLeftServer) void showStoredPermissionMode(root)
   workspaceSwitch.hasLeftServer = false
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
   store.set(loadedSessionsAtom, new Set<string>())
@@ -127,11 +129,10 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
 }
 
 /** Where the window really is may be another workspace than the one that is shown. */
-function leavesServer({ store, workspaceSwitch }: Root, workspaceId: string): boolean {
-  const find = (id: string | undefined) => store.get(workspacesAtom).find((workspace) => workspace.id === id)
-  const left = find(workspaceSwitch.serverWorkspaceId) ?? store.get(windowWorkspaceAtom)
-  const entered = find(workspaceId)
-  return !entered || !isOnWindowServer(left, entered)
+function leavesServer(root: Root, workspaceId: string): boolean {
+  const { store, workspaceSwitch } = root
+  const left = store.get(workspacesAtom).find(({ id }) => id === workspaceSwitch.serverWorkspaceId)
+  return !isOnServerOf(root, left ?? store.get(windowWorkspaceAtom), workspaceId)
 }
 
 /** The list that was read ahead lacks the sessions that the engine has begun elsewhere, which take a while to find. */
@@ -173,6 +174,7 @@ async function stayWhereWeAre(root: Root): Promise<void> {
       return console.error(`[App] Failed to switch back to workspace ${shown}:`, error)
     }
     workspaceSwitch.serverWorkspaceId = shown
+    store.set(isBetweenServersAtom, false)
     void showStoredPermissionMode(root)
   }
   workspaceSwitch.hasLeftServer = false

@@ -1,5 +1,7 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { useAtomValue } from 'jotai'
 import { Suspense, type ComponentType } from 'react'
+import { serverVisitAtom } from '@/atoms/window-state'
 import { useNavigationState } from '@/navigation/navigation-context'
 import type { NavigationState } from '@/navigation/navigation-types'
 import { Panel } from './Panel'
@@ -24,7 +26,7 @@ export function MainContentPanel(props: MainContentPanelProps) {
     <StoplightProvider value={isSidebarAndNavigatorHidden}>
       <Panel className={className}>
         <Suspense fallback={<Spinner className="m-auto" />}>
-          <Content state={state} />
+          <Content key={useAtomValue(serverVisitAtom)} state={state} />
         </Suspense>
       </Panel>
     </StoplightProvider>

@@ -6,14 +6,16 @@ import { PanelHeader } from '@/components/ui/PanelHeader'
 export interface NavigatorPanelProps {
   title: string
   headerActions?: ReactNode
+  /** Nothing in it can be pressed. */
+  isInert?: boolean
   children?: ReactNode
 }
 
 /** The frame of the list beside the content. */
-export function NavigatorPanel({ title, headerActions, children }: NavigatorPanelProps) {
+export function NavigatorPanel({ title, headerActions, isInert, children }: NavigatorPanelProps) {
   const { zoneRef } = useFocusZone({ zoneId: 'navigator', focusFirst: focusCurrentItem })
   return (
-    <div ref={zoneRef} className="h-full">
+    <div ref={zoneRef} className="h-full" inert={isInert}>
       <Panel>
         <PanelHeader title={title} actions={headerActions} />
         {children}

@@ -7,6 +7,7 @@ import { BrowserTabStrip } from '@/components/browser/BrowserTabStrip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
 import { afterArrival } from '@/lib/focus/lost-focus'
+import { isBetweenServersAtom } from '@/atoms/window-state'
 import { scrollInside } from '@/lib/scroll-inside'
 import { parseRouteToNavigationState } from '@/navigation/navigation-state'
 import {
@@ -147,6 +148,8 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
       {/* "relative" cuts off the hidden fields behind switches, too: they would let the whole row scroll. */}
       <div
         data-cuts-off
+        // Of a page's buttons, each would act on what has the same name on the next server.
+        inert={useAtomValue(isBetweenServersAtom) && state?.navigator !== 'sessions'}
         className="@container/panel relative flex h-full flex-col overflow-clip rounded-[inherit]"
       >
         <MainContentPanel navStateOverride={state} isSidebarAndNavigatorHidden={isAtEdge} />

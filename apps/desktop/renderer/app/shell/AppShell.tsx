@@ -11,7 +11,13 @@ import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
 import { PetWindow } from '@/components/pet/PetWindow'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
-import { resourcesToSendAtom, sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import {
+  isBetweenServersAtom,
+  resourcesToSendAtom,
+  sendToWorkspaceAtom,
+  serverVisitAtom,
+  windowWorkspaceIdAtom,
+} from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { shownListAtom } from '@/navigation/current-view'
@@ -55,6 +61,8 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const [isOverlaid, setOverlaid] = useState(false)
   const { navigator } = useAtomValue(shownListAtom)
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const visit = useAtomValue(serverVisitAtom)
+  const isBetweenServers = useAtomValue(isBetweenServersAtom)
   const store = useStore()
   useEffect(() => followWorkspaceLists(store, workspaceId), [store, workspaceId])
   const context = useExtendedContext(contextValue, workspaceId, isCompact)
@@ -95,8 +103,12 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           onResizeSidebar={layout.resizeSidebar}
           navigatorSlot={
             <StoplightProvider value={sidebarWidth === 0}>
-              <NavigatorPanel title={listTitle} headerActions={ListActions && <ListActions />}>
-                {List && <List />}
+              <NavigatorPanel
+                title={listTitle}
+                isInert={isBetweenServers && navigator !== 'sessions'}
+                headerActions={ListActions && <ListActions />}
+              >
+                {List && <List key={visit} />}
               </NavigatorPanel>
             </StoplightProvider>
           }

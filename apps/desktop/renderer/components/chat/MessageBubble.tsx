@@ -4,7 +4,9 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { EditedMessageField } from './EditedMessageField'
 import { ErrorBubble } from './ErrorBubble'
@@ -37,6 +39,7 @@ export function MessageBubble({
 }: MessageBubbleProps) {
   const { t } = useTranslation()
   const { id, role, content } = message
+  const form = `message ${id} ${useAtomValue(windowServerUrlAtom)}`
   switch (role) {
     case 'user':
       return (
@@ -51,8 +54,8 @@ export function MessageBubble({
           sendMessageKey={sendMessageKey}
           canEdit={canEditUserMessage}
           EditField={EditedMessageField}
-          begunEdit={readBegunForm(id)}
-          onEditing={(text) => (text === undefined ? forgetBegunForm(id) : keepBegunForm(id, text))}
+          begunEdit={readBegunForm(form)}
+          onEditing={(text) => (text === undefined ? forgetBegunForm(form) : keepBegunForm(form, text))}
           onUrlClick={onOpenUrl}
           onFileClick={onOpenFile}
           onEdit={onEditUserMessage && ((text) => onEditUserMessage(id, text))}

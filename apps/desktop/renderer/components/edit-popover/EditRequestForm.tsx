@@ -2,8 +2,10 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { Button } from '@lumet/ui/controls/Button'
 import { ArrowUp } from 'lucide-react'
+import { useAtomValue } from 'jotai'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 
 interface EditRequestFormProps {
@@ -21,7 +23,7 @@ interface EditRequestFormProps {
 export function EditRequestForm(props: EditRequestFormProps) {
   const { id, question, defaultValue = '', placeholder, onSubmit, onEditFile } = props
   const { t } = useTranslation()
-  const form = `edit:${id}`
+  const form = `edit:${id} ${useAtomValue(windowServerUrlAtom)}`
   const [text, setText] = useState(() => readBegunForm<string>(form) ?? defaultValue)
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState<string>()

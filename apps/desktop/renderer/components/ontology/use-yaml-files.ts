@@ -1,6 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
+import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { joinChanges } from '@/lib/join-changes'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
@@ -78,10 +80,11 @@ export function describeSync(result: unknown): { error?: string; note?: string }
  * unsaved edits finds all as it was, also the texts that they change. Mounted anew for another folder.
  */
 export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
-  const form = `semantic models ${host}/${database}`
+  const server = useAtomValue(windowServerUrlAtom)
+  const form = `semantic models ${server}${host}/${database}`
   const [begun] = useState(() => readBegunForm<Begun>(form))
   // The data source takes its models along to another address. Earlier versions kept edits by the address.
-  const place = `${dataSourceId}/${database}`
+  const place = `${server}${dataSourceId}/${database}`
   const [stored] = useState(() =>
     begun ? [] : get(KEYS.yamlEdits, get<StoredEdit[]>(KEYS.yamlEdits, [], form), place),
   )

@@ -1,5 +1,5 @@
 import { i18n } from '@lumet/shared/i18n/setup'
-import { useAtomValue, useSetAtom } from 'jotai'
+import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { toast } from 'sonner'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { clearSessionSelectionAtom } from '@/navigation/session-list'
@@ -9,11 +9,13 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionStatus } from '@/navigation/session-filter'
 import { getCommonLabelIds, toggleLabel } from '@/lib/sessions/session-labels'
 import { getSessionTitle } from '@/lib/sessions/session-title'
+import { sayWithUndo, watchServer } from '@/operations/leave-server'
 import { sayWhyNot } from '@/operations/say-why-not'
 
 /** What can be done with all selected sessions at once. */
 export function useSessionBatch() {
   const shell = useAppShellContext()
+  const store = useStore()
   const selectedIds = sessionSelection.useSelectedIds()
   const metas = useAtomValue(sessionMetaMapAtom)
   const clear = useSetAtom(clearSessionSelectionAtom)
@@ -52,9 +54,7 @@ export function useSessionBatch() {
       const changed = (await Promise.all(changes)).flat()
       if (changed.length === 0) return
       const text = areAllArchived ? 'toast.sessionsRestored' : 'toast.sessionsArchived'
-      toast(i18n.t(text, { count: changed.length }), {
-        action: { label: i18n.t('toast.undo'), onClick: () => changed.forEach((id) => void takeBack(id)) },
-      })
+      sayWithUndo(i18n.t(text, { count: changed.length }), () => changed.forEach((id) => void takeBack(id)))
     },
     /** Asks once for all. */
     remove: async () => {
@@ -62,12 +62,14 @@ export function useSessionBatch() {
       if (!first) return
       const title = getSessionTitle(first) + (others.length > 0 ? ` (+${others.length})` : '')
       let deleted = 0
+      const isHere = watchServer({ store })
       try {
         if (!(await shell.onDeleteSession(first.id, false, title))) return
         deleted++
         // Not at the end: many take a while, in which the user selects others.
         clear()
         for (const { id } of others) {
+          if (!isHere()) break
           await shell.onDeleteSession(id, true)
           deleted++
         }

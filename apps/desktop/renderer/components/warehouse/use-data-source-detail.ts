@@ -54,8 +54,13 @@ export function useDataSourceDetail() {
   const [busy, setBusy] = useState<'saving' | 'testing' | null>(null)
   const id = 'id' in selection ? selection.id : undefined
   const record = records?.find((one) => one.id === id)
-  const newForm = `data source of ${useAtomValue(windowServerUrlAtom)}`
-  const begunForm = { new: newForm, edit: `data source ${id}`, view: '', none: '' }[selection.mode]
+  const server = useAtomValue(windowServerUrlAtom)
+  const begunForm = {
+    new: `data source of ${server}`,
+    edit: `data source ${id} of ${server}`,
+    view: '',
+    none: '',
+  }[selection.mode]
 
   // Choosing the shown one again also starts afresh.
   const [shown, setShown] = useState<{ selection: DataSourceSelection; records: typeof records }>()

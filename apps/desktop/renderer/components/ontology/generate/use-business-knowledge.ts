@@ -1,9 +1,11 @@
+import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 
 /** What the user tells the agent of the business: a text, and files of this machine. */
 export function useBusinessKnowledge(database: string, onError: (error: unknown) => void) {
-  const form = `business knowledge ${database}`
+  const form = `business knowledge ${useAtomValue(windowServerUrlAtom)} ${database}`
   const [begun] = useState(() => readBegunForm<{ text: string; files: string[] }>(form))
   const [text, setText] = useState(begun?.text ?? '')
   const [files, setFiles] = useState(begun?.files ?? [])
