@@ -41,9 +41,10 @@ export function tellsOf(
   const focused = shell.focused()
   if (focused && ofWorkspace.includes(focused)) return false
   if (ofWorkspace.length > 0) return ofWorkspace[0] === own
-  if (toldOfNone.has(sessionId)) return false
-  toldOfNone.add(sessionId)
-  setTimeout(() => toldOfNone.delete(sessionId), ECHO_MS).unref()
+  const chat = `${workspaceId} ${sessionId}`
+  if (toldOfNone.has(chat)) return false
+  toldOfNone.add(chat)
+  setTimeout(() => toldOfNone.delete(chat), ECHO_MS).unref()
   return true
 }
 

@@ -1,10 +1,11 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { expect, test, vi } from 'vitest'
 import { showMessagesAtom } from '@/atoms/shown-messages'
-import { notificationsEnabledAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { notifyOfAnswer, startNotifications } from './notifications'
 import type { Root } from './root'
 
@@ -45,6 +46,15 @@ test.each<[string, Message[], string]>([
   const { root, showNotification } = await openWindow(false)
   notifyOfAnswer(root, { id: 's', name: 'Stock', messages: [...before, ...turn] } as Session)
   expect(showNotification).toHaveBeenCalledWith('Stock', body, 'w', 's')
+})
+
+test('the notification of a chat on another server leads there, though its workspace has an id that is known here', async () => {
+  const { root, showNotification } = await openWindow(false)
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'w' }
+  root.store.set(workspacesAtom, [{ id: 'w' }, { id: 'far', remoteServer }] as Workspace[])
+  root.store.set(windowWorkspaceIdAtom, 'far')
+  notifyOfAnswer(root, { id: 's', name: 'Stock', workspaceId: 'w', messages: before } as Session)
+  expect(showNotification).toHaveBeenCalledWith('Stock', 'Seven', 'far', 's')
 })
 
 test('whoever listens to the window hears of the chats that it does not show', async () => {

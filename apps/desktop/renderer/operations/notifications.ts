@@ -2,7 +2,12 @@ import { cutText } from '@lumet/core/cut-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isChatShown } from '@/atoms/shown-messages'
-import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import {
+  notificationsEnabledAtom,
+  windowServerUrlAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import { speak } from '@/lib/speak'
 import type { Root } from './root'
 import { readTurnEnd } from './turn-end'
@@ -32,10 +37,19 @@ function canNotify(api: Root['api']): boolean {
   return api.isChannelAvailable('notification:show')
 }
 
-export function showSessionNotification({ api, store }: Root, session: Session, preview?: string): void {
-  // Its own, also when this window has moved on from it meanwhile.
-  const isKnown = store.get(workspacesAtom).some(({ id }) => id === session.workspaceId)
-  const workspaceId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
+/** Of the window's server, unless the workspace is named. */
+export function showSessionNotification(
+  { api, store }: Root,
+  session: Session,
+  preview?: string,
+  namedWorkspaceId?: string,
+): void {
+  // Its own, also when this window has moved on from it meanwhile. Another machine's server has other ids, though one
+  // may be known here, as when a home folder was copied there.
+  const isKnown =
+    !store.get(windowServerUrlAtom) && store.get(workspacesAtom).some(({ id }) => id === session.workspaceId)
+  const ownId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
+  const workspaceId = namedWorkspaceId ?? ownId
   if (!store.get(notificationsEnabledAtom) || !workspaceId || !canNotify(api)) return
   const body = preview || i18n.t('notification.newMessageBody')
   const shortBody = body.length > MAX_BODY_CHARS ? `${cutText(body, MAX_BODY_CHARS - 3)}...` : body

@@ -94,7 +94,7 @@ test('other workspaces are listed, again while an agent works there, and once a 
     await vi.advanceTimersByTimeAsync(600)
   }
   expect(vi.mocked(showSessionNotification).mock.calls).toEqual([
-    [expect.anything(), expect.objectContaining({ id: 's2', workspaceId: 'far' })],
+    [expect.anything(), expect.objectContaining({ id: 's2' }), undefined, 'far'],
   ])
 
   // An automation has run there, while the user stayed in this window.

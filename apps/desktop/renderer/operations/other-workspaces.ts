@@ -66,7 +66,7 @@ export function followOtherWorkspaces(root: Root): () => void {
       for (const session of isSameServer ? [] : sessions) {
         // Another server tells of its chats only where its workspace is shown.
         const hasEnded = known?.get(session.id)?.isProcessing && !session.isProcessing && session.hasUnread
-        if (hasEnded && !session.hidden) showSessionNotification(root, { ...session, workspaceId: id })
+        if (hasEnded && !session.hidden) showSessionNotification(root, session, undefined, id)
       }
       if (sessions.some(({ isProcessing }) => isProcessing)) readAgain(workspace, RUNNING_MS)
     } catch (error) {
