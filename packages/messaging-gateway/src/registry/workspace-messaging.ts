@@ -309,11 +309,10 @@ export class WorkspaceMessaging {
   }
 
   private takeWhatsAppEvent(event: WhatsAppUiEvent, adapter: WhatsAppAdapter): void {
-    const { state } = this.runtime.whatsapp
     this.options.onWhatsAppEvent(event)
     const patch = toRuntimePatch(event, adapter.isConnected())
     if (patch) this.setRuntime('whatsapp', { configured: true, connected: false, ...patch })
-    if (adapter.isRunning() || state === 'error' || !this.hasWhatsAppLogin()) return
+    if (!adapter.hasCrashed() || !this.hasWhatsAppLogin()) return
     // The worker has crashed, and who writes from a phone can't connect again.
     const resume = (longerPause: number) => {
       this.pauseAfterCrash = longerPause

@@ -66,6 +66,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
   }
   private worker: ChildProcessWithoutNullStreams | undefined
   private connected = false
+  private isReplaced = false
   private isEnding = false
   private log: MessagingLogger = SILENT_LOGGER
   private sendTimeoutMs = DEFAULT_SEND_TIMEOUT_MS
@@ -132,9 +133,9 @@ export class WhatsAppAdapter implements MessagingAdapter {
     return this.connected
   }
 
-  /** Whether there is a worker. */
-  isRunning(): boolean {
-    return this.worker !== undefined
+  /** Whether the worker has ended by itself. One whose link another program has taken must not take it back. */
+  hasCrashed(): boolean {
+    return this.worker === undefined && !this.isReplaced
   }
 
   onMessage(
@@ -281,6 +282,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
       case 'unavailable': {
         const { reason, message } = event
         this.connected = false
+        this.isReplaced = true
         log.error('WhatsApp unavailable', { event: 'whatsapp_unavailable', reason, error: message })
         return this.tell(event)
       }
