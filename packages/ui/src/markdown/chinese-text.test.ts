@@ -29,6 +29,7 @@ test.each([
   ['Q1**12%**，**合计**', 'Q1<strong>12%</strong>，<strong>合计</strong>'],
   ['iPhone**15**Pro', 'iPhone<strong>15</strong>Pro'],
   ['见https://a.b/c，**请看**', '见<a href="https://a.b/c">https://a.b/c</a>，<strong>请看</strong>'],
+  ['见https://a.b/c，**请看**吧', '见<a href="https://a.b/c">https://a.b/c</a>，<strong>请看</strong>吧'],
   [
     '[说明，一](https://a.b/说明，一)',
     '<a href="https://a.b/%E8%AF%B4%E6%98%8E%EF%BC%8C%E4%B8%80">说明，一</a>',

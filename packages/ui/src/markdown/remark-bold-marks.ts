@@ -13,7 +13,10 @@ export function remarkBoldMarks() {
 }
 
 function setBold(parent: { children: RootContent[] }, source: string): void {
-  for (const node of parent.children) if ('children' in node && node.type !== 'strong') setBold(node, source)
+  for (const node of parent.children) {
+    // A bare address still has the sentence behind it.
+    if ('children' in node && !['strong', 'link'].includes(node.type)) setBold(node, source)
+  }
   const isBold = (node: RootContent) => node.type === 'strong' && source.startsWith('**', startOf(node))
   const taken: number[] = []
   const release = (node: RootContent): RootContent[] => {
