@@ -1,5 +1,8 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
+import { serverVisitAtom } from '@/atoms/window-state'
 import { RenameDialog } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionTitle } from '@/lib/sessions/session-title'
@@ -12,6 +15,13 @@ export interface RenameSessionDialogProps {
 export function RenameSessionDialog({ session, onClose }: RenameSessionDialogProps) {
   const { t } = useTranslation()
   const { onRenameSession } = useAppShellContext()
+  const visit = useAtomValue(serverVisitAtom)
+  const [firstVisit] = useState(visit)
+  // The window was on its way to another server, where the id is another chat's.
+  const isLeft = visit !== firstVisit
+  useEffect(() => {
+    if (isLeft) onClose()
+  }, [isLeft, onClose])
   return (
     <RenameDialog
       title={t('session.renameSession')}
