@@ -1,6 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
 import type { OntologyInitResult } from '@lumet/shared/protocol/contracts/ontology'
+import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import type { TellProgress } from './use-progress'
 
 /** By what they prepare. They go on while the page shows something else. */
@@ -15,7 +17,7 @@ export interface Preparation {
 
 /** Makes a database ready for the semantic layer, one run at a time: a second one would empty its profiles. */
 export function usePreparation({ dataSourceId, database, tell, onEnd }: Preparation) {
-  const key = JSON.stringify([dataSourceId, database])
+  const key = JSON.stringify([useAtomValue(windowServerUrlAtom), dataSourceId, database])
   const [isPreparing, setIsPreparing] = useState(() => underWay.has(key))
 
   async function follow(run: Promise<OntologyInitResult>, isWanted = () => true): Promise<void> {

@@ -6,6 +6,7 @@ import type {
 import { useStore } from 'jotai'
 import { useState } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
+import { windowServerUrlAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
@@ -19,7 +20,7 @@ export interface EngineCommands {
 
 const NONE: EngineCommands = { commands: [], skills: [] }
 
-/** By session, workspace, connection and folder, for as long as the page lives: asking may start an engine. */
+/** By server, session, workspace, connection and folder, for as long as the page lives: asking may start an engine. */
 const requests = new Map<string, Promise<EngineCommands>>()
 
 /** What the engine offers after a slash: as it has said before, else as it answers when it is first asked for. */
@@ -36,7 +37,8 @@ export function useEngineCommands(): EngineCommands & { request: () => void } {
     const session = store.get(sessionAtomFamily(sessionId))
     if (isKnown || !session) return
     const { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs } = session
-    const key = [sessionId, workspaceId, llmConnection, workingDirectory].join(':')
+    const server = store.get(windowServerUrlAtom)
+    const key = [server, sessionId, workspaceId, llmConnection, workingDirectory].join(':')
     const place = { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs }
     const answer =
       requests.get(key) ?? requestCommands(sessionId, { ...place, model, permissionMode, thinkingLevel })
