@@ -19,9 +19,12 @@ export function buildDeathNote(timestamp: number): Message {
   return { ...buildInterruptionNote(timestamp), errorCode: ENGINE_DEATH }
 }
 
+/** Also for a message that came just when the engine had died. */
+const ENGINE_IS_GONE = /^Orvan ACP process (exited|is not running)/
+
 /** The engine died at work. Of what it was asked and said last, it may have recorded nothing. */
 export function isEngineDeath({ role, content, errorCode }: Message): boolean {
-  return errorCode === ENGINE_DEATH || (role === 'error' && content.startsWith('Orvan ACP process exited'))
+  return errorCode === ENGINE_DEATH || (role === 'error' && ENGINE_IS_GONE.test(content))
 }
 
 /** Whether what was said stops in the middle of the work: a power cut leaves no note. */

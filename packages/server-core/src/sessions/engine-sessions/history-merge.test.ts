@@ -121,55 +121,59 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
   expect(summarize(mergeLocalMessages(history, local, 'e'))).toEqual(merged)
 })
 
-test('the file keeps what the engine cannot give back, and that returns around the history', () => {
-  const context = createTestContext()
-  const managed = context.addSession('s', { sdkSessionId: 'e', engineHistoryStart: TIME })
-  managed.messages = [
-    message('user', 'Question of the parent', -20),
-    message('assistant', 'Answer of the parent', -10),
-    message('user', 'Answered', 0, { id: 'answered' }),
-    message('user', 'Never heard', 0.5),
-    message('assistant', 'Answer', 1),
-    message('status', 'Thinking', 2),
-    message('user', 'Never answered', 3),
-    message('info', 'Response interrupted', 3.5),
-    answer('Half an answer', 3.7),
-    message('error', 'Orvan ACP process exited (code=1)', 4),
-  ]
-  managed.recordedMessageIds.add('answered')
-  const own = selectOwnMessages(managed)
-  expect(summarize(own)).toEqual([
-    'Question of the parent',
-    'Answer of the parent',
-    'Never heard',
-    'Never answered',
-    'Response interrupted',
-    'Half an answer',
-    'Orvan ACP process exited (code=1)',
-  ])
+test.each(['exited (code=1)', 'is not running'])(
+  'the file keeps what an engine that %s cannot give back, and that returns around the history',
+  (end) => {
+    const death = `Orvan ACP process ${end}`
+    const context = createTestContext()
+    const managed = context.addSession('s', { sdkSessionId: 'e', engineHistoryStart: TIME })
+    managed.messages = [
+      message('user', 'Question of the parent', -20),
+      message('assistant', 'Answer of the parent', -10),
+      message('user', 'Answered', 0, { id: 'answered' }),
+      message('user', 'Never heard', 0.5),
+      message('assistant', 'Answer', 1),
+      message('status', 'Thinking', 2),
+      message('user', 'Never answered', 3),
+      message('info', 'Response interrupted', 3.5),
+      answer('Half an answer', 3.7),
+      message('error', death, 4),
+    ]
+    managed.recordedMessageIds.add('answered')
+    const own = selectOwnMessages(managed)
+    expect(summarize(own)).toEqual([
+      'Question of the parent',
+      'Answer of the parent',
+      'Never heard',
+      'Never answered',
+      'Response interrupted',
+      'Half an answer',
+      death,
+    ])
 
-  managed.messages = own
-  const messages = [engine('user', 'Answered', 0), answer('Answer', 1)]
-  applyEngineHistory(context, managed, { messages }, 'test')
-  expect(summarize(managed.messages)).toEqual([
-    'Question of the parent',
-    'Answer of the parent',
-    'Answered',
-    'Never heard',
-    'Answer',
-    'Never answered',
-    'Response interrupted',
-    'Half an answer',
-    'Orvan ACP process exited (code=1)',
-  ])
-  expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
+    managed.messages = own
+    const messages = [engine('user', 'Answered', 0), answer('Answer', 1)]
+    applyEngineHistory(context, managed, { messages }, 'test')
+    expect(summarize(managed.messages)).toEqual([
+      'Question of the parent',
+      'Answer of the parent',
+      'Answered',
+      'Never heard',
+      'Answer',
+      'Never answered',
+      'Response interrupted',
+      'Half an answer',
+      death,
+    ])
+    expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
 
-  managed.messages.push(message('user', 'Go on', 5))
-  expect(getUnknownMessages(managed)).toMatchObject([
-    { type: 'user', content: 'Never answered' },
-    { type: 'assistant', content: 'Half an answer' },
-  ])
-})
+    managed.messages.push(message('user', 'Go on', 5))
+    expect(getUnknownMessages(managed)).toMatchObject([
+      { type: 'user', content: 'Never answered' },
+      { type: 'assistant', content: 'Half an answer' },
+    ])
+  },
+)
 
 test.each(['info: Response interrupted', 'error: No space left on device'])(
   'an answer that ended with "%s" stays ahead of that, whether the engine recorded it later or never',
