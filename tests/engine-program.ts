@@ -12,6 +12,7 @@ export function writeEngineSettings(
   endpointUrl: string,
   more: Record<string, unknown> = {},
   models = ['scripted-model'],
+  generationConfig: Record<string, unknown> = {},
 ): void {
   const folder = join(homedir(), '.orvan')
   mkdirSync(folder, { recursive: true })
@@ -22,6 +23,7 @@ export function writeEngineSettings(
         name: `Scripted ${id}`,
         baseUrl: endpointUrl,
         envKey: 'SCRIPTED_KEY',
+        generationConfig,
       })),
     },
     env: { SCRIPTED_KEY: 'secret-key' },
