@@ -28,6 +28,10 @@ export const isBetweenServersAtom = atom(false)
 /** Empty for this machine's own. What is half filled in for one server belongs to no other. */
 export const windowServerUrlAtom = atom((get) => get(windowWorkspaceAtom)?.remoteServer?.url ?? '')
 
+/** By which stored texts know their server, also after its address has changed. Empty for this machine's own. */
+export const getServerKey = (workspace: Workspace | null | undefined): string =>
+  workspace?.remoteServer ? workspace.id : ''
+
 export const hasRemoteWorkspacesAtom = atom((get) => get(workspacesAtom).some((each) => each.remoteServer))
 
 /** What the page asks of a server goes to that of the window's workspace. Whether this workspace lives there too. */

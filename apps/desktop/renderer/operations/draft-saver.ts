@@ -26,7 +26,7 @@ export class DraftSaver {
   /** Where the server keeps what was pasted: it travels there once, however many drafts name it. */
   private places = new WeakMap<DraftAttachmentRef, DraftAttachmentRef>()
   private isPageLeaving = false
-  /** The address of another machine's. Where a home was copied, two servers have chats of the same id. */
+  /** Its key. Where a home was copied, two servers have chats of the same id. */
   server = ''
   /** The window is on its way to another server: what is typed until then belongs to the one that it leaves. */
   private isMoving = false
@@ -141,8 +141,10 @@ export class DraftSaver {
 
   saveInWindow(sessionId: string, draft: WindowDraft | undefined): void {
     try {
-      const isOfAll = isUnsentChat(sessionId) || !this.server
-      this.ofWindow?.save(isOfAll ? sessionId : `${sessionId} ${this.server}`, draft)
+      if (isUnsentChat(sessionId)) return this.ofWindow?.save(sessionId, draft)
+      this.ofWindow?.save(`${sessionId} ${this.server}`, draft)
+      // Earlier versions kept it by the chat alone.
+      this.ofWindow?.save(sessionId, undefined)
     } catch (error) {
       console.warn('[drafts] The window could not keep the draft of', sessionId, error)
     }

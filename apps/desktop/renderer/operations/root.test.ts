@@ -806,6 +806,24 @@ test('what is typed on the way to another server waits until the window is back'
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Late' }]])
 })
 
+test('what an earlier version kept of a chat, without its server, reaches the server that has the chat', async () => {
+  vi.useFakeTimers()
+  const { kept, ...ofWindow } = playWindow()
+  kept.s = { text: 'Of yesterday' }
+  const server = { ...api, readUserAttachment: async () => null, deleteSession: async () => {} }
+  const drafts = new SessionDrafts(server, ofWindow)
+  api.getSessionMessages.mockResolvedValue(null)
+  await drafts.load()
+  expect(drafts.getText('s')).toBe('')
+  api.getSessionMessages.mockResolvedValue(session('s'))
+  const arrive = await drafts.readNext('far')
+  arrive()
+  expect(drafts.getText('s')).toBe('Of yesterday')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Of yesterday' }]])
+  expect(kept).toEqual({})
+})
+
 test('a draft that another window has sent is gone here too, and what stands only here stays', async () => {
   const stored: Record<string, SessionDraft> = {}
   for (const id of ['sent', 'longer', 'other', 'typed', 'emptied']) stored[id] = { text: `Of ${id}` }

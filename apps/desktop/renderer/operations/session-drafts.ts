@@ -20,11 +20,11 @@ export interface KeptMessage {
 
 const NO_FILES: FileAttachment[] = []
 
-/** Of what the window keeps: after the id of a chat stands its server's address. */
+/** Of what the window keeps: after a chat's id stands its server's key, unless an earlier version has kept it. */
 function pickOfServer(drafts: Record<string, WindowDraft>, server: string): Record<string, WindowDraft> {
   const picked = Object.entries(drafts).flatMap(([key, draft]) => {
-    const [id = '', address = ''] = key.split(' ')
-    return isUnsentChat(id) || address === server ? [[id, draft] as const] : []
+    const [id = '', itsServer = server] = key.split(' ')
+    return isUnsentChat(id) || itsServer === server ? [[id, draft] as const] : []
   })
   return Object.fromEntries(picked)
 }

@@ -5,7 +5,7 @@ import { toast } from 'sonner'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
-  windowServerUrlAtom,
+  getServerKey,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
@@ -103,7 +103,7 @@ export function loadReadyState(root: Root): void {
     sessions: loadSessionsFromServer(root),
     connections: once(() => refreshLlmConnections(root)),
     // They tell on which server the window is.
-    drafts: workspaces.catch(() => {}).then(() => drafts.load(store.get(windowServerUrlAtom))),
+    drafts: workspaces.catch(() => {}).then(() => drafts.load(getServerKey(store.get(windowWorkspaceAtom)))),
     debugMode: api.isDebugMode().then((isDebug) => rendererPerf.init(isDebug)),
   }
   for (const [what, load] of Object.entries(loads)) {

@@ -3,6 +3,7 @@ import { unsentChatAtomFamily, UNSENT_CHATS } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
+  getServerKey,
   isBetweenServersAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
@@ -89,7 +90,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(isBetweenServersAtom, !isOnServerOf(root, store.get(windowWorkspaceAtom), workspaceId))
   if (!isNewest()) return
 
-  const { remoteServer } = store.get(workspacesAtom).find(({ id }) => id === workspaceId) ?? {}
+  const entered = store.get(workspacesAtom).find(({ id }) => id === workspaceId)
   let loadError: string | null = null
   const [sessions, replaceDrafts] = await Promise.all([
     known ??
@@ -98,7 +99,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
         loadError = formatSessionLoadFailure(error)
         return []
       }),
-    workspaceSwitch.hasLeftServer ? drafts.readNext(remoteServer?.url) : undefined,
+    workspaceSwitch.hasLeftServer ? drafts.readNext(getServerKey(entered)) : undefined,
   ])
   if (!isNewest()) return
 

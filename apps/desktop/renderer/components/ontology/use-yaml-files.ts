@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { windowServerUrlAtom } from '@/atoms/window-state'
+import { getServerKey, windowWorkspaceAtom } from '@/atoms/window-state'
 import { joinChanges } from '@/lib/join-changes'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
@@ -80,14 +80,17 @@ export function describeSync(result: unknown): { error?: string; note?: string }
  * unsaved edits finds all as it was, also the texts that they change. Mounted anew for another folder.
  */
 export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
-  const server = useAtomValue(windowServerUrlAtom)
-  const form = `semantic models ${server}${host}/${database}`
+  const server = getServerKey(useAtomValue(windowWorkspaceAtom))
+  const form = `semantic models ${server} ${host}/${database}`
   const [begun] = useState(() => readBegunForm<Begun>(form))
-  // The data source takes its models along to another address. Earlier versions kept edits by the address.
-  const place = `${server}${dataSourceId}/${database}`
-  const [stored] = useState(() =>
-    begun ? [] : get(KEYS.yamlEdits, get<StoredEdit[]>(KEYS.yamlEdits, [], form), place),
-  )
+  // The data source takes its models along to another address.
+  const place = `${server} ${dataSourceId}/${database}`
+  // Earlier versions kept edits without the server, and by the address.
+  const [formerPlace, firstPlace] = [`${dataSourceId}/${database}`, `semantic models ${host}/${database}`]
+  const [stored] = useState(() => {
+    const former = get(KEYS.yamlEdits, get<StoredEdit[]>(KEYS.yamlEdits, [], firstPlace), formerPlace)
+    return begun ? [] : get(KEYS.yamlEdits, former, place)
+  })
   const [files, setFiles] = useState<YamlFile[]>(begun?.files ?? stored)
   const [selected, setSelected] = useState(begun?.selected ?? stored[0]?.filename)
   const [edits, setEdits] = useState(
@@ -130,8 +133,8 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
       if (hadEdits.current) remove(KEYS.yamlEdits, place)
       hadEdits.current = false
     }
-    remove(KEYS.yamlEdits, form)
-  }, [form, place, hasEdits, files, selected, edits, isSynced])
+    for (const earlier of [formerPlace, firstPlace]) remove(KEYS.yamlEdits, earlier)
+  }, [form, place, formerPlace, firstPlace, hasEdits, files, selected, edits, isSynced])
 
   const take = (loaded: YamlFile[]) => {
     setFiles(loaded)

@@ -93,7 +93,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await shoot('sync')
   // Another window's unsaved edits are not forgotten with this one's.
   const source = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)
-  const storedEdits = `lumet-yaml-edits:${source!.id}/postgres`
+  const storedEdits = `lumet-yaml-edits: ${source!.id}/postgres`
   await page.evaluate((key) => localStorage.setItem(key, '[]'), storedEdits)
   await page.getByRole('tab', { name: 'Customers.yaml' }).click()
   expect(await page.evaluate((key) => localStorage.getItem(key), storedEdits)).toBe('[]')
