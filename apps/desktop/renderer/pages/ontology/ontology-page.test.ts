@@ -152,6 +152,11 @@ test('a user prepares a database, has an agent describe and build it, and explor
     host: 'localhost',
     password: 'pass',
   })
+  // Earlier versions kept it without the server.
+  await page.evaluate((key) => {
+    localStorage.setItem(key.replace(' ', ''), localStorage.getItem(key)!)
+    localStorage.removeItem(key)
+  }, storedEdits)
   await page.reload()
   await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText("what they hold '$$' \\, not saved").waitFor()
