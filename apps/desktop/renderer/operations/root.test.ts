@@ -802,6 +802,9 @@ test('what is typed on the way to another server waits until the window is back'
   await drafts.load('wss://far')
   expect(drafts.getText('s')).toBe('')
   expect(api.setDraft).not.toHaveBeenCalled()
+  // Also while its server is out of reach.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  api.getAllDrafts.mockRejectedValueOnce(new Error('Offline'))
   expect(await move()).toBe('Late')
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Late' }]])
 })

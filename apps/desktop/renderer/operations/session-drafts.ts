@@ -146,20 +146,22 @@ export class SessionDrafts {
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(server = ''): Promise<void> {
     this.saver.server = server
-    const take = await this.read(server)
+    const take = await this.read(server, this.readStored())
     take()
   }
 
-  private async read(server: string): Promise<() => void> {
+  private readStored = () => this.api.getAllDrafts({ withContents: false })
+
+  private async read(server: string, stored: Promise<Record<string, SessionDraft>>): Promise<() => void> {
     this.loads++
     this.saver.forgetPlaces()
     const [ofServer, ofWindow] = await Promise.all([
-      this.api.getAllDrafts({ withContents: false }),
+      stored,
       // Without the browser's storage, those of the server are still there.
-      this.ofWindow?.load().then(
-        (drafts) => this.dropSent(pickOfServer(drafts, server)),
-        () => ({}),
-      ),
+      this.ofWindow
+        ?.load()
+        .then((drafts) => this.dropSent(pickOfServer(drafts, server)))
+        .catch(() => ({})),
     ])
     return () => this.take(ofServer, ofWindow)
   }
@@ -206,7 +208,7 @@ export class SessionDrafts {
     const { loads } = this
     // What is read of them is old, though they may be saved before it is looked at.
     const unsaved = this.saver.listUnsaved()
-    const stored = await this.api.getAllDrafts({ withContents: false })
+    const stored = await this.readStored()
     for (const sessionId of new Set([...before.keys(), ...Object.keys(stored)])) {
       const [known, draft] = [before.get(sessionId), stored[sessionId]]
       if (isUnsentChat(sessionId) || unsaved.has(sessionId) || isSameDraft(known, draft)) continue
@@ -281,10 +283,12 @@ export class SessionDrafts {
 
   /** Reads what another server keeps. The answer puts it in place of the drafts of the one that was left. */
   async readNext(server = ''): Promise<() => void> {
-    const take = await this.read(server).catch((error: unknown) => {
+    const stored = this.readStored().catch((error: unknown) => {
       console.warn('[drafts] Failed to load drafts:', error)
-      return () => {}
+      return {}
     })
+    // What the window keeps must show also while the server is out of reach: what is typed would take its place.
+    const take = await this.read(server, stored)
     return () => {
       this.dropLeft()
       this.saver.server = server
