@@ -317,7 +317,8 @@ export function headerToMetadata(
 ): SessionMetadata | null {
   try {
     const { enabledSourceSlugs: _slugs, pendingPlanExecution: _plan, todoState, ...listed } = header
-    const own = getOwnStatus({ ...header, sessionStatus: header.sessionStatus ?? todoState })
+    const { sessionStatus: stored = todoState, goneStatus } = listed
+    const own = getOwnStatus({ sessionStatus: stored, goneStatus })
     const sessionStatus = checkStatus(own)
     const metadata: SessionMetadata = Object.assign(listed, {
       id,
