@@ -34,6 +34,7 @@ import {
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionOptionsAtom,
+  isBetweenServersAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
@@ -953,6 +954,19 @@ test('the last of several switches counts, and a failed one leaves page and serv
   await Promise.all([first, second])
   expect(shown()).toBe('v')
   expect(api.switchWorkspace.mock.calls).toEqual([['w'], ['x'], ['v']])
+
+  // Where the way back fails, too, a click on the workspace that is still shown leads there.
+  const far = new Promise<null>((resolve) => (reachServer = () => resolve(null)))
+  api.switchWorkspace.mockClear().mockReturnValueOnce(far)
+  const away = handleSelectWorkspace(root, 'far')
+  await vi.waitFor(() => expect(api.switchWorkspace).toHaveBeenCalledWith('far'))
+  api.switchWorkspace.mockRejectedValueOnce(new Error('No')).mockRejectedValueOnce(new Error('No'))
+  const further = handleSelectWorkspace(root, 'x')
+  reachServer()
+  await Promise.all([away, further])
+  expect([shown(), root.store.get(isBetweenServersAtom)]).toEqual(['v', true])
+  await handleSelectWorkspace(root, 'v')
+  expect([shown(), root.store.get(isBetweenServersAtom)]).toEqual(['v', false])
 })
 
 test('on the way to another server and back, a window keeps the mode and the chats of its own', async () => {

@@ -43,7 +43,9 @@ export async function handleSelectWorkspace(
     const opening = isShown ? api.menuNewWindow() : api.openWorkspace(workspaceId)
     return orSayWhyNot(opening, 'toast.failedToOpenWorkspace')
   }
-  if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) {
+  // One whose way back has failed is shown, but the window is not there.
+  const shown = store.get(isBetweenServersAtom) ? null : store.get(windowWorkspaceIdAtom)
+  if (workspaceId === (workspaceSwitch.target ?? shown)) {
     // The latest click says what shows there.
     if (workspaceSwitch.target && route !== undefined) workspaceSwitch.pendingRoute = { workspaceId, route }
     return workspaceSwitch.last
