@@ -1,12 +1,14 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listChoices, listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
 import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-search'
+import type { KeptByGit } from '@lumet/shared/dadud/policy/git-reading'
 import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { isFolder } from '@lumet/shared/utils/regular-files'
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
+import { listKeptByGit } from './kept-by-git'
 import { foldPath, listPlaces, parseRule, toPathMatcher } from './rule-matching'
 
 /** What a call names beside its own target, any of which may be a file. */
@@ -17,6 +19,7 @@ export interface NamedFiles {
   wildcards?: ReadonlySet<string>
   /** What it reads or copies with all that lies below. */
   searched?: readonly Search[]
+  keptByGit?: readonly KeptByGit[]
   /** Each in which it may work. */
   folders: Iterable<string>
 }
@@ -96,6 +99,15 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
   })
 }
 
+/** Those by which git prints or copies a forbidden file, which may be there no more. */
+function findKeptByGit(patterns: string[], cwd: string, readings: readonly KeptByGit[]): KeptByGit[] {
+  if (patterns.length === 0) return []
+  const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+  return readings.filter(({ folder, question }) =>
+    listKeptByGit(folder, question).some((path) => matchers.some((matches) => matches([path]))),
+  )
+}
+
 /**
  * How a command or a server's tool may reach a file that the user's rules keep from the agent's own tools: nobody knows
  * what such a call makes of its words, while a search surely comes upon what lies in its way.
@@ -146,11 +158,14 @@ export function findWayToForbiddenFile(
     )
   }
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
-  const { searched = [] } = files
+  const { searched = [], keptByGit = [] } = files
   const changing = searched.filter(({ isChange }) => isChange)
   if (findSearches(unchanged, cwd, changing).length > 0) return 'word'
   const reading = searched.filter(({ isChange }) => !isChange)
-  const found = findSearches(unread, cwd, reading)
+  const found: { isCopy?: boolean }[] = [
+    ...findSearches(unread, cwd, reading),
+    ...findKeptByGit(unread, cwd, keptByGit),
+  ]
   if (found.length === 0) return undefined
   // Whoever copies a folder can't leave that to a tool.
   return found.every(({ isCopy }) => isCopy) ? 'word' : 'search'

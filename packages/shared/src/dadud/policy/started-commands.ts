@@ -11,6 +11,7 @@ import {
 import { listWorkFolders, toPath } from './command-folders'
 import { followReading, RUNS_COMMAND } from './file-reading'
 import type { Search } from './file-search'
+import { findGitReading, type GitReading, type KeptByGit } from './git-reading'
 import { fillVariables } from './line-variables'
 import {
   ELSEWHERE,
@@ -39,6 +40,7 @@ export interface StartedCommands {
   wildcards: Set<string>
   /** What it reads or copies with all that lies below. */
   searched: readonly Search[]
+  keptByGit: readonly KeptByGit[]
   /** Those that name what the line surely changes. */
   changed: Set<string>
   /** Each in which it may work; known where it is told in which it begins. */
@@ -97,7 +99,8 @@ const addMissed = (before: readonly string[], places: readonly string[]) =>
 export function listStartedCommands(line: string, folder?: string): StartedCommands {
   const isPowerShell = process.platform === 'win32'
   const reading = followReading()
-  const found: Omit<StartedCommands, 'searched'> = {
+  const keptByGit = new Map<string, KeptByGit>()
+  const found: Omit<StartedCommands, 'searched' | 'keptByGit'> = {
     certain: new Set(),
     possible: new Set(),
     hasUnknown: false,
@@ -129,6 +132,13 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const folders = from.map((place) => toPath(name, place))
     for (const path of folders) if (found.folders.size < MOST_BEGINNINGS) found.folders.add(path)
     return ONLY_SHELL_KNOWS.test(name) ? addMissed([...found.folders], folders) : folders
+  }
+
+  const addKeptByGit = (reading: GitReading, folders: readonly string[]) => {
+    const { question, from = ['.'] } = reading
+    for (const folder of folders.flatMap((place) => from.map((name) => toPath(name, place))))
+      if (keptByGit.size < MOST_BEGINNINGS)
+        keptByGit.set(JSON.stringify([folder, question]), { ...reading, folder })
   }
 
   const addQuotedNames = ({ redirects }: Command, words: readonly string[]) => {
@@ -168,6 +178,8 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       const folders = /^(git|tar)$/.test(name) ? inside : places
       const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter, isChange }
       leavingOut.push(...reading.readCommand(command, place))
+      const keeping = findGitReading(command, isToldNames)
+      if (keeping) addKeptByGit(keeping, inside)
     }
     const isLateStarter =
       LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
@@ -301,5 +313,5 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   }
 
   for (const one of isPowerShell ? [line] : fillVariables(line)) readLine(one, 'certain')
-  return { ...found, searched: reading.listSearches() }
+  return { ...found, searched: reading.listSearches(), keptByGit: [...keptByGit.values()] }
 }
