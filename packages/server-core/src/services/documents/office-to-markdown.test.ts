@@ -218,14 +218,28 @@ test('a workbook from before Excel 97 has its Chinese letters', async () => {
   expect(await officeToMarkdown(bytes)).toContain('| 名称 | 12.5 |')
 })
 
-test('a raised figure in a cell does not run into the one before it', async () => {
+test('a raised or struck figure in a cell does not run into its neighbour', async () => {
+  const run = (look: string, text: string) => `<r><rPr>${look}</rPr><t xml:space="preserve">${text}</t></r>`
+  const runs = `${run('', 'Sales 10')}${run('<vertAlign val="superscript"/>', '6 ')}${run('<strike/>', '99')}${run('<strike val="0"/>', '89')}`
   const book = utils.book_new(utils.aoa_to_sheet([['Sales 2023#']]), 'Sums')
-  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx', bookSST: true }) as Buffer)
-  const texts = strFromU8(parts['xl/sharedStrings.xml']!)
-  const runs =
-    '<r><t>Sales 10</t></r><r><rPr><vertAlign val="superscript"/></rPr><t xml:space="preserve">6 </t></r><r><t>2023</t></r>'
-  parts['xl/sharedStrings.xml'] = strToU8(texts.replace(/<t.*2023#<\/t>/, runs))
-  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| Sales 10^6 2023 |')
+  for (const bookSST of [true, false]) {
+    const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx', bookSST }) as Buffer)
+    const name = bookSST ? 'xl/sharedStrings.xml' : 'xl/worksheets/sheet1.xml'
+    const texts = strFromU8(parts[name]!)
+    const text = bookSST ? runs : `<c r="A1" t="inlineStr"><is>${runs}</is></c>`
+    parts[name] = strToU8(texts.replace(bookSST ? /<t.*2023#<\/t>/ : /<c .*2023#.*<\/c>/, text))
+    expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| Sales 10^6 ~~99~~89 |')
+  }
+})
+
+test('a raised figure in a cell of an old workbook does not run into the one before it', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['20231###']]), 'Sums')
+  const bytes = write(book, { type: 'buffer', bookType: 'biff8', bookSST: true }) as Buffer
+  // Its last letters make room for where the raised one begins, and in which font.
+  const placeOf = (text: string) => bytes.indexOf(Buffer.from(text, 'utf16le'))
+  bytes.write('05000901003200300032003300310004000000', placeOf('20231###') - 3, 'hex')
+  bytes.writeUInt16LE(1, placeOf('Arial') - 8)
+  expect(await officeToMarkdown(bytes)).toContain('| 2023^1 |')
 })
 
 test('a text that many cells share is not written out without end', async () => {

@@ -2,9 +2,9 @@ import { CFB, set_cptable as setCodePages } from '@e965/xlsx'
 import { decodeText } from '@lumet/core/decode-text'
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { writeLooksInCells } from './cell-runs'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
-import { writeRaisedInCells } from './raised-cells'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
 import { writeParagraphNumbers } from './paragraph-numbers'
@@ -16,7 +16,8 @@ const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 102
 
 /** Some programs number it, as they do its headers. */
 const WORD_TEXT = /^word\/document\d*\.xml$/
-const CELL_TEXTS = 'xl/sharedStrings.xml'
+/** Some programs write the texts into the sheets. */
+const CELL_TEXTS = /^xl\/(sharedStrings|worksheets\/[^/]+)\.xml$/
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const RICH_TEXT = Buffer.from('{\\rtf')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -38,8 +39,8 @@ function readPackage(parts: Record<string, Uint8Array>): Promise<string> | strin
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
   if (text) parts[text] = strToU8(completeText(parts))
-  const cellTexts = parts[CELL_TEXTS]
-  if (cellTexts) parts[CELL_TEXTS] = writeRaisedInCells(cellTexts)
+  for (const name of names.filter((name) => CELL_TEXTS.test(name)))
+    parts[name] = writeLooksInCells(parts[name]!)
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)

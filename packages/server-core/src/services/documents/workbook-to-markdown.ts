@@ -1,6 +1,7 @@
 import { read, utils, type CellObject, type ParsingOptions, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
+import { readOldCellRuns } from './old-cell-runs'
 
 /** A workbook stores a text once, however many cells show it. */
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024
@@ -32,6 +33,10 @@ export function workbookToMarkdown(bytes: Buffer): string {
   }
   const book = readBook(bytes, options)
   const { SheetNames: names, Sheets: sheets } = book
+  for (const { sheet, row, column, text } of isOld ? readOldCellRuns(bytes) : []) {
+    const cell = rowsOf(sheets[names[sheet]!])[row]?.[column]
+    if (cell?.t === 's') Object.assign(cell, { v: text, w: text })
+  }
   const date1904 = book.Workbook?.WBProps?.date1904
   const isCounted = (cell?: CellObject) => cell?.f !== undefined && cell.v !== ''
   // In old workbooks a missing value is an empty text, as a formula may well give it, but not each of them.

@@ -1,0 +1,26 @@
+import { writeRaised } from '@lumet/core/raised-text'
+import { strFromU8, strToU8 } from 'fflate'
+
+const RAISED = '"superscript"'
+const STRUCK = /<strike(?! val="(?:0|false)")/
+const RUN = /<r>.*?<\/r>/gs
+const RUN_TEXT = /(<t(?:\s[^>]*)?>)([^<]*)/
+
+/**
+ * Writes out how parts of a cell's text look where figures would else run together: the reader only takes the letters.
+ * `part` holds such texts, as the one that cells share, or a sheet of some programs.
+ */
+export function writeLooksInCells(part: Uint8Array): Uint8Array {
+  // They may be large.
+  const bytes = Buffer.from(part.buffer, part.byteOffset, part.length)
+  if (!bytes.includes(RAISED) && !bytes.includes('<strike')) return part
+  return strToU8(strFromU8(part).replace(RUN, (run) => run.replace(RUN_TEXT, writeLook(run))))
+}
+
+const writeLook = (run: string) => (_: string, tag: string, text: string) =>
+  tag + writeCellRun(text, { isRaised: run.includes(RAISED), isStruck: STRUCK.test(run) })
+
+export function writeCellRun(text: string, look: { isRaised: boolean; isStruck: boolean }): string {
+  const written = look.isRaised ? writeRaised(text) : text
+  return look.isStruck ? written.replace(/\S(?:.*\S)?/s, '~~$&~~') : written
+}

@@ -1,0 +1,107 @@
+import { CFB } from '@e965/xlsx'
+import { writeCellRun } from './cell-runs'
+
+const [FONT, SHEET, SHARED_TEXTS, CONTINUE, TEXT_CELL, PASSWORD] = [0x31, 0x85, 0xfc, 0x3c, 0xfd, 0x2f]
+
+interface OldCellText {
+  /** Place in the workbook, as are row and column. */
+  sheet: number
+  row: number
+  column: number
+  text: string
+}
+
+interface Look {
+  isRaised: boolean
+  isStruck: boolean
+}
+
+/** The cells of a workbook of Excel 97 to 2003 in whose text figures would run together, as its reader gives them. */
+export function readOldCellRuns(bytes: Buffer): OldCellText[] {
+  try {
+    return findCells(bytes)
+  } catch {
+    // Its reader gets along with records that are cut off.
+    return []
+  }
+}
+
+function findCells(bytes: Buffer): OldCellText[] {
+  const { read, find } = CFB as {
+    read: (bytes: Buffer, options: object) => object
+    find: (file: object, path: string) => { content: Uint8Array } | null
+  }
+  const stream = find(read(bytes, { type: 'buffer' }), '/Workbook')?.content
+  if (!stream) return []
+  const looks: Look[] = []
+  const sheets: number[] = []
+  const cells: { at: number; record: Buffer }[] = []
+  const texts: Buffer[] = []
+  let last = 0
+  for (const { at, kind, record } of recordsOf(Buffer.from(stream))) {
+    if (kind === PASSWORD) return []
+    if (kind === FONT)
+      looks.push({ isRaised: record.readUInt16LE(8) === 1, isStruck: (record[2]! & 8) !== 0 })
+    if (kind === SHEET) sheets.push(record.readUInt32LE(0))
+    if (kind === SHARED_TEXTS || (kind === CONTINUE && last === SHARED_TEXTS)) texts.push(record)
+    if (kind === TEXT_CELL) cells.push({ at, record })
+    if (kind !== CONTINUE) last = kind
+  }
+  if (!looks.some(({ isRaised, isStruck }) => isRaised || isStruck)) return []
+  const written = writeTexts(texts, looks)
+  sheets.sort((a, b) => a - b)
+  return cells.flatMap(({ at, record }) => {
+    const text = written.get(record.readUInt32LE(6))
+    const sheet = sheets.findLastIndex((start) => start <= at)
+    return text === undefined
+      ? []
+      : [{ sheet, row: record.readUInt16LE(0), column: record.readUInt16LE(2), text }]
+  })
+}
+
+function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; record: Buffer }> {
+  for (let at = 0; at + 4 <= stream.length;) {
+    const end = at + 4 + stream.readUInt16LE(at + 2)
+    yield { at, kind: stream.readUInt16LE(at), record: stream.subarray(at + 4, end) }
+    at = end
+  }
+}
+
+/** By their numbers, those alone that look different in parts. */
+function writeTexts(records: Buffer[], looks: Look[]): Map<number, string> {
+  const written = new Map<number, string>()
+  const all = Buffer.concat(records)
+  const ends: number[] = [0]
+  for (const { length } of records) ends.push(ends.at(-1)! + length)
+  let record = 0
+  let at = 8
+  const read = (size: number) => all.readUIntLE((at += size) - size, size)
+  const count = all.readUInt32LE(4)
+  for (let number = 0; number < count && at < all.length; number++) {
+    let left = read(2)
+    const flags = read(1)
+    const runCount = flags & 8 ? read(2) : 0
+    const extraSize = flags & 4 ? read(4) : 0
+    let width = flags & 1 ? 2 : 1
+    let text = ''
+    while (left > 0) {
+      // A text that goes on in the next record says anew how wide its letters are.
+      while (ends[record + 1]! <= at) record++
+      if (at === ends[record]) width = read(1) & 1 ? 2 : 1
+      const taken = Math.min(left, Math.floor((ends[record + 1]! - at) / width))
+      if (!taken) return written
+      text += all.toString(width === 2 ? 'utf16le' : 'latin1', at, (at += taken * width))
+      left -= taken
+    }
+    const runs = Array.from({ length: runCount }, () => ({ start: read(2), font: read(2) }))
+    at += extraSize
+    // There is no font of the number 4.
+    const lookOf = (font: number) => looks[font > 4 ? font - 1 : font] ?? { isRaised: false, isStruck: false }
+    if (!runs.some(({ font }) => lookOf(font).isRaised || lookOf(font).isStruck)) continue
+    const parts = runs.map(({ start, font }, i) =>
+      writeCellRun(text.slice(start, runs[i + 1]?.start), lookOf(font)),
+    )
+    written.set(number, text.slice(0, runs[0]!.start) + parts.join(''))
+  }
+  return written
+}
