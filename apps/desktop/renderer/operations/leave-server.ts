@@ -54,9 +54,10 @@ export function isOnServerOf({ store }: Root, left: Workspace | null, workspaceI
   return !!left && !!workspace && isOnWindowServer(left, workspace)
 }
 
-/** For what the user does to something that is shown. */
-export function requireShownServer({ store }: Root): void {
-  if (store.get(isBetweenServersAtom)) throw new Error('The window is on its way to another server.')
+/** For what the user does to something that is shown, or goes on with after a wait. */
+export function requireShownServer({ store }: Root, isHere = () => true): void {
+  if (store.get(isBetweenServersAtom) || !isHere())
+    throw new Error('The window is on its way to another server.')
 }
 
 /** Says whether the window has stayed at its server since. */

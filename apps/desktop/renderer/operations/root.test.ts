@@ -124,6 +124,7 @@ function playServer() {
     storeAttachment: vi.fn(async () => Promise.reject(new Error('Full'))),
     sendMessage: vi.fn(async (..._args: unknown[]) => ({ started: true })),
     respondToPermission: vi.fn(async () => false),
+    createSession: vi.fn(async (_id: string) => session('new')),
     deleteSession: vi.fn(async () => {}),
     showDeleteSessionConfirmation: vi.fn(async () => false),
     getAutomations: async () => null,
@@ -449,6 +450,24 @@ test('a message that waits for a line is not sent to another server, to which it
   await sent
   expect(api.sendMessage).toHaveBeenCalledOnce()
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['For the far one', null])
+})
+
+test('a message that is sent on the way back from another server waits for its own', async () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
+  root.store.set(workspacesAtom, [workspace('w'), workspace('far', { remoteServer })])
+  root.store.set(addSessionAtom, session('s'))
+  let list = (_: Session[]) => {}
+  api.getSessions.mockReturnValueOnce(new Promise((resolve) => (list = resolve)))
+  const away = handleSelectWorkspace(root, 'far')
+  await vi.waitFor(() => expect(api.getSessions).toHaveBeenCalled())
+  const back = handleSelectWorkspace(root, 'w')
+  const sent = handleSendMessage(root, 's', 'For this one')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(api.sendMessage).not.toHaveBeenCalled()
+  list([])
+  await Promise.all([away, back, sent])
+  expect(api.sendMessage).toHaveBeenCalledOnce()
+  expect(api.switchWorkspace.mock.lastCall).toEqual(['w'])
 })
 
 test('a message that the server has, though its answer was lost, leaves the composer with the cut', async () => {
@@ -1030,13 +1049,19 @@ test('nothing is shown of, or done to, what has the same id on the server that w
   api.showDeleteSessionConfirmation.mockReturnValueOnce(new Promise((resolve) => (confirm = resolve)))
   const actions = createSessionActions(root)
   const deletion = actions.onDeleteSession('s')
+  let create = (_: Session) => {}
+  api.createSession.mockReturnValueOnce(new Promise((resolve) => (create = resolve)))
+  const creation = actions.onCreateSession('w')
 
   let list = (_: Session[]) => {}
   api.getSessions.mockReturnValueOnce(new Promise((resolve) => (list = resolve)))
   const move = handleSelectWorkspace(root, 'far')
   await vi.waitFor(() => expect(api.getSessions).toHaveBeenCalled())
   // The calls and events are the far server's already.
+  create(session('s'))
   expect(await actions.onArchiveSession('s')).toBe(false)
+  await expect(actions.onCreateSession('w')).rejects.toThrow()
+  await expect(creation).rejects.toThrow()
   push({ type: 'session_deleted', sessionId: 's' })
   expect(held('s')?.name).toBe('Here')
   list([there!])

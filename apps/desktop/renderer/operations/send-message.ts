@@ -13,6 +13,7 @@ import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import {
+  isBetweenServersAtom,
   isOnWindowServer,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
@@ -29,6 +30,7 @@ import { watchServer } from './leave-server'
 import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
+import { waitUntilMoved } from './switch-workspace'
 import { takeBackSent } from './take-back-sent'
 
 /**
@@ -126,6 +128,8 @@ function sayWhereItStands(session: Session | null, error: unknown): string | num
 
 /** Another server doesn't know the chat, or knows another one by its id. */
 function isAwayFrom({ store, workspaceSwitch }: Root, home: Workspace | null): boolean {
+  // Its way back has failed.
+  if (!workspaceSwitch.target && store.get(isBetweenServersAtom)) return true
   const present = workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom)
   const workspace = store.get(workspacesAtom).find(({ id }) => id === present)
   return !!home && !!workspace && !isOnWindowServer(home, workspace)
@@ -190,8 +194,14 @@ function callServerOf<Result>(
   home: Workspace | null,
   call: (api: Root['api']) => Promise<Result>,
 ): Promise<Result> {
-  return callOverCuts(root.api, async () => {
+  const requireHome = () => {
     if (isAwayFrom(root, home)) throw new Error('The window has left the server of this chat')
+  }
+  return callOverCuts(root.api, async () => {
+    requireHome()
+    // On the way back, calls still go to the other server.
+    if (root.store.get(isBetweenServersAtom)) await waitUntilMoved(root)
+    requireHome()
     return call(root.api)
   })
 }

@@ -97,7 +97,11 @@ export function createSessionActions(root: Root) {
       change(id, { type: 'setSources', sourceSlugs }, { enabledSourceSlugs: sourceSlugs }),
 
     async onCreateSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session> {
+      requireShownServer(root)
+      const isHere = watchServer(root)
       const session = await api.createSession(workspaceId, options)
+      // Its first message would go to the next server, and there into any chat of that id.
+      requireShownServer(root, isHere)
       takeFormerId(root, session.id)
       // Its first message is sent at once, so it must be there.
       holdSession(root, session)
