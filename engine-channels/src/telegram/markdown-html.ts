@@ -2,7 +2,7 @@ import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
 import { definesLink } from '@lumet/core/link-definition'
 import { countCells, escapeTextBars } from '@lumet/core/table-bars'
-import { HIDING_STARS, arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
+import { MULTIPLYING_STARS, SIGN_STARS, arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
 import { htmlToPlainText, readReferences } from './split-html'
 
@@ -23,7 +23,6 @@ class ChatTokenizer extends Tokenizer {
     const token = super.emStrong(source, masked, before)
     if (!token || !source.startsWith('*')) return token
     const { length } = token.raw
-    if ((before + source.slice(0, length)).search(HIDING_STARS) === before.length) return undefined
     // Those of a power, one by one.
     if (before === '*' && source[length] === '*') return undefined
     const areWritten = token.type === 'em' ? areStarsWritten : arePowersWritten
@@ -53,13 +52,18 @@ class ChatTokenizer extends Tokenizer {
 
 /** Telegram knows a few tags only, and refuses a message with any other. */
 export function markdownToTelegramHtml(markdown: string): string {
-  return blocks(marked.lexer(partMarks(markdown), { ...marked.defaults, tokenizer: new ChatTokenizer() }))
+  const keepStars = (stars: string) => SIGN.repeat(stars.length)
+  const text = partMarks(markdown.replace(SIGN_STARS, keepStars).replace(MULTIPLYING_STARS, keepStars))
+  return blocks(marked.lexer(text, { ...marked.defaults, tokenizer: new ChatTokenizer() }))
     .replaceAll(PARTING, '')
+    .replaceAll(SIGN, '*')
     .trim()
 }
 
 /** Takes part in no text; Markdown reads it as a letter. */
 const PARTING = '\uE000'
+/** Stands for a star that is no mark. */
+const SIGN = '\uE001'
 
 /**
  * Markdown takes marks between punctuation and a letter for the other end, since it waits for a blank between words. A
@@ -72,7 +76,7 @@ function partMarks(markdown: string): string {
       `${PARTING}$1`,
     )
     .replace(
-      /(?<=[\p{L}\p{N}])(\*{2,}|~~|\*(?=[“”‘’…—\u3000-\u303F\uFF00-\uFFEF]))(?=[\p{P}\p{S}])(?![*_~])/gu,
+      /(?<=[\p{L}\p{N}])(\*{2,}|~~|\*(?=[“”‘’…—\u3000-\u303F\uFF00-\uFFEF]))(?=[\p{P}\p{S}])(?![*_~，、。；：])/gu,
       `$1${PARTING}`,
     )
 }

@@ -1,24 +1,35 @@
-import { HIDING_STARS, arePowersWritten, areStarsWritten } from '@lumet/core/written-stars'
+import {
+  MULTIPLYING_STARS,
+  NEVER_FIRST,
+  NEVER_LAST,
+  SIGN_STARS,
+  arePowersWritten,
+  areStarsWritten,
+} from '@lumet/core/written-stars'
 
 const WORD = String.raw`[\p{L}\p{N}_]`
 
 /** Emphasis has no blanks right inside its marks: "5 * 3 * 2" has none. */
 const EMPHASIZED = String.raw`(?![\s*])(.+?)(?<![\s*])`
-const starred = (stars: number) => new RegExp(String.raw`\*{${stars}}${EMPHASIZED}\*{${stars}}`, 'g')
-/** Past those that stand for all, as in "count(*)". */
-const STARRED_ONCE = /\*(?![\s*),;])(.+?)(?<![\s*(])\*/g
+const starred = (stars: string, letter = '.') =>
+  new RegExp(
+    String.raw`(?<!\*)${stars}(?!\*|${NEVER_FIRST})(${letter}+?)(?<!${NEVER_LAST})${stars}(?!\*)`,
+    'g',
+  )
 /** Underscores inside a word are a part of it. */
 const underscored = (marks: string) =>
   new RegExp(`(?<!${WORD})${marks}${EMPHASIZED}${marks}(?!${WORD})`, 'gu')
-
-const unless =
-  (areWritten: typeof areStarsWritten) => (match: string, text: string, place: number, whole: string) =>
-    areWritten(whole[place - 1], match, whole[place + match.length]) ? match : text
 
 /** Takes Markdown's marks off a text, for a chat that shows them as they are. Code stays as it was written. */
 export function markdownToPlainText(markdown: string): string {
   const codes: string[] = []
   const keepCode = (_match: string, code: string) => `\0${codes.push(code) - 1}\0`
+  const unless =
+    (areWritten: typeof areStarsWritten, stars: string) =>
+    (match: string, text: string, place: number, whole: string) => {
+      const sign = areWritten(whole[place - 1], match, whole[place + match.length]) ? keepCode('', stars) : ''
+      return sign + text + sign
+    }
   return (
     markdown
       .replaceAll('\0', '')
@@ -26,15 +37,12 @@ export function markdownToPlainText(markdown: string): string {
       .replace(/`([^`]+)`/g, keepCode)
       // A sign behind a backslash is text: 5\*3 + 4\*2, \$5.
       .replace(/\\([!-/:-@[\]-`{-~])/g, keepCode)
-      .replace(HIDING_STARS, keepCode)
-      // Such a star multiplies: 12*30*1.1.
-      .replace(/(?<=[A-Za-z0-9])(\*)(?=[A-Za-z0-9])/g, keepCode)
-      // And such two raise to a power: 2**10 + 2**5. In "Q1**12%**", they are the marks of a figure.
-      .replace(/(?<=\d)(\*\*)(?=\d)(?![^\s*]+\*\*(?!\d))/g, keepCode)
+      .replace(SIGN_STARS, keepCode)
+      .replace(MULTIPLYING_STARS, keepCode)
       .replace(/^[-*_]{3,}$/gm, '---')
-      .replace(starred(3), '$1')
-      .replace(starred(2), unless(arePowersWritten))
-      .replace(STARRED_ONCE, unless(areStarsWritten))
+      .replace(starred(String.raw`\*{3}`), '$1')
+      .replace(starred(String.raw`\*{2}`), unless(arePowersWritten, '**'))
+      .replace(starred(String.raw`\*`, '[^*]'), unless(areStarsWritten, '*'))
       .replace(underscored('___'), '$1')
       .replace(underscored('__'), '$1')
       .replace(underscored('_'), '$1')

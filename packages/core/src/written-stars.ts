@@ -1,7 +1,16 @@
+/** Signs that no emphasis begins with, and those that none ends with. */
+export const NEVER_FIRST = String.raw`[\s,;:)\]}，、。；：！？）」』》】]`
+export const NEVER_LAST = String.raw`[\s([{（「『《【]`
+
 const BETWEEN_LETTERS = /^[A-Za-z0-9]{2}$/
 
-/** Names of which a part is hidden, as in 张*伟、李*芳 or 王*和李*. */
-const HIDDEN_NAMES = /^\p{Script=Han}\*\p{Script=Han}? ?[、，和与及] ?\p{Script=Han}{1,2}\*/u
+const FACTOR_END = String.raw`\p{L}\p{N})\]%\p{Sc}`
+const FACTOR_START = String.raw`\p{L}\p{N}([\p{Sc}`
+const BETWEEN_FACTORS = new RegExp(`^[${FACTOR_END}][${FACTOR_START}]$`, 'u')
+
+/** Names of which a part is hidden, as in 张*伟、李*芳, 王*和李* or 王**（VIP）、李**. */
+const HIDDEN_NAMES =
+  /^\p{Script=Han}(?:\*\p{Script=Han}?|\*\*) ?(?:[（(][^（）()]*[）)] ?)?[、，和与及] ?\p{Script=Han}{1,2}\*/u
 const NEXT_NAME = /^([,;、，；]| ?[和与及] ?\p{Script=Han}{1,2}$)/u
 
 /**
@@ -14,8 +23,10 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
   return (
     places.some((beside) => BETWEEN_LETTERS.test(beside)) ||
     // A bracket may also stand beside emphasis, as in "*f*(x)".
-    places.every((beside) => /^[A-Za-z0-9)\]%][A-Za-z0-9([]$/.test(beside)) ||
+    places.every((beside) => BETWEEN_FACTORS.test(beside)) ||
     /^\*+[),;、，；]/.test(starred) ||
+    // As in 2*(1+5%).
+    /^[A-Za-z0-9]\($/.test(places[0]!) ||
     // As in *.sql、*.txt.
     /[(、]/.test(last) ||
     HIDDEN_NAMES.test(before + starred)
@@ -29,15 +40,28 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
 export function arePowersWritten(before = '', starred: string, after = ''): boolean {
   const text = starred.slice(2, -2)
   const places = [before + text.slice(0, 1), text.slice(-1) + after]
-  // Behind a Chinese comma, the second sign begins what is set off: 2**10，**合计**.
-  const isOnePower = /^\d\d$/.test(places[0]!) && /^[，、：；（]/.test(places[1]!)
   // So are two stars that hide names, as in 张**、李**.
   return (
     NEXT_NAME.test(text) ||
-    isOnePower ||
+    HIDDEN_NAMES.test(before + starred) ||
+    // Folders of any depth, as in src/**/*.sql.
+    places[0] === '//' ||
     (places.every((beside) => BETWEEN_LETTERS.test(beside)) && /[^A-Za-z0-9]/.test(text))
   )
 }
 
-/** Stars that hide a part of a value, as in 138****0001. Two such in a text would be marks, and the number another one. */
-export const HIDING_STARS = /(?<!\*)((?<=[A-Za-z0-9@])\*{3,}|\*{4,})(?=[A-Za-z0-9@])/g
+/**
+ * Stars that are signs whatever else stands in the text: those that hide a part of a value, as in 138****0001, and two between
+ * digits. Two such in a text would be marks, and its figures others.
+ */
+export const SIGN_STARS =
+  /(?<!\*)((?<=\d)\*\*(?=\d)|(?<=[\p{L}\p{N}@-])\*{3,}(?=[\p{L}\p{N}@-])|\*{4,}(?=[\p{L}\p{N}@-]))/gu
+
+const ENDS_EMPHASIS = String.raw`(?<=(?:^|[^${FACTOR_END}*])\*[^*\n]+\*)`
+const BEGINS_EMPHASIS = String.raw`(?=[^*\n]+\*(?![${FACTOR_START}*]))`
+
+/** Stars that multiply, as in 价*(1-x)*量, and not those of "*f*(x)". */
+export const MULTIPLYING_STARS = new RegExp(
+  String.raw`(?<=[${FACTOR_END}])(\*)(?=[${FACTOR_START}])(?!${ENDS_EMPHASIS}|${BEGINS_EMPHASIS})`,
+  'gmu',
+)

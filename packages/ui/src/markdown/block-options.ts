@@ -24,10 +24,9 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   [remarkGfm, STRIKETHROUGH],
   remarkCjkFriendly,
   [remarkCjkFriendlyStrikethrough, STRIKETHROUGH],
+  remarkBoldMarks,
   remarkMaskedValues,
   remarkDepthLimit,
-  // By their places in the text, which the next one changes.
-  remarkBoldMarks,
   remarkMultiplications,
   remarkListNumbers,
   remarkGreaterSigns,

@@ -1,3 +1,5 @@
+import { SIGN_STARS, NEVER_FIRST, NEVER_LAST } from '@lumet/core/written-stars'
+
 /** All up to the last empty line or end of code. */
 const ENDED = /^[^]*\n(?:[ \t]*|[ \t>]*(?:`{3,}|~{3,}).*)\n/
 
@@ -15,10 +17,17 @@ export function closeOpenMarks(block: string): string {
     )
   const outsideCode = text.replace(/`[^`\n]*`/g, '')
   const [beforeCode = '', ...openCode] = outsideCode.split('`')
-  const isInCode = openCode.length > 0
-  return ended + text + (isInCode ? '`' : '') + (isOpen(beforeCode, '**') ? '**' : '')
+  const whole = ended + text + (openCode.length > 0 ? '`' : '')
+  return isOpen(beforeCode, '**') ? whole.replace(LAST, '**$&') : whole
 }
 
+const BOLD = new RegExp(String.raw`\*\*(?!${NEVER_FIRST})[^]*?(?<!${NEVER_LAST})\*\*`, 'g')
+/** Not that of x**2, which would be shown as x2. */
+const BEGUN = new RegExp(String.raw`(?<![A-Za-z)](?=\*\*\d))\*\*(?!${NEVER_FIRST})`)
+/** Signs behind which nothing can end. */
+const LAST = new RegExp(`${NEVER_LAST}*$`)
+
 function isOpen(text: string, mark: string): boolean {
+  if (mark === '**') return BEGUN.test(text.replace(SIGN_STARS, '').replace(BOLD, ''))
   return text.split(mark).length % 2 === 0
 }

@@ -1,22 +1,23 @@
+import { SIGN_STARS } from '@lumet/core/written-stars'
 import type { Code, Construct, Extension } from 'micromark-util-types'
 import type { Processor } from 'unified'
 
 const STAR = 42
-const isLetter = (code: Code) => code !== null && code > 0 && /[A-Za-z0-9@]/.test(String.fromCodePoint(code))
+const signOf = (code: Code) => (code !== null && code > 0 ? String.fromCodePoint(code) : '\n')
 
-/** Stars hide a part of a value. Two such in a text would be marks, and 138****0001 become another number. */
+/** Stars that hide a part of a value, or raise it to a power. */
 const maskedValue: Construct = {
   name: 'maskedValue',
   tokenize(effects, ok, nok) {
-    const fewest = isLetter(this.previous) ? 3 : 4
-    let count = 0
+    let read = signOf(this.previous)
     return function stars(code) {
       if (code === STAR) {
-        if (count++ === 0) effects.enter('data')
+        if (!read.endsWith('*')) effects.enter('data')
+        read += '*'
         effects.consume(code)
         return stars
       }
-      if (count < fewest || !isLetter(code)) return nok(code)
+      if ((read + signOf(code)).search(SIGN_STARS) < 0) return nok(code)
       effects.exit('data')
       return ok(code)
     }
