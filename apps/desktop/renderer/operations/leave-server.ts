@@ -55,7 +55,7 @@ export function isOnServerOf({ store }: Root, left: Workspace | null, workspaceI
 }
 
 /** For what the user does to something that is shown, or goes on with after a wait. */
-export function requireShownServer({ store }: Root, isHere = () => true): void {
+export function requireShownServer({ store }: Pick<Root, 'store'>, isHere = () => true): void {
   if (store.get(isBetweenServersAtom) || !isHere())
     throw new Error('The window is on its way to another server.')
 }

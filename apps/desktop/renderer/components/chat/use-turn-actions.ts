@@ -12,6 +12,7 @@ import { dispatchPageEvent } from '@/lib/page-events'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
+import { requireShownServer } from '@/operations/leave-server'
 import { findTextElements } from '@/operations/message-badges'
 import { sayWhyNot } from '@/operations/say-why-not'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
@@ -35,9 +36,13 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
   const onCreateSession = useOptionalAppShellContext()?.onCreateSession
   const { id: sessionId, messages } = session
 
+  const tell = async (command: SessionCommand) => {
+    requireShownServer({ store })
+    await window.desktopApi.sessionCommand(sessionId, command)
+  }
   const command = async (command: SessionCommand, failure: string) => {
     try {
-      await window.desktopApi.sessionCommand(sessionId, command)
+      await tell(command)
     } catch (error) {
       toast.error(t(failure), { description: error instanceof Error ? error.message : 'Unknown error' })
       throw error
@@ -113,7 +118,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       const { id: messageId, content, attachments } = message
       // The turn runs again from there, so that the question doesn't stand there twice.
       const retry = { type: 'retryMessage', messageId } as const
-      window.desktopApi.sessionCommand(sessionId, retry).catch((error: unknown) => {
+      tell(retry).catch((error: unknown) => {
         // A new message would lack the files, or say once more what has got there.
         if (attachments?.length || isConnectionLoss(error)) sayWhyNot(error, 'toast.couldNotEditMessage')
         else onSendMessage(content)
