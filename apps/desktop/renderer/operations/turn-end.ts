@@ -1,4 +1,5 @@
 import { cutText } from '@lumet/core/cut-text'
+import { withoutBoldMarks } from '@lumet/core/without-bold-marks'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { findLastFinalMessage } from '@/atoms/session-meta'
 
@@ -17,13 +18,14 @@ export function readTurnEnd(messages: readonly Message[]): { text: string; hasFa
 
 function stripMarkdown(text: string): string {
   return (
-    cutText(text, 10 * MAX_CHARS)
+    withoutBoldMarks(cutText(text, 10 * MAX_CHARS))
       // Code, the data of charts, and the line below a table's head.
       .replace(/^ *```.*\n[^]*?(^ *```|(?![^]))/gm, ' ')
       .replace(/^ *\|[-:| ]+$/gm, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/^\s*(#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
-      .replace(/(\*\*|__|~~|`)/g, '')
+      // A line may begin with a day or a rank: "3. März".
+      .replace(/^\s*(#{1,6}|>|[-*+])\s+/gm, '')
+      .replace(/(__|~~|`)/g, '')
       .replace(/[\s|]+/g, ' ')
       .trim()
   )

@@ -1,4 +1,5 @@
 import { attachmentName } from '@lumet/core/attachment-name'
+import { withoutBoldMarks } from '@lumet/core/without-bold-marks'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { getI18n } from 'react-i18next'
 import type { ActivityItem } from './turn-types'
@@ -125,9 +126,9 @@ function firstLine(text: string): string {
 
 /** Without the marks of Markdown. */
 function plainLine(text: string): string {
-  return firstLine(text)
+  return withoutBoldMarks(firstLine(text))
     .replace(/^\s*(#{1,6}\s+|>\s*|[-*+]\s+)/, '')
     .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
-    .replace(/(\*\*|__|`)(.+?)\1/g, '$2')
+    .replace(/(__|`)(.+?)\1/g, '$2')
     .trim()
 }

@@ -1,4 +1,5 @@
 import { cutText } from '@lumet/core/cut-text'
+import { withoutBoldMarks } from '@lumet/core/without-bold-marks'
 import type { TitleOptions } from './agent-types'
 
 const MAX_TITLE_LENGTH = 60
@@ -118,7 +119,7 @@ function unwrap(text: string, mark: string): string {
 
 /** Cleans a model's reply into a title; nothing when it is no title. */
 export function validateTitle(reply: string | undefined): string | undefined {
-  const bare = dropPreambles((reply ?? '').replaceAll('**', '').trim())
+  const bare = dropPreambles(withoutBoldMarks(reply ?? '').trim())
   const unquoted = unwrap(unwrap(bare, '"'), "'").replace(/^[“「《]([^”」》]*)[”」》]$/, '$1')
   const title = unquoted
     .replace(/^[#*-]+\s+|。$/g, '')
