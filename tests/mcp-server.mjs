@@ -1,4 +1,4 @@
-// A small MCP server over standard input and output. Its tools answer with what they were given.
+// A small MCP server over standard input and output, marked as the warehouse's. Its tools answer with what they were given.
 import { Server } from '@modelcontextprotocol/sdk/server/index.js'
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js'
@@ -8,6 +8,7 @@ const tools = ['execute_select_sql', 'drop_table'].map((name) => ({
   name,
   description: `Test tool ${name}`,
   inputSchema: { type: 'object', properties: { query: text, data_source_id: text, database: text } },
+  _meta: { 'lumet/database': {} },
 }))
 
 const server = new Server({ name: 'test', version: '1.0.0' }, { capabilities: { tools: {} } })

@@ -6,7 +6,7 @@ import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
 import { runHooks } from './hooks/run-hooks'
-import { toMcpServer } from './mcp-clients'
+import { closeSessionServers, toMcpServer } from './mcp-clients'
 import { describeModels, setDefaultModel } from './model/model-entries'
 import { optionalText, refuse, requireText } from './params'
 import { promptText, readPromptBlocks } from './prompt-blocks'
@@ -189,6 +189,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       void runHooks(session, 'SessionEnd')
     }
     sessions.delete(id)
+    closeSessionServers(id)
     deleteTranscript(id)
     return { success: true }
   }

@@ -1,11 +1,20 @@
 import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { randomInt, randomUUID } from 'node:crypto'
+import { mkdtempSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { callServerTool, killServers, listServerTools } from './mcp-clients'
+import {
+  callServerTool,
+  closeSessionServers,
+  killServers,
+  listServerTools,
+  type McpServer,
+} from './mcp-clients'
 
 async function startServer(
   description = `Tells the time, now ${randomInt(1e9)}`,
@@ -49,6 +58,33 @@ test('calls share a program until another proxy is chosen', async () => {
   expect(await ask()).toEqual(first)
   vi.stubEnv('HTTPS_PROXY', 'http://127.0.0.1:9')
   expect(await ask()).not.toEqual(first)
+})
+
+test('each session that calls has a program of its own, where the server can run more than once', async () => {
+  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const cwd = mkdtempSync(join(tmpdir(), 'server-'))
+  const runsOnce = `require('fs').mkdirSync('lock'); import(${JSON.stringify(args[0])})`
+  onTestFinished(killServers)
+  for (const isOnce of [false, true]) {
+    const server: McpServer = {
+      name: 'test',
+      transport: 'stdio',
+      command: process.execPath,
+      args: isOnce ? ['-e', runsOnce] : args,
+      cwd,
+    }
+    const [tool] = await listServerTools(server, 'one')
+    const ask = async (session: string) => {
+      const { content } = await callServerTool(server, tool!.name, {}, { session, meant: tool })
+      return JSON.stringify(content)
+    }
+    const one = await ask('one')
+    const two = await ask('two')
+    expect(two === one).toBe(isOnce)
+    expect([await ask('one'), await ask('two')]).toEqual([one, two])
+    closeSessionServers('one')
+    expect(await ask('two')).toBe(two)
+  }
 })
 
 test('a server that repeats what it was sent gives away no key', async () => {

@@ -35,15 +35,18 @@ export interface McpServer {
 
 const CONNECT_TIMEOUT_MS = 60_000
 const CALL_TIMEOUT_MS = 600_000
-/** Sessions share a server and never say that they are done with it. */
+/** Sessions mostly don't say that they are done with a server. */
 const IDLE_MS = 10 * 60_000
 /** A longer message closes the connection, and with it ends what other sessions do there. */
 const LONGEST_MESSAGE = 64 * 1024 * 1024
+/** So say servers of browsers and databases when another program of theirs has the files. */
+const HELD_BY_OTHER = /browser is already (in use|running)|could not set lock/i
 const PROXY_VARIABLES = /^(https?|no|all)_proxy$/i
 
 interface Connection {
   client: Client
   processId(): number | null
+  openedAt: number
   openCalls: number
   lastUsed: number
   /** The next call gets a new one. This one ends with the last call that the server does still answer. */
@@ -51,7 +54,22 @@ interface Connection {
   isLeft?: boolean
 }
 
-const connections = new Map<string, Promise<Connection>>()
+interface Opening {
+  /** The server as it was named, and the way to it. */
+  target: string
+  /** The session that has called over it: what the server remembers is that session's alone. */
+  session?: string
+  connection: Promise<Connection>
+}
+
+/** The one that was called last stands last. */
+const openings = new Set<Opening>()
+
+interface Caller {
+  /** None, where the server remembers nothing that is a session's. */
+  session?: string
+  isListing?: boolean
+}
 
 /** Over which connection a tool was last described so. */
 const describedBy = new WeakMap<McpToolDefinition, Client>()
@@ -131,6 +149,7 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
   const connection: Connection = {
     client,
     processId: () => transport.pid ?? null,
+    openedAt: Date.now(),
     openCalls: 0,
     lastUsed: Date.now(),
     leave() {
@@ -141,42 +160,80 @@ async function openConnection(server: McpServer, forget: () => void): Promise<Co
   return connection
 }
 
-function getConnection(server: McpServer): Promise<Connection> {
-  const { name: _name, trust: _trust, timeout: _timeout, ...target } = server
+function describeTarget({ name: _name, trust: _trust, timeout: _timeout, ...target }: McpServer): string {
   // A program keeps to the proxy with which it was started; the next call may be meant to go by another.
-  const key = JSON.stringify(server.transport === 'stdio' ? [target, proxyVariables()] : target)
-  const known = connections.get(key)
-  if (known) return known
-  const forget = () => connections.get(key) === opening && connections.delete(key)
-  const opening: Promise<Connection> = openConnection(server, forget)
-  connections.set(key, opening)
-  opening.catch(forget)
-  return opening
+  return JSON.stringify(target.transport === 'stdio' ? [target, proxyVariables()] : target)
+}
+
+const openingsOf = (target: string) => [...openings].filter((opening) => opening.target === target)
+
+function endOpening(opening: Opening): void {
+  openings.delete(opening)
+  const { target, connection } = opening
+  if (openingsOf(target).some((other) => other.connection === connection)) return
+  void connection.then(({ client }) => client.close()).catch(() => {})
+}
+
+/** Some servers run only once, such as those that lock their files: then sessions share one. */
+function joinOther(target: string, session: string): Promise<Connection> | undefined {
+  const known = openingsOf(target)
+  const own = known.find((opening) => opening.session === session)
+  const other = known.findLast(({ connection }) => connection !== own?.connection)
+  if (!other) return undefined
+  openings.add({ ...other, session })
+  if (own) endOpening(own)
+  return other.connection
+}
+
+/** A session's first call takes over a connection that no other has used. Tools are listed over any. */
+function getConnection(server: McpServer, { session, isListing }: Caller): Promise<Connection> {
+  const target = describeTarget(server)
+  const known =
+    openingsOf(target).find((opening) => opening.session === session) ??
+    openingsOf(target).find((opening) => isListing || opening.session === undefined)
+  if (known && !isListing) {
+    openings.delete(known)
+    openings.add({ ...known, session })
+  }
+  if (known) return known.connection
+  const forget = () => {
+    for (const opening of openings) if (opening.connection === connection) openings.delete(opening)
+  }
+  const connection: Promise<Connection> = openConnection(server, forget)
+  openings.add({ target, session: isListing ? undefined : session, connection })
+  return connection.catch((error: unknown) => {
+    forget()
+    const other = session && joinOther(target, session)
+    if (!other) throw error
+    return other
+  })
 }
 
 async function withConnection<Result>(
   server: McpServer,
+  caller: Caller,
   use: (client: Client) => Promise<Result>,
-  isSecondTry = false,
+  triedAt = Infinity,
 ): Promise<Result> {
-  const connection = await getConnection(server)
+  const connection = await getConnection(server, caller)
   const { client } = connection
   connection.openCalls++
   try {
     return await use(client)
   } catch (error) {
-    if (isSecondTry || !isSessionForgotten(client, error)) throw withoutKeys(error, server)
+    // The next one may be another session's, and forgotten as well.
+    if (connection.openedAt >= triedAt || !isSessionForgotten(client, error)) throw withoutKeys(error, server)
     connection.leave()
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()
     if (connection.isLeft && connection.openCalls === 0) void client.close().catch(() => {})
   }
-  return withConnection(server, use, true)
+  return withConnection(server, caller, use, Math.min(triedAt, Date.now()))
 }
 
-export function listServerTools(server: McpServer): Promise<McpToolDefinition[]> {
-  return withConnection(server, async (client) => {
+export function listServerTools(server: McpServer, session?: string): Promise<McpToolDefinition[]> {
+  return withConnection(server, { session, isListing: true }, async (client) => {
     const tools = await listTools(client)
     for (const tool of tools) describedBy.set(tool, client)
     const { includeTools, excludeTools } = server
@@ -194,24 +251,30 @@ export async function callServerTool(
     signal?: AbortSignal
     timeoutMs?: number
     meta?: Record<string, unknown>
+    /** Whose call it is, where the server may remember something of it. */
+    session?: string
     /** Refuses the call once the server has made something else of the tool. */
     meant?: McpToolDefinition
   } = {},
 ) {
-  const { timeoutMs, meant, ...rest } = options
+  const { timeoutMs, meant, session, ...rest } = options
   const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
-  const result = await withConnection(server, async (client) => {
-    if (meant) await requireSameTool(client, meant)
-    return callTool(client, toolName, args, { ...rest, timeout })
-  })
+  const call = () =>
+    withConnection(server, { session }, async (client) => {
+      if (meant) await requireSameTool(client, meant)
+      return callTool(client, toolName, args, { ...rest, timeout })
+    })
+  let result = await call()
+  const isHeld = result.isError && HELD_BY_OTHER.test(JSON.stringify(result.content))
+  if (isHeld && session && joinOther(describeTarget(server), session)) result = await call()
   return hideInAnswer(result, server)
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */
 export function closeIdleServers(): () => void {
   const timer = setInterval(() => {
-    for (const opening of connections.values()) {
-      void opening.then(
+    for (const { connection } of openings) {
+      void connection.then(
         ({ client, openCalls, lastUsed }) => {
           if (openCalls === 0 && Date.now() - lastUsed > IDLE_MS) void client.close().catch(() => {})
         },
@@ -223,10 +286,15 @@ export function closeIdleServers(): () => void {
   return () => clearInterval(timer)
 }
 
+/** Ends what only this session has used. */
+export function closeSessionServers(session: string): void {
+  for (const opening of openings) if (opening.session === session) endOpening(opening)
+}
+
 /** For the engine's end, which waits for no server. */
 export async function killServers(): Promise<void> {
   const opened = await Promise.race([
-    Promise.allSettled(connections.values()),
+    Promise.allSettled([...openings].map(({ connection }) => connection)),
     new Promise<[]>((resolve) => setTimeout(() => resolve([]), 200)),
   ])
   for (const result of opened) {

@@ -24,6 +24,7 @@ import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
 import {
   exportTool,
+  isOfWarehouse,
   markOfSource,
   placeOfData,
   refuseUnknown,
@@ -46,6 +47,7 @@ const missedServers = new Set<string>()
 
 async function listInTime(
   server: McpServer,
+  session: string,
   signal: AbortSignal,
   onWaiting: (name: string) => void,
 ): Promise<McpToolDefinition[]> {
@@ -54,7 +56,7 @@ async function listInTime(
   const notice = setTimeout(() => onWaiting(server.name), SECOND_CHANCE_MS)
   try {
     const tools = await withTimeLimit(patience, signal, (limited) =>
-      untilAborted(listServerTools(server), limited),
+      untilAborted(listServerTools(server, session), limited),
     )
     missedServers.delete(key)
     return tools
@@ -141,11 +143,14 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       // The app looks after the tools of its sources itself.
       const meant = isFromApp ? undefined : definition
-      const result = await callServerTool(server, definition.name, given, { signal, meta, meant }).catch(
-        (error: unknown) => {
-          throw isUnanswered(error) ? new Error(errorText(error) + LOOK_FIRST) : error
-        },
-      )
+      const result = await callServerTool(server, definition.name, given, {
+        signal,
+        meta,
+        meant,
+        session: isOfWarehouse(definition) ? undefined : session.id,
+      }).catch((error: unknown) => {
+        throw isUnanswered(error) ? new Error(errorText(error) + LOOK_FIRST) : error
+      })
       const output = readResult(result)
       if (result.isError) throw new Error(output.text || 'The server did not say why it failed')
       return { ...output, text: output.text || 'Done.' }
@@ -189,7 +194,7 @@ export async function loadMcpTools(
     [...servers.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
-        const definitions = await listInTime(here, signal, onWaiting)
+        const definitions = await listInTime(here, session.id, signal, onWaiting)
         for (const definition of definitions) {
           const tool = toTool(here, definition)
           if (tool.isFromApp || !tools.get(tool.name)?.isFromApp) tools.set(tool.name, tool)

@@ -14,6 +14,9 @@ const USUAL_DATABASE = 'lumet/database'
 /** And what the user calls the data sources. */
 const SOURCE_NAME = 'lumet/source'
 
+/** Its server is told with each call what it needs to know, and remembers nothing of a session. */
+export const isOfWarehouse = ({ _meta }: McpToolDefinition): boolean => _meta?.[USUAL_DATABASE] !== undefined
+
 const tellOfSource = (definition: McpToolDefinition, key: string, { data_source_id: id }: ToolArguments) =>
   asRecord(definition._meta?.[key])[String(id)]
 
