@@ -1,4 +1,5 @@
-import { utils, write, type BookType, type CellObject } from '@e965/xlsx'
+import { readFileSync } from 'node:fs'
+import { CFB, utils, write, type BookType, type CellObject } from '@e965/xlsx'
 import { inflateSync, strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { officeToMarkdown } from './office-to-markdown'
@@ -240,6 +241,34 @@ test('a raised figure in a cell of an old workbook does not run into the one bef
   bytes.write('05000901003200300032003300310004000000', placeOf('20231###') - 3, 'hex')
   bytes.writeUInt16LE(1, placeOf('Arial') - 8)
   expect(await officeToMarkdown(bytes)).toContain('| 2023^1 |')
+})
+
+test('an old workbook is one also with a text document embedded', async () => {
+  const {
+    read,
+    write: writeParts,
+    utils: parts,
+  } = CFB as Record<string, (...args: unknown[]) => Buffer> & {
+    utils: { cfb_add: (file: unknown, path: string, content: Buffer) => void }
+  }
+  const book = utils.book_new(utils.aoa_to_sheet([['North']]), 'Sums')
+  const file = read!(write(book, { type: 'buffer', bookType: 'biff8' }), { type: 'buffer' })
+  parts.cfb_add(file, '/MBD0001/WordDocument', Buffer.from('text'))
+  expect(await officeToMarkdown(writeParts!(file, { type: 'buffer' }))).toContain('| North |')
+})
+
+test('an old text document keeps raised and struck figures apart, wide letters, and columns below merged cells', async () => {
+  const bytes = readFileSync(new URL('fixtures/changed-prices.doc', import.meta.url))
+  const [, text = ''] = (await officeToMarkdown(bytes)).split('\n\n')
+  expect(text.split('\n').map((line) => line.trimEnd())).toEqual([
+    'Sales 2023^1, was ~~99~~89, wide 15',
+    '2022\t2023\t2024',
+    'North\t\t7',
+  ])
+  // The file begins so, and in it the text; the flag says that it takes a password.
+  const start = bytes.indexOf('eca5', 0, 'hex')
+  bytes[start + 11]! |= 1
+  await expect(officeToMarkdown(bytes)).rejects.toThrow('protected by a password')
 })
 
 test('a text that many cells share is not written out without end', async () => {

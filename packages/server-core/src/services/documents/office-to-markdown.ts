@@ -1,14 +1,16 @@
-import { CFB, set_cptable as setCodePages } from '@e965/xlsx'
+import { set_cptable as setCodePages } from '@e965/xlsx'
 import { decodeText } from '@lumet/core/decode-text'
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeLooksInCells } from './cell-runs'
+import { readCompoundParts } from './compound-file'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
 import { writeParagraphNumbers } from './paragraph-numbers'
-import { oldWordToText, wordToMarkdown } from './word-to-markdown'
+import { oldWordToText } from './old-word-to-text'
+import { wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
@@ -81,8 +83,7 @@ function unpack(bytes: Buffer): { parts: Record<string, Uint8Array>; hasPictures
 
 /** The formats before 2007, and all that are protected by a password. */
 async function readCompoundFile(bytes: Buffer): Promise<string> {
-  const { read } = CFB as { read: (bytes: Buffer, options: object) => { FileIndex: { name: string }[] } }
-  const names = new Set(read(bytes, { type: 'buffer' }).FileIndex.map(({ name }) => name))
+  const names = readCompoundParts(bytes)
   if (names.has('EncryptedPackage')) throw new Error('The document is protected by a password')
   if (names.has('WordDocument')) return oldWordToText(bytes)
   if (names.has('Workbook')) return workbookToMarkdown(bytes)

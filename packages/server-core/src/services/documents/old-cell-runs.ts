@@ -1,5 +1,5 @@
-import { CFB } from '@e965/xlsx'
 import { writeCellRun } from './cell-runs'
+import { readCompoundParts } from './compound-file'
 
 const [FONT, SHEET, SHARED_TEXTS, CONTINUE, TEXT_CELL, PASSWORD] = [0x31, 0x85, 0xfc, 0x3c, 0xfd, 0x2f]
 
@@ -27,18 +27,14 @@ export function readOldCellRuns(bytes: Buffer): OldCellText[] {
 }
 
 function findCells(bytes: Buffer): OldCellText[] {
-  const { read, find } = CFB as {
-    read: (bytes: Buffer, options: object) => object
-    find: (file: object, path: string) => { content: Uint8Array } | null
-  }
-  const stream = find(read(bytes, { type: 'buffer' }), '/Workbook')?.content
+  const stream = readCompoundParts(bytes).get('Workbook')
   if (!stream) return []
   const looks: Look[] = []
   const sheets: number[] = []
   const cells: { at: number; record: Buffer }[] = []
   const texts: Buffer[] = []
   let last = 0
-  for (const { at, kind, record } of recordsOf(Buffer.from(stream))) {
+  for (const { at, kind, record } of recordsOf(stream)) {
     if (kind === PASSWORD) return []
     if (kind === FONT)
       looks.push({ isRaised: record.readUInt16LE(8) === 1, isStruck: (record[2]! & 8) !== 0 })

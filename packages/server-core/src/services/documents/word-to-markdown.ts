@@ -2,7 +2,6 @@ import { writeRaised } from '@lumet/core/raised-text'
 import gfm from '@joplin/turndown-plugin-gfm'
 import mammoth from 'mammoth'
 import TurndownService from 'turndown'
-import WordExtractor from 'word-extractor'
 import { fillMergedCells } from './merged-cells'
 
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
@@ -73,23 +72,4 @@ function keepRows(node: HTMLElement): false {
 /** Markdown knows no table without a head, and few authors mark theirs. */
 function markTableHeads(html: string): string {
   return html.replace(/<table><tr>.*?<\/tr>/gs, (start) => start.replace(/<(\/?)td/g, '<$1th'))
-}
-
-/** The binary format of Word 97 to 2003, of which only the plain text is read. */
-export async function oldWordToText(bytes: Buffer): Promise<string> {
-  const document = await new WordExtractor().extract(bytes).catch((cause: unknown) => {
-    throw new Error('This old Word document cannot be read. Please save it as .docx', { cause })
-  })
-  const text = [
-    document.getHeaders(),
-    document.getBody(),
-    document.getTextboxes(),
-    document.getFootnotes(),
-    document.getEndnotes(),
-    document.getAnnotations(),
-  ]
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .join('\n\n')
-  return text && `[Without the pictures, and the numbers of clauses, headings and lists]\n\n${text}`
 }

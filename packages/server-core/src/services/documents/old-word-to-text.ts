@@ -1,0 +1,140 @@
+import { writeRaised } from '@lumet/core/raised-text'
+import type { Document } from 'word-extractor'
+import BufferReader from 'word-extractor/lib/buffer-reader.js'
+import WordOleExtractor, { type TextPiece } from 'word-extractor/lib/word-ole-extractor.js'
+import { readCompoundParts } from './compound-file'
+import { findMergedColumns, type OldRow } from './old-word-columns'
+import { readLookRuns, type Looks, type OldWordFile } from './old-word-looks'
+
+const [FLAGS, ENCRYPTED] = [11, 1]
+const [DELETED, STRUCK, STRUCK_TWICE, RAISED] = [0x0800, 0x0837, 0x2a53, 0x2a48]
+const [IN_TABLE, ROW_END, TABLE_COLUMNS] = [0x2416, 0x2417, 0xd608]
+const CELL_END = '\x07'
+
+/** While a text is read none of its letters may move: what needs more room is marked by signs that no text has. */
+const [RAISED_SIGNS, STRUCK_SIGNS] = ['0123456789-+', '0123456789.,']
+const [FIRST_RAISED, FIRST_STRUCK, FIRST_WIDE] = [0xfdd0, 0xfddc, 0xfde8]
+const MOST_MERGED = 8
+
+const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) === 1
+
+/** The binary format of Word 97 to 2003, of which only the plain text is read. */
+export async function oldWordToText(bytes: Buffer): Promise<string> {
+  const parts = readCompoundParts(bytes)
+  if (((parts.get('WordDocument')?.[FLAGS] ?? 0) & ENCRYPTED) > 0)
+    throw new Error('The document is protected by a password')
+  const document = await extract(bytes, parts.get('Data') ?? Buffer.alloc(0)).catch((cause: unknown) => {
+    throw new Error('This old Word document cannot be read. Please save it as .docx', { cause })
+  })
+  const text = [
+    document.getHeaders(),
+    document.getBody(),
+    document.getTextboxes(),
+    document.getFootnotes(),
+    document.getEndnotes(),
+    document.getAnnotations(),
+  ]
+    // The first row of a table may begin with empty cells.
+    .map((part) =>
+      writeMarked(part)
+        .trimEnd()
+        .replace(/^\s*\n/, ''),
+    )
+    .filter(Boolean)
+    .join('\n\n')
+  return text && `[Without the pictures, and the numbers of clauses, headings and lists]\n\n${text}`
+}
+
+/** In a long string, each change would take as long as the string. */
+interface OpenPiece extends TextPiece {
+  letters: Buffer
+}
+
+async function extract(bytes: Buffer, data: Buffer): Promise<Document> {
+  const extractor = new WordOleExtractor()
+  // Of looks, it would take widely set letters for deleted ones, and know nothing of what is raised, struck or merged.
+  extractor.writeCharacterProperties = (text, tables) => {
+    const pieces = extractor._pieces.map((piece) => ({
+      ...piece,
+      letters: Buffer.from(piece.text, 'utf16le'),
+    }))
+    markLetters(pieces, { text, tables, data })
+    markTables(pieces, { text, tables, data })
+    pieces.forEach(({ letters }, i) => (extractor._pieces[i]!.text = letters.toString('utf16le')))
+  }
+  extractor.writeParagraphProperties = () => undefined
+  const reader = new BufferReader(bytes)
+  await reader.open()
+  return extractor.extract(reader)
+}
+
+function markLetters(pieces: OpenPiece[], file: OldWordFile): void {
+  for (const { start, end, looks } of readLookRuns(file, 'letters')) {
+    const change = (rewrite: (text: string) => string) => changeText(pieces, start, end, rewrite)
+    if (isOn(looks, DELETED)) change((text) => '\0'.repeat(text.length))
+    else if (isOn(looks, STRUCK) || isOn(looks, STRUCK_TWICE))
+      change((text) => mark(text, STRUCK_SIGNS, FIRST_STRUCK))
+    else if (looks.get(RAISED)?.[0] === 1) change((text) => mark(text, RAISED_SIGNS, FIRST_RAISED))
+  }
+}
+
+function markTables(pieces: OpenPiece[], file: OldWordFile): void {
+  let rows: OldRow[] = []
+  let cellEnds: number[] = []
+  const endTable = () => {
+    for (const { cellEnd, more } of findMergedColumns(rows)) {
+      const wide = String.fromCharCode(FIRST_WIDE + Math.min(more, MOST_MERGED) - 1)
+      changeText(pieces, cellEnd - 1, cellEnd, (sign) => (sign === CELL_END ? wide : sign))
+    }
+    rows = []
+    cellEnds = []
+  }
+  for (const { start, end, looks } of readLookRuns(file, 'paragraphs')) {
+    if (isOn(looks, ROW_END)) {
+      changeText(pieces, start, end, (text) => text.replaceAll(CELL_END, '\n'))
+      const columns = looks.get(TABLE_COLUMNS)
+      const edges = Array.from({ length: (columns?.[2] ?? -1) + 1 }, (_, i) =>
+        columns!.readInt16LE(3 + i * 2),
+      )
+      rows.push({ cellEnds, edges })
+      cellEnds = []
+    } else if (isOn(looks, IN_TABLE)) {
+      changeText(pieces, end - 1, end, (sign) => {
+        if (sign === CELL_END) cellEnds.push(end)
+        return sign
+      })
+    } else endTable()
+  }
+  endTable()
+}
+
+/** Between two places of the file. */
+function changeText(
+  pieces: OpenPiece[],
+  start: number,
+  end: number,
+  rewrite: (text: string) => string,
+): void {
+  for (const { startFilePos, size, bpc, letters } of pieces) {
+    const from = Math.floor((Math.max(start, startFilePos) - startFilePos) / bpc) * 2
+    const to = Math.floor((Math.min(end, startFilePos + size) - startFilePos) / bpc) * 2
+    if (from < to) letters.write(rewrite(letters.toString('utf16le', from, to)), from, 'utf16le')
+  }
+}
+
+const mark = (text: string, signs: string, first: number) =>
+  Array.from(text.replaceAll('−', '-').split(''), (sign) =>
+    signs.includes(sign) ? String.fromCharCode(first + signs.indexOf(sign)) : sign,
+  ).join('')
+
+function writeMarked(text: string): string {
+  const unmark = (marks: string, signs: string, first: number) =>
+    Array.from(marks, (sign) => signs[sign.charCodeAt(0) - first]).join('')
+  return text
+    .replace(/[\ufdd0-\ufddb]+/g, (marks) => writeRaised(unmark(marks, RAISED_SIGNS, FIRST_RAISED)))
+    .replace(/[\ufddc-\ufde7]+/g, (marks) => {
+      const struck = unmark(marks, STRUCK_SIGNS, FIRST_STRUCK)
+      return /\d/.test(struck) ? `~~${struck}~~` : struck
+    })
+    .replace(/[\ufde8-\ufdef]/g, (wide) => '\t'.repeat(wide.charCodeAt(0) - FIRST_WIDE + 2))
+}
