@@ -24,10 +24,13 @@ export interface NamedFiles {
   folders: Iterable<string>
 }
 
-/** Behind a colon, git names a file as it was, and behind `@`, curl one to send. */
+/** Behind a colon, git names a file as it was, behind `@`, curl one to send, and behind `if=`, dd one to copy. */
 const listFiles = (word: string) =>
   listChoices(word)
-    .flatMap((name) => [name, name.replace(/^[^:\s]*:/, ''), name.replace(/^[^@\s]*@/, '')])
+    .flatMap((name) => [
+      name,
+      ...[/^[^:\s]*:/, /^[^@\s]*@/, /^[io]f=/].map((start) => name.replace(start, '')),
+    ])
     .flatMap(listNamed)
 
 /** Gives what a path with wildcards stands for; plain files only where the rules may mean some. */
@@ -160,11 +163,17 @@ export function findWayToForbiddenFile(
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
   const { searched = [], keptByGit = [] } = files
   const changing = searched.filter(({ isChange }) => isChange)
-  if (findSearches(unchanged, cwd, changing).length > 0) return 'word'
+  const puttingBack = keptByGit.filter(({ isChange }) => isChange)
+  if (findSearches(unchanged, cwd, changing).length + findKeptByGit(unchanged, cwd, puttingBack).length > 0)
+    return 'word'
   const reading = searched.filter(({ isChange }) => !isChange)
   const found: { isCopy?: boolean }[] = [
     ...findSearches(unread, cwd, reading),
-    ...findKeptByGit(unread, cwd, keptByGit),
+    ...findKeptByGit(
+      unread,
+      cwd,
+      keptByGit.filter(({ isChange }) => !isChange),
+    ),
   ]
   if (found.length === 0) return undefined
   // Whoever copies a folder can't leave that to a tool.

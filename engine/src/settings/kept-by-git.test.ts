@@ -29,7 +29,22 @@ test('git shows forbidden files that have changed to nobody, and all others as e
   for (const line of shown) expect([line, judge(`git ${line} | head`)]).toEqual([line, 'refuse'])
   for (const line of ['clone . /tmp/a', 'worktree add ../b', 'archive HEAD'])
     expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
-  const others = ['log -5', 'log -p -1', 'log -p a', 'show HEAD:a', 'show --stat HEAD~1', 'diff', 'diff a']
+  const others = [
+    'show HEAD~50',
+    'log -5',
+    'log -p -1',
+    'log -p a',
+    'show HEAD:a',
+    'show --stat HEAD~1',
+    'diff',
+    'diff a',
+  ]
   const without = ['diff HEAD~3 -- . ":!keys" ":!.env"', 'clone https://example.com/a', 'grep key a']
   for (const line of [...others, ...without]) expect([line, judge(`git ${line}`)]).toEqual([line, 'allow'])
+
+  setPermissionRules('user', '', 'deny', ['Edit(a)'])
+  for (const line of ['reset --hard', 'stash', 'checkout .', 'restore .'])
+    expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
+  for (const line of ['reset', 'stash list', 'checkout c', 'checkout -b new', 'clean -fd', 'commit -am a'])
+    expect([line, judge(`git ${line}`)]).toEqual([line, 'allow'])
 })

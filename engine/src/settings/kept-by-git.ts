@@ -13,14 +13,15 @@ const STARTS_NOTHING = {
 }
 
 function askGit(folder: string, question: readonly string[], settings: Record<string, string>): string {
+  const count = Number(process.env.GIT_CONFIG_COUNT) || 0
   const entries = Object.entries(settings).flatMap(([name, value], i) => [
-    [`GIT_CONFIG_KEY_${i}`, name],
-    [`GIT_CONFIG_VALUE_${i}`, value],
+    [`GIT_CONFIG_KEY_${count + i}`, name],
+    [`GIT_CONFIG_VALUE_${count + i}`, value],
   ])
   const env = {
     ...process.env,
     ...Object.fromEntries(entries),
-    GIT_CONFIG_COUNT: String(entries.length / 2),
+    GIT_CONFIG_COUNT: String(count + entries.length / 2),
     GIT_OPTIONAL_LOCKS: '0',
     GIT_NO_LAZY_FETCH: '1',
   }
@@ -35,23 +36,28 @@ function askGit(folder: string, question: readonly string[], settings: Record<st
   })
 }
 
-function attempt(folder: string, question: readonly string[], settings = STARTS_NOTHING): string | undefined {
+/** Where git refuses to answer, it also does nothing else. */
+function attempt(
+  folder: string,
+  question: readonly string[],
+  settings: Record<string, string> = STARTS_NOTHING,
+): string {
   try {
     return askGit(folder, question, settings)
-  } catch {
-    return undefined
+  } catch (error) {
+    const isLate = (error as NodeJS.ErrnoException).code === 'ETIMEDOUT'
+    return isLate && question !== ALL_KEPT ? attempt(folder, ALL_KEPT) : ''
   }
 }
 
 /** The whole paths of the files that git names there; none outside of a repository. */
 export function listKeptByGit(folder: string, question: readonly string[]): string[] {
-  const top = attempt(folder, ['rev-parse', '--show-toplevel'])?.trimEnd()
+  const top = attempt(folder, ['rev-parse', '--show-toplevel']).trimEnd()
   if (!top) return []
-  const filters = attempt(folder, ['config', '-z', '--name-only', '--get-regexp', '^filter\\.']) ?? ''
+  const filters = attempt(folder, ['config', '-z', '--name-only', '--get-regexp', '^filter\\.'])
   const withoutFilters = Object.fromEntries(
     filters.split('\0').flatMap((name) => (name ? [[name, name.endsWith('.required') ? 'false' : '']] : [])),
   )
-  const settings = { ...STARTS_NOTHING, ...withoutFilters }
-  const names = attempt(folder, question, settings) ?? attempt(folder, ALL_KEPT) ?? ''
+  const names = attempt(folder, question, { ...STARTS_NOTHING, ...withoutFilters })
   return [...new Set(names.split('\0'))].map((name) => join(top, name.trimStart()))
 }

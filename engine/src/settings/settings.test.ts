@@ -207,6 +207,7 @@ test.each([
   ['git fetch --all', 'ask'],
   ['cd / && rm -rf x', 'deny'],
   ['rm -f -r x', 'deny'],
+  ['rm x -rf', 'deny'],
   ['for f in *; do rm -rf "$f"; done', 'deny'],
   ["LANG=C sudo -u me bash -c 'rm -rf x'", 'deny'],
   ['find . -exec /bin/rm -rf {} +', 'deny'],

@@ -161,7 +161,7 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
       isFed ||= givesInput(item)
     }
   }
-  if (consent && isLimited(words)) words = words.slice(2)
+  if (isLimited(words)) words = words.slice(2)
   // Without their quotes: "-delete" is -delete.
   const values = nameTest(words.map(({ value }) => value))
   const text = [...settings, ...words.map((word) => word.text)].join(' ')

@@ -33,6 +33,13 @@ const NO_TEST = /^-(a|and|o|or|not|prune|maxdepth|mindepth|depth|print0?|ls)$/
 
 const MOST_TESTS = 500
 
+/** Of such expressions, most only say how a file ends: `.*\.\(ts\|js\)`, or without the backslashes. */
+function readEnding(test: string, value: string): RegExp | undefined {
+  const [, one, several] = /^\.\*\\\.(?:(\w+)|\\?\((\w+(?:\\?\|\w+)*)\\?\))\$?$/.exec(value) ?? []
+  const endings = one ?? several?.replaceAll('\\', '')
+  return /^-i?regex$/.test(test) && endings ? new RegExp(`\\.(${endings})$`, 'is') : undefined
+}
+
 const isNot = (word = '') => word === '!' || word === '-not'
 const isOr = (word = '') => word === '-o' || word === '-or'
 
@@ -54,7 +61,9 @@ export function readFindTests(tests: readonly string[]): FileChoice {
     if (!word.startsWith('-') || NO_TEST.test(word)) continue
     const [, kind] = /^-i?(name|path|wholename)$/.exec(word) ?? []
     const isPruned = i < lastPrune
-    const expression = kind ? toExpression(value, { whole: kind !== 'name', end: !isPruned }) : undefined
+    const expression = kind
+      ? toExpression(value, { whole: kind !== 'name', end: !isPruned })
+      : readEnding(word, value)
     if (isPruned || isNotGroup || isNot(tests[i - 1])) {
       // `! -name . -prune` stays in the folder.
       if (!expression || value === '.') continue

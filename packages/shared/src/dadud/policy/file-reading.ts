@@ -2,7 +2,7 @@ import { toPath } from './command-folders'
 import { joinChoices } from './file-choice'
 import { findListing, findNameFilter, mayPrint, takesListed } from './file-lists'
 import { EVERYTHING, listSearches, type FilesBelow, type Search } from './file-search'
-import { findCopy } from './folder-copies'
+import { findChangedFolders, findCopy } from './folder-copies'
 import { findFolderReader, findSearch } from './folder-readers'
 
 /** Each is held against all forbidden files; nobody needs more. */
@@ -86,7 +86,7 @@ export function followReading() {
         if (place.folders.length >= MOST_SEARCHES) return [{ ...EVERYTHING }]
         return place.folders.flatMap((folder) => listSearches(below, (name) => toPath(name, folder)))
       }
-      add([...locate(search), ...locate(copy)])
+      add([search, copy, findChangedFolders(command)].flatMap(locate))
       if (place.isHeard || isDeleting || command.some((word) => RUNS_COMMAND.test(word)))
         listed.push(...locate(listing))
       const isTaking = !place.isStarter && takesListed(line)

@@ -9,6 +9,8 @@ export interface FilesBelow {
   choice: FileChoice
   /** To where no rule holds. */
   isCopy?: boolean
+  /** The files are changed, whether or not they are read. */
+  isChange?: boolean
 }
 
 /** One folder of a command's, with what it takes there. */

@@ -37,6 +37,7 @@ const FOLDER_READERS = new Map<string, FolderReader>([
 function toSearch(line: readonly string[]): readonly string[] {
   const [program = '', ...words] = line
   if (program === 'ag') return ['rg', ...words]
+  if (program === 'diff') return [program, ...words.map((word) => (word === '-x' ? '--exclude' : word))]
   const start = words.findIndex((word, i) => !word.startsWith('-') && !/^-[Cc]$/.test(words[i - 1] ?? ''))
   return isGit([program]) && words[start] === 'grep' ? ['rg', ...words.slice(start + 1)] : line
 }

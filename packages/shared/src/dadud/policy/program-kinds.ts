@@ -25,6 +25,9 @@ export const INTERPRETERS = /^(python|pypy|node|bun|deno|ruby|perl|php|Rscript|d
 /** These take the rest of the line along, unlike `-C`. */
 export const ENTERS_FOLDER = /^(cd|chdir|sl|pushd|popd|set-location|push-location)$/i
 
+/** They take no value. */
+export const XARGS_FLAGS = /^(-[0rtx]+|-[nLP]\d+|--(null|no-run-if-empty))$/
+
 const XARGS_VALUE_OPTION = /^-[adEILnPs]$/
 const STARTER_VALUE_OPTION = /^(-[gus]|--(user|group|signal))$/
 const GIT_VALUE_OPTION = /^(-[Cc]|--git-dir|--work-tree)$/
@@ -54,3 +57,27 @@ const IN_PLACE = /^(-\w*i|--in-place)/
 export const isChanging = (command: readonly string[]) =>
   CHANGING.test(command.join(' ')) ||
   (PRINTING.test(command[0]!) && command.some((word) => IN_PLACE.test(word)))
+
+/** Of what is copied, only the last is changed, unless an option names the place. */
+export function listChanged([name = '', ...words]: readonly string[]): readonly string[] {
+  if (name === 'dd') return words.filter((word) => word.startsWith('of='))
+  const isLast = /^(cp|install)$/.test(name) && !words.some((word) => /^(-\w*t|--target)/.test(word))
+  return isLast ? words.slice(-1) : words
+}
+
+/** `rm a -rf` is `rm -rf a`, and `git push a --force` is `git push --force a`. */
+export const TAKES_LATE_OPTIONS = /^(rm|git)$/
+
+export function putOptionsFirst(command: readonly string[]): string[] {
+  const start = command[0] === 'git' ? 2 : 1
+  const end = command.indexOf('--')
+  const words = command.slice(start, end < 0 ? undefined : end)
+  const isOption = (word: string) => word.startsWith('-')
+  const others = words.filter((word) => !isOption(word))
+  return [
+    ...command.slice(0, start),
+    ...words.filter(isOption),
+    ...others,
+    ...(end < 0 ? [] : command.slice(end)),
+  ]
+}

@@ -21,10 +21,14 @@ import {
   INTERPRETERS,
   isChanging,
   JOINING,
+  listChanged,
   LATE_STARTERS,
   SHELLS,
+  putOptionsFirst,
   STARTERS,
+  TAKES_LATE_OPTIONS,
   toBaseName,
+  XARGS_FLAGS,
 } from './program-kinds'
 
 /** What a line of the shell starts, each command also by its mere name and without its quotes. */
@@ -162,6 +166,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const commandStart = name === 'git' ? findGitCommand(words) : undefined
     const command = [name, ...words.slice(commandStart)]
     found[kind].add(command.join(' '))
+    if (TAKES_LATE_OPTIONS.test(name)) found[kind].add(putOptionsFirst(command).join(' '))
     const inside = listWorkFolders(words.slice(0, commandStart)).reduce(guessFolders, places)
     if (ENTERS_FOLDER.test(name)) {
       const target = words.filter((word) => !/^-./.test(word)).join(' ')
@@ -170,7 +175,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const mark = name === 'xargs' ? /(?:^| )-I ?(\S+)/.exec(words.join(' '))?.[1] : undefined
     isToldNames ||= name === 'xargs' && mark === undefined
     const isChange = isChanging(command)
-    if (isChange) for (const word of words) found.changed.add(word)
+    if (isChange) for (const word of listChanged(command)) found.changed.add(word)
 
     const isShell = SHELLS.test(name)
     const isStarter = STARTERS.test(name)
@@ -201,7 +206,8 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
     const rest = words.slice(start).map((word) => (isSign ? word.replaceAll(mark, '{}') : word))
     if (rest.length === 0) return false
     // The first may as well be the value of the option before it.
-    if (words[start - 1]?.startsWith('-')) addPossible(rest.slice(1))
+    if (words[start - 1]?.startsWith('-') && !(name === 'xargs' && XARGS_FLAGS.test(words[start - 1]!)))
+      addPossible(rest.slice(1))
     if (JOINING.test(name) || isText(rest[0]!)) readLine(rest.join(' '), kind)
     return readWords(rest, kind, depth + 1)
   }
