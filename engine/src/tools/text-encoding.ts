@@ -5,6 +5,7 @@ import { isUtf8 } from 'node:buffer'
 const OLD_ENCODINGS = [
   ...['utf-16le', 'utf-16be', 'gb18030', 'windows-1252'],
   ...['shift_jis', 'euc-jp', 'euc-kr', 'big5', 'windows-1250', 'windows-1251', 'koi8-r'],
+  ...['windows-1253', 'windows-1254', 'windows-1255', 'windows-1256'],
 ]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
 const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/

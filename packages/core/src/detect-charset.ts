@@ -8,17 +8,29 @@ const LEAST_CONFIDENCE = new Map([
   ['Big5', 90],
   ['windows-1251', 0],
   ['KOI8-R', 0],
+  ['windows-1256', 70],
+])
+
+/** What it says of texts in small letters that aren't Latin, and which Windows encoding that is. */
+const LETTERS = new Map([
+  ['ISO-8859-7', 'windows-1253'],
+  ['windows-1253', 'windows-1253'],
+  ['ISO-8859-8', 'windows-1255'],
+  ['windows-1255', 'windows-1255'],
 ])
 
 /** Of fewer, it takes some Chinese files for Korean ones. */
 const LEAST_PAIRS = 20
 const SAMPLE_BYTES = 64 * 1024
 
-/** The encoding of an older Japanese, Korean, Cyrillic or traditional Chinese text that is long enough to tell. */
+/** The encoding of an older text that is neither Western nor simplified Chinese, and long enough to tell. */
 export function detectCharset(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
-  if (!hasManyPairs(sample)) return undefined
+  const isInLetters = hasWordsOfLetters(sample)
+  if (!isInLetters && !hasManyPairs(sample)) return undefined
   const [best] = analyse(sample)
+  const letters = LETTERS.get(best?.name ?? '')
+  if (isInLetters && letters) return letters
   return best && best.confidence >= (LEAST_CONFIDENCE.get(best.name) ?? Infinity) ? best.name : undefined
 }
 
@@ -30,6 +42,24 @@ function hasManyPairs(bytes: Uint8Array): boolean {
     pairs.add(bytes[place]! * 256 + (bytes[++place] ?? 0))
   }
   return pairs.size >= LEAST_PAIRS
+}
+
+/** Whether the words are of any length, and of the last bytes: in Chinese ones, those come in pairs and are mixed. */
+function hasWordsOfLetters(bytes: Uint8Array): boolean {
+  let [words, odd, length, small, all] = [0, 0, 0, 0, 0]
+  for (let place = 0; place <= bytes.length; place++) {
+    const byte = bytes[place] ?? 0
+    if (byte >= 0x80) {
+      length++
+      if (byte >= 0xdc) small++
+    } else if (length > 0) {
+      words++
+      all += length
+      odd += length % 2
+      length = 0
+    }
+  }
+  return odd > words * 0.25 && small > all * 0.7 && all > words * 2
 }
 
 const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
@@ -52,11 +82,14 @@ export function guessOldCharset(bytes: Uint8Array): string {
   return alone > pairs && !bytes.includes(0xff) ? guessLatinCharset(bytes) : 'gb18030'
 }
 
-/** Read as Western, Polish has signs within its words, and Hungarian and Czech have letters that no Western language has together. */
+/** Read as Western, Polish has signs within its words, and the others have letters that no Western language has together. */
 function guessLatinCharset(bytes: Uint8Array): string {
   const text = new TextDecoder('latin1').decode(bytes.subarray(0, SAMPLE_BYTES))
   const isPolish = /[a-zó][³¿][a-zó][^]*[a-zó][³¿][a-zó]/.test(text)
   const isHungarian = /õ/.test(text) && /[öü]/.test(text) && !/[äãç]/.test(text)
   const isCzech = /ø/.test(text) && /[ìèù]/.test(text) && !/[æå]/.test(text)
-  return isPolish || isHungarian || isCzech ? 'windows-1250' : 'windows-1252'
+  const isCroatian = /[\x8a\x8e\x9a\x9e]/.test(text) && /[ÈÆÐèæð]/.test(text) && !/[àâêëçäåø]/.test(text)
+  if (isPolish || isHungarian || isCzech || isCroatian) return 'windows-1250'
+  const isTurkish = /ý/.test(text) && /[þð]/.test(text) && /[çöü]/.test(text) && !/[áéíóúæ]/.test(text)
+  return isTurkish ? 'windows-1254' : 'windows-1252'
 }
