@@ -35,6 +35,7 @@ import {
   sessionLoadErrorAtom,
   sessionOptionsAtom,
   isBetweenServersAtom,
+  serverVisitAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
@@ -674,9 +675,24 @@ test('a window asks for all anew once a server is there that was out of reach wh
   // A line that was lost and is back.
   tellOfConnection('connecting', 'connected', 'failed', 'reconnecting', 'connected')
   expect(store.get(appStateAtom)).toBe('ready')
+  const states: string[] = []
+  const stopWatching = store.sub(appStateAtom, () => states.push(store.get(appStateAtom)))
   tellOfConnection('connecting', 'failed', 'reconnecting', 'failed', 'reconnecting', 'connected')
-  expect(store.get(appStateAtom)).toBe('loading')
-  await vi.waitFor(() => expect(store.get(appStateAtom)).toBe('ready'))
+  await vi.waitFor(() => expect(states).toEqual(['loading', 'ready']))
+  stopWatching()
+
+  // Who goes back instead leaves behind what was held of that server.
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'w' }
+  store.set(workspacesAtom, [workspace('w'), workspace('far', { remoteServer })])
+  store.set(windowWorkspaceIdAtom, 'far')
+  tellOfConnection('connecting', 'failed')
+  api.switchWorkspace.mockImplementationOnce(async () => {
+    tellOfConnection('connected')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    return null
+  })
+  await handleSelectWorkspace(root, 'w')
+  expect(store.get(serverVisitAtom)).toBe(1)
 })
 
 test('one mode for the whole app, but for what an automation started', async () => {

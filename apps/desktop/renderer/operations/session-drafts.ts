@@ -147,7 +147,8 @@ export class SessionDrafts {
   async load(server = ''): Promise<void> {
     this.saver.server = server
     const take = await this.read(server, this.readStored())
-    take()
+    // The window may be at another server since.
+    if (this.saver.server === server) take()
   }
 
   private readStored = () => this.api.getAllDrafts({ withContents: false })

@@ -17,7 +17,7 @@ import { refreshLlmConnections } from './llm-connections'
 import { showStoredPermissionMode } from './global-permission-mode'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
-import { handleSelectWorkspace } from './switch-workspace'
+import { handleSelectWorkspace, waitUntilMoved } from './switch-workspace'
 import { showCredentialWarning, showSystemWarnings } from './system-warnings'
 
 const PATIENCE_MS = 2000
@@ -60,14 +60,18 @@ export function beginAnewWhenReached(root: Root): () => void {
   const { api, store } = root
   let isNew = true
   let hasFailed = false
+  const beginAnew = async () => {
+    // The window may have given up waiting: what it holds of that server must go first.
+    await waitUntilMoved(root)
+    if (store.get(appStateAtom) !== 'ready') return
+    store.set(appStateAtom, 'loading')
+    void checkStart(root)
+  }
   return api.onTransportConnectionStateChanged(({ status }) => {
     if (status === 'connecting') isNew = true
     if (status === 'failed') hasFailed = isNew
     if (status !== 'connected') return
-    if (hasFailed && store.get(appStateAtom) === 'ready') {
-      store.set(appStateAtom, 'loading')
-      void checkStart(root)
-    }
+    if (hasFailed) void beginAnew()
     isNew = hasFailed = false
   })
 }
