@@ -21,7 +21,8 @@ test('git names Chinese files as they are called', async () => {
 
 test('a command that waits for keys ends, and one left running tells that its output is lost', async () => {
   const context = { session: { cwd: homedir() }, signal: new AbortController().signal } as ToolContext
-  const run = (command: string) => runShellCommandTool.run({ command, timeout: 5000 }, context)
+  // Seconds, as other programs take them.
+  const run = (command: string) => runShellCommandTool.run({ command, timeout: '5' }, context)
   expect(await run('read -u 2 key || echo nobody answers')).toBe('nobody answers')
   expect(await run('(sleep 1; echo failed) &')).toMatch('further output is lost')
   expect(await run('sleep 1 > /dev/null 2>&1 &')).toBe('The command printed nothing.')

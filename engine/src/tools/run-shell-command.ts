@@ -10,6 +10,10 @@ import { withProjectVersions } from './version-managers'
 const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
 
+/** Other programs take seconds, and nobody means a command to be stopped before it has begun. */
+const toMilliseconds = (timeout: number) =>
+  timeout < 1000 ? Math.min(timeout * 1000, MAX_TIMEOUT_MS) : timeout
+
 export function shellCall(
   command: string,
   cwd = process.cwd(),
@@ -66,15 +70,16 @@ export const runShellCommandTool = defineTool({
   title: ({ command, description }) => description || command,
   target: ({ command }) => command,
   async run({ command, directory = '.', timeout = DEFAULT_TIMEOUT_MS }, { session, signal }) {
+    const timeoutMs = toMilliseconds(timeout)
     const cwd = expandPath(directory, session.cwd)
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
-    const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs: timeout })
+    const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs })
     const printed = result.output.trimEnd()
     const output = showsGitLogins(command) ? hideLogins(printed) : printed
     if (result.isTimedOut)
       throw new Error(
-        `${output}\n\nStopped after ${timeout / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),
+        `${output}\n\nStopped after ${timeoutMs / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),
       )
     if (result.exitCode !== 0)
       throw new Error(`${output}\n\nExit code: ${result.exitCode ?? 'killed'}`.trimStart())

@@ -1,4 +1,4 @@
-import { dropEmptyArguments } from '@lumet/shared/utils/given-arguments'
+import { readArguments } from '@lumet/shared/utils/given-arguments'
 import * as z from 'zod'
 import type { EngineSession } from '../sessions/session'
 import type { SessionUpdate } from '../sessions/history-updates'
@@ -90,7 +90,7 @@ interface ToolDefinition<Args> extends Omit<
 export function defineTool<Args>(definition: ToolDefinition<Args>): Tool {
   const { args: schema, title, target, preview, run, ruleNames = [], ...fixed } = definition
   const parse = (args: ToolArguments): Args => {
-    const result = schema.safeParse(dropEmptyArguments(schema, args))
+    const result = schema.safeParse(readArguments(schema, args))
     if (!result.success)
       throw new Error(`Wrong arguments for ${definition.name}: ${z.prettifyError(result.error)}`)
     return result.data

@@ -86,10 +86,14 @@ test('what the agent learns of the user is kept; an empty text clears nothing', 
     'Updated user preferences: name, location.city, location.country',
   )
   expect(await update({ name: '' })).toContain('No preferences were updated')
-  expect(await update({ city: 'Paris', includeCoAuthoredBy: false })).toBe(
+  expect(await update({ city: 'Paris', includeCoAuthoredBy: 'False' })).toBe(
     'Updated user preferences: includeCoAuthoredBy, location.city',
   )
-  expect(loadPreferences()).toMatchObject({ name: 'Ann', location: { city: 'Paris', country: 'France' } })
+  expect(loadPreferences()).toMatchObject({
+    name: 'Ann',
+    location: { city: 'Paris', country: 'France' },
+    includeCoAuthoredBy: false,
+  })
   await update({ notes: 'Likes maps.' })
   expect(await update({ notes: 'Sells tea.' })).toContain('took the place of these: "Likes maps."')
   expect(await update({ notes: 'Sells tea. Likes maps.' })).toBe('Updated user preferences: notes')

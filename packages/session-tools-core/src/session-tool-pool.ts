@@ -2,7 +2,7 @@ import { getBrowserToolEnabled } from '@lumet/shared/config/app-settings'
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import type { PooledTool, ToolPool } from '@lumet/shared/mcp/tool-pool'
-import { dropEmptyArguments, refuseUnknownArguments } from '@lumet/shared/utils/given-arguments'
+import { readArguments, refuseUnknownArguments } from '@lumet/shared/utils/given-arguments'
 import * as z from 'zod'
 import { findScriptLanguages } from './scripts/script-runtime'
 import { createSessionToolContext, errorResponse, Refusal, type SessionToolDef } from './session-tool'
@@ -51,7 +51,7 @@ export function createSessionToolPool(session: { readonly id: string }, workspac
     async callTool(name, args, signal) {
       const tool = POOLED_TOOLS.get(name)?.tool
       if (!tool || !isOffered(tool)) return errorResponse(`Unknown tool: ${name}`)
-      const given = dropEmptyArguments(tool.inputSchema, args)
+      const given = readArguments(tool.inputSchema, args)
       const refusal = refuseUnknownArguments(Object.keys(tool.inputSchema.shape), given)
       if (refusal) return errorResponse(`Wrong arguments for ${tool.name}: ${refusal}`)
       const parsed = tool.inputSchema.safeParse(given)

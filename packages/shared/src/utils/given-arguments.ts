@@ -2,14 +2,28 @@ import type * as z from 'zod'
 
 export const isEmptyArgument = (value: unknown): boolean => value === null || value === ''
 
-/** Models fill in what they mean to leave out, with null or an empty text: an empty path would be another folder. */
-export function dropEmptyArguments(
+/** Some models write numbers and choices as texts. Only what the tool could not take as it is, is read so. */
+function readPlainValue(field: z.ZodType | undefined, value: unknown): unknown {
+  if (typeof value !== 'string' || !field || field.safeParse(value).success) return value
+  const text = value.trim().toLowerCase()
+  if (!/^(true|false|-?\d{1,15}(\.\d+)?)$/.test(text)) return value
+  const meant: unknown = /^[tf]/.test(text) ? text === 'true' : Number(text)
+  return field.safeParse(meant).success ? meant : value
+}
+
+/** What a model means. It fills in what it would leave out, with null or an empty text: an empty path would be another folder. */
+export function readArguments(
   { shape }: z.ZodObject,
   args: Record<string, unknown>,
 ): Record<string, unknown> {
+  const fieldOf = (name: string) => (Object.hasOwn(shape, name) ? (shape[name] as z.ZodType) : undefined)
   const isLeftOut = (name: string) =>
-    isEmptyArgument(args[name]) && (shape[name] as z.ZodType | undefined)?.safeParse(undefined).success
-  return Object.fromEntries(Object.entries(args).filter(([name]) => !isLeftOut(name)))
+    isEmptyArgument(args[name]) && fieldOf(name)?.safeParse(undefined).success
+  return Object.fromEntries(
+    Object.entries(args)
+      .filter(([name]) => !isLeftOut(name))
+      .map(([name, value]) => [name, readPlainValue(fieldOf(name), value)]),
+  )
 }
 
 /** Models know other programs, whose tools want to hear why they are called, and how. It changes nothing of what is done. */
