@@ -129,16 +129,18 @@ function list({ items, ordered, start }: Tokens.List, areSigns = false): string 
       const box = item.task ? (item.checked ? '☑ ' : '☐ ') : ''
       const text = item.tokens
         .filter(({ type }) => type !== 'checkbox')
-        .map((token, place) =>
-          place === 0 && token.type === 'blockquote' && ABOVE.test(token.raw)
-            ? aboveFigure(token)
-            : block(token),
-        )
+        .map((token, place) => (place === 0 ? firstBlock(token) : block(token)))
         .filter((part) => part !== '')
         .join('\n')
       return `${mark} ${box}${text.replaceAll('\n', '\n  ')}`
     })
     .join('\n')
+}
+
+/** Right behind an item's mark, another one is a sign: "1. - 5 % North", "- > 100: 3 orders". */
+function firstBlock(token: Token): string {
+  if (token.type === 'list') return list(token as Tokens.List, (token as Tokens.List).items.length === 1)
+  return token.type === 'blockquote' && ABOVE.test(token.raw) ? aboveFigure(token) : block(token)
 }
 
 const CHANGE = /^\s*[+-]\s+(?!\d+[.)]\s)(\*\*)?\p{Sc}?\d/u

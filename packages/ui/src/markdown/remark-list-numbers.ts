@@ -1,8 +1,7 @@
 import type { List, ListItem, Root, RootContent } from 'mdast'
 
 /**
- * Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others, and so
- * would days where a line begins with them: "3. März".
+ * Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others.
  */
 export function remarkListNumbers() {
   return (tree: Root, file: unknown) => keepNumbers(tree, String(file))
@@ -17,7 +16,7 @@ function keepNumbers(parent: { children: RootContent[] }, source: string): void 
     let isAfterText = false
     node.children.forEach((item, i) => {
       const goesOn = numbers[i] === numbers[i - 1]! + 1
-      isAfterText = goesOn ? isAfterText : isText(item, numbers[i]!)
+      isAfterText = goesOn ? isAfterText : isText(item, numbers[i]!) || ORDINAL.test(textOf(item, source))
       if (isAfterText) {
         parts.push(...itemToText(item, source))
         list = undefined
@@ -29,6 +28,16 @@ function keepNumbers(parent: { children: RootContent[] }, source: string): void 
   })
   for (const node of parent.children) if ('children' in node) keepNumbers(node, source)
 }
+
+/**
+ * In German, Hungarian and Polish, the number belongs to the word behind it. That of a list is no text, and who copies
+ * "3. März: 120" and "5. März: 80" would get the same day twice.
+ */
+const ORDINAL =
+  /^\d+\.\s+\**(Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|Quartal|Halbjahr|negyedév|félév|kwartał|półrocze)(?!\p{L})/u
+
+const textOf = ({ position }: ListItem, source: string) =>
+  source.slice(position?.start.offset, position?.end.offset)
 
 const readNumbers = (items: ListItem[], source: string) =>
   items.map(({ position }) => {

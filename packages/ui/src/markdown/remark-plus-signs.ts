@@ -1,4 +1,4 @@
-import type { Root, RootContent } from 'mdast'
+import type { Parent, Root, RootContent } from 'mdast'
 import { itemToText } from './remark-list-numbers'
 
 /** No list's number. */
@@ -12,15 +12,22 @@ export function remarkPlusSigns() {
   return (tree: Root, file: unknown) => keepSigns(tree, String(file))
 }
 
-function keepSigns(parent: { children: RootContent[] }, source: string): void {
+function keepSigns(parent: Parent, source: string): void {
   const marks = parent.children.map((node) => readMark(node, source))
   parent.children = parent.children.flatMap((node, i) => {
     if ('children' in node) keepSigns(node, source)
     const mark = marks[i]
-    const isSign = mark && [marks[i - 1], mark, marks[i + 1]].includes('+')
+    const isSign = mark && ([marks[i - 1], mark, marks[i + 1]].includes('+') || isBehindMark(node, parent))
     return isSign && node.type === 'list' ? node.children.flatMap((item) => itemToText(item, source)) : [node]
   })
 }
+
+/** In "1. - 5 % North", nobody begins a list within the list. */
+const isBehindMark = (node: RootContent, parent: Parent) =>
+  parent.type === 'listItem' &&
+  node.type === 'list' &&
+  node.children.length === 1 &&
+  node.position?.start.line === parent.position?.start.line
 
 /** Nothing unless all items of the list begin with figures. */
 function readMark(node: RootContent, source: string): string | undefined {

@@ -18,7 +18,7 @@ function numbersIn(text: string): number[] {
 
 test.each([
   ['ranks', '1. Ann\n1. Bob\n3. Cid\n4. Dan', [1, 1, 3, 4]],
-  ['days', '3. März: 120\n5. März: 80\n\n9. März: 60', [3, 5, 9]],
+  ['with gaps', '3. Ann: 120\n5. Bob: 80\n\n9. Cid: 60', [3, 5, 9]],
   ['counted by the page', '1. a\n1. b\n1. c', [1, 2, 3]],
   ['in a quote', '> 2) a\n> 4) b', [2, 4]],
 ])('the numbers of a list: %s', (_, text, numbers) => {
@@ -30,6 +30,8 @@ test.each([
   ['42.', '<p>42.</p>'],
   ['1. a\n2. b\n\n1500.', '<ol><li><p>a</p></li><li><p>b</p></li></ol><p>1500.</p>'],
   ['- 1500.\n- 20250. *order*', '<ul><li>1500.</li><li>20250. <em>order</em></li></ul>'],
+  ['3. März: 120\n5. März: 80', '<p>3. März: 120</p><p>5. März: 80</p>'],
+  ['1. Quartal: **5**\n2. Quartal: 8', '<p>1. Quartal: <strong>5</strong></p><p>2. Quartal: 8</p>'],
   ['2026. március 3.: 120\n2026. március 4.: 80', '<p>2026. március 3.: 120</p><p>2026. március 4.: 80</p>'],
   ['2026. 03. 05.\n\n1. a\n1. b', '<p>2026. 03. 05.</p><ol><li><p>a</p></li><li><p>b</p></li></ol>'],
   ['- 2026. 03. 05.: 120\n- 2026. 03. 06.', '<ul><li>2026. 03. 05.: 120</li><li>2026. 03. 06.</li></ul>'],
@@ -43,6 +45,7 @@ test.each([
     '<ul><li>&gt; 100: 3</li><li>&gt;= <strong>50</strong>: 2</li><li>&gt;€5</li></ul>',
   ],
   ['+ 12 % *N*\n- 5 % S', '<p>+ 12 % <em>N</em></p><p>- 5 % S</p>'],
+  ['1. - 5 % N\n2. S', '<ol><li>- 5 % N</li><li>S</li></ol>'],
   ['- 5 rows\n- 6 rows', '<ul><li>5 rows</li><li>6 rows</li></ul>'],
   [
     '- > 2026 began well\n  > in Asia.',
