@@ -273,10 +273,10 @@ export async function callServerTool(
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */
 export function closeIdleServers(): () => void {
   const timer = setInterval(() => {
-    for (const { connection } of openings) {
-      void connection.then(
-        ({ client, openCalls, lastUsed }) => {
-          if (openCalls === 0 && Date.now() - lastUsed > IDLE_MS) void client.close().catch(() => {})
+    for (const opening of openings) {
+      void opening.connection.then(
+        ({ openCalls, lastUsed }) => {
+          if (openCalls === 0 && Date.now() - lastUsed > IDLE_MS) endOpening(opening)
         },
         () => {},
       )

@@ -143,12 +143,14 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       // The app looks after the tools of its sources itself.
       const meant = isFromApp ? undefined : definition
-      const result = await callServerTool(server, definition.name, given, {
+      const call = callServerTool(server, definition.name, given, {
         signal,
         meta,
         meant,
         session: isOfWarehouse(definition) ? undefined : session.id,
-      }).catch((error: unknown) => {
+      })
+      // A stop doesn't wait until the session's own server has started.
+      const result = await untilAborted(call, signal).catch((error: unknown) => {
         throw isUnanswered(error) ? new Error(errorText(error) + LOOK_FIRST) : error
       })
       const output = readResult(result)
