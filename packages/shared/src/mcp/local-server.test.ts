@@ -6,7 +6,7 @@ import { createLocalMcpServer, localTool } from './local-server'
 
 test('a local server lists its tools, and their handlers see checked arguments only', async () => {
   const seen: unknown[] = []
-  const fields = { a: z.number(), b: z.number(), unit: z.string().optional() }
+  const fields = { a: z.number(), b: z.number(), unit: z.array(z.string()).optional() }
   const add = localTool('add', 'Adds', fields, async ({ a, b, unit }) => {
     seen.push([a, b, unit])
     return { content: [{ type: 'text', text: String(a + b) }] }
@@ -28,6 +28,7 @@ test('a local server lists its tools, and their handlers see checked arguments o
   expect(await client.callTool({ name: 'add', arguments: given })).toMatchObject({
     content: [{ text: '3' }],
   })
+  await client.callTool({ name: 'add', arguments: { a: 1, b: 2, unit: '["m"]' } })
   // Of a change without other data, these may be what is to be changed.
   for (const wrong of [
     { a: 'x' },
@@ -36,5 +37,8 @@ test('a local server lists its tools, and their handlers see checked arguments o
     { a: 1, b: 2, assignee: null },
   ])
     expect(await client.callTool({ name: 'add', arguments: wrong })).toMatchObject({ isError: true })
-  expect(seen).toEqual([[1, 2, undefined]])
+  expect(seen).toEqual([
+    [1, 2, undefined],
+    [1, 2, ['m']],
+  ])
 })
