@@ -9,6 +9,7 @@ it.each([
   ['2**10 is 1024, x**2', '2**10 is 1024, x**2'],
   ['a***@b.test, **very', 'a***@b.test, **very**'],
   ['Read `src/a', 'Read `src/a`'],
+  ['**`a`: read', '**`a`: read**'],
   ['**Read `src/**', '**Read `src/**`**'],
   ['See [the notes](https://a.te', 'See the notes'],
   ['See [the no', 'See the no'],

@@ -15,7 +15,7 @@ export function closeOpenMarks(block: string): string {
     .replace(/(?<![*_~`])(\*{1,3}|_{1,3}|~{1,2}|`)$/, (marks, _, at: number, whole: string) =>
       isOpen(whole.slice(0, at), marks) ? marks : '',
     )
-  const outsideCode = text.replace(/`[^`\n]*`/g, '')
+  const outsideCode = text.replace(/`[^`\n]*`/g, '_')
   const [beforeCode = '', ...openCode] = outsideCode.split('`')
   const whole = ended + text + (openCode.length > 0 ? '`' : '')
   return isOpen(beforeCode, '**') ? whole.replace(LAST, '**$&') : whole
