@@ -1,5 +1,5 @@
-import { writeRaised } from '@lumet/core/raised-text'
 import { strFromU8, strToU8 } from 'fflate'
+import { writeRun } from './write-run'
 
 const RAISED = '"superscript"'
 const STRUCK = /<strike(?! val="(?:0|false)")/
@@ -18,9 +18,4 @@ export function writeLooksInCells(part: Uint8Array): Uint8Array {
 }
 
 const writeLook = (run: string) => (_: string, tag: string, text: string) =>
-  tag + writeCellRun(text, { isRaised: run.includes(RAISED), isStruck: STRUCK.test(run) })
-
-export function writeCellRun(text: string, look: { isRaised: boolean; isStruck: boolean }): string {
-  const written = look.isRaised ? writeRaised(text) : text
-  return look.isStruck ? written.replace(/\S(?:.*\S)?/s, '~~$&~~') : written
-}
+  tag + writeRun(text, { isRaised: run.includes(RAISED), isStruck: STRUCK.test(run) })

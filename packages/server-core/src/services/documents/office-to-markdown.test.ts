@@ -278,7 +278,8 @@ test('a text that many cells share is not written out without end', async () => 
 })
 
 test('a presentation gives its slides in order, with titles, texts, tables, diagrams, charts and notes', async () => {
-  const text = (line: string) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`
+  const text = (line: string, before = '') => `<a:p>${before}<a:r><a:t>${line}</a:t></a:r></a:p>`
+  const struck = '<a:r><a:rPr strike="sngStrike"/><a:t>99</a:t></a:r>'
   const shape = (lines: string, kind = '') =>
     `<p:sp><p:nvSpPr><p:nvPr>${kind && `<p:ph type="${kind}"/>`}</p:nvPr></p:nvSpPr><p:txBody>${lines}</p:txBody></p:sp>`
   const namespaces = `xmlns:a="urn:a" xmlns:p="urn:p" xmlns:r="urn:r"`
@@ -296,18 +297,20 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
     'ppt/slides/slide1.xml': slide(
       shape(text('7'), 'sldNum') + `<a:tbl><a:tr>${cell('A')}${cell('B')}</a:tr></a:tbl>`,
     ),
-    'ppt/slides/slide2.xml': slide(shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('two'))),
+    'ppt/slides/slide2.xml': slide(
+      shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('89', struck)),
+    ),
     'ppt/slides/_rels/slide2.xml.rels': relations([
       ['r1', 'notesSlide', '../notesSlides/notesSlide1.xml'],
       ['r2', 'chart', '../charts/chart1.xml'],
       ['r3', 'diagramData', '../diagrams/data1.xml'],
     ]),
     'ppt/diagrams/data1.xml': `<dgm:dataModel ${namespaces} xmlns:dgm="urn:d"><dgm:pt><dgm:t>${text('Order')}</dgm:t></dgm:pt></dgm:dataModel>`,
-    'ppt/charts/chart1.xml': `<c:chart xmlns:c="urn:c"><c:ser><c:tx>${points('Sales')}</c:tx><c:cat>${points('Jan', 'Feb')}</c:cat><c:val>${points('12.5', '30')}</c:val></c:ser></c:chart>`,
+    'ppt/charts/chart1.xml': `<c:chart xmlns:c="urn:c"><c:ser><c:tx>${points('Sales')}</c:tx><c:cat><c:formatCode>yyyy\\-mm</c:formatCode>${points('45292', '45323')}</c:cat><c:val><c:formatCode>0%</c:formatCode>${points('0.125', '0.3')}</c:val></c:ser></c:chart>`,
     'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
   })
   expect(await officeToMarkdown(presentation)).toBe(
-    '## Welcome\n\none\n\ntwo\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| Jan | 12.5 |\n| Feb | 30 |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
+    '## Welcome\n\none\n\n~~99~~89\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| 2024-01 | 12.5% |\n| 2024-02 | 30% |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
   )
 })
 
@@ -317,7 +320,7 @@ test('a text under the name of a document stays as it is, in whatever encoding',
 })
 
 test('says what is wrong with a file that is no document or cut off', async () => {
-  await expect(officeToMarkdown(Buffer.from('{\\rtf1 a}'))).rejects.toThrow('This is no Office document')
+  await expect(officeToMarkdown(Buffer.from('{\\rtf1 a}'))).rejects.toThrow('save it as .docx')
   await expect(officeToMarkdown(pack({ 'a.txt': 'a' }))).rejects.toThrow('This is no Office document')
   await expect(officeToMarkdown(pack({ 'word/document.xml': '<w' }).subarray(0, 40))).rejects.toThrow()
 })

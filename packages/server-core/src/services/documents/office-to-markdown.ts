@@ -32,8 +32,10 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
     return text && hasPictures ? `[Without the pictures of this document]\n\n${text}` : text
   }
   if (startsWith(bytes, COMPOUND_FILE)) return readCompoundFile(bytes)
+  if (startsWith(bytes, RICH_TEXT))
+    throw new Error('This is a document in Rich Text Format. Please save it as .docx')
   // Many programs export a web page or lines with tabs under the name of a workbook, and Office opens them.
-  if (!looksLikeBinary(bytes) && !startsWith(bytes, RICH_TEXT)) return decodeText(bytes)
+  if (!looksLikeBinary(bytes)) return decodeText(bytes)
   throw new Error('This is no Office document')
 }
 

@@ -1,5 +1,5 @@
-import { writeCellRun } from './cell-runs'
 import { readCompoundParts } from './compound-file'
+import { writeRun, type RunLook } from './write-run'
 
 const [FONT, SHEET, SHARED_TEXTS, CONTINUE, TEXT_CELL, PASSWORD] = [0x31, 0x85, 0xfc, 0x3c, 0xfd, 0x2f]
 
@@ -9,11 +9,6 @@ interface OldCellText {
   row: number
   column: number
   text: string
-}
-
-interface Look {
-  isRaised: boolean
-  isStruck: boolean
 }
 
 /** The cells of a workbook of Excel 97 to 2003 in whose text figures would run together, as its reader gives them. */
@@ -29,7 +24,7 @@ export function readOldCellRuns(bytes: Buffer): OldCellText[] {
 function findCells(bytes: Buffer): OldCellText[] {
   const stream = readCompoundParts(bytes).get('Workbook')
   if (!stream) return []
-  const looks: Look[] = []
+  const looks: RunLook[] = []
   const sheets: number[] = []
   const cells: { at: number; record: Buffer }[] = []
   const texts: Buffer[] = []
@@ -64,7 +59,7 @@ function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; recor
 }
 
 /** By their numbers, those alone that look different in parts. */
-function writeTexts(records: Buffer[], looks: Look[]): Map<number, string> {
+function writeTexts(records: Buffer[], looks: RunLook[]): Map<number, string> {
   const written = new Map<number, string>()
   const all = Buffer.concat(records)
   const ends: number[] = [0]
@@ -95,7 +90,7 @@ function writeTexts(records: Buffer[], looks: Look[]): Map<number, string> {
     const lookOf = (font: number) => looks[font > 4 ? font - 1 : font] ?? { isRaised: false, isStruck: false }
     if (!runs.some(({ font }) => lookOf(font).isRaised || lookOf(font).isStruck)) continue
     const parts = runs.map(({ start, font }, i) =>
-      writeCellRun(text.slice(start, runs[i + 1]?.start), lookOf(font)),
+      writeRun(text.slice(start, runs[i + 1]?.start), lookOf(font)),
     )
     written.set(number, text.slice(0, runs[0]!.start) + parts.join(''))
   }

@@ -1,8 +1,9 @@
-import { writeRaised } from '@lumet/core/raised-text'
 import { posix } from 'node:path'
 import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
 import { strFromU8, unzipSync } from 'fflate'
 import { toMarkdownTable } from './markdown-table'
+import { numberText } from './number-cells'
+import { writeRun } from './write-run'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
@@ -75,12 +76,16 @@ function readTable(table: Element): string {
 /** Its figures: a row for each category, a column for each series. */
 function readChart(chart: Document | undefined): string {
   const all = elementsOf(chart, 'c:ser')
-  const series = all.map((one) => pointsOf(one, 'c:val', 'c:yVal'))
-  const categories = all.map((one) => pointsOf(one, 'c:cat', 'c:xVal')).find(({ size }) => size > 0)
+  const [epoch] = elementsOf(chart, 'c:date1904')
+  const date1904 = epoch && !/^(0|false)$/.test(epoch.getAttribute('val') ?? '')
+  const series = all.map((one) => pointsOf(one, ['c:val', 'c:yVal'], date1904))
+  const categories = all
+    .map((one) => pointsOf(one, ['c:cat', 'c:xVal'], date1904))
+    .find(({ size }) => size > 0)
   const places = new Set([...(categories?.keys() ?? []), ...series.flatMap((points) => [...points.keys()])])
   if (places.size === 0) return ''
   return toMarkdownTable([
-    ['', ...all.map((one) => pointsOf(one, 'c:tx').get('0') ?? '')],
+    ['', ...all.map((one) => pointsOf(one, ['c:tx']).get('0') ?? '')],
     ...[...places].map((place) => [
       categories?.get(place) ?? '',
       ...series.map((points) => points.get(place) ?? ''),
@@ -89,11 +94,19 @@ function readChart(chart: Document | undefined): string {
 }
 
 /** By their places, some of which may be empty. Of categories in several levels, the finest come first. */
-function pointsOf(series: Element, ...names: string[]): Map<string, string> {
+function pointsOf(series: Element, names: string[], date1904?: boolean): Map<string, string> {
   const list = names.flatMap((name) => elementsOf(series, name))[0]
+  const look = elementsOf(list, 'c:formatCode')[0]?.textContent
   const points = elementsOf(elementsOf(list, 'c:lvl')[0] ?? list, 'c:pt')
   return new Map(
-    points.map((point) => [point.getAttribute('idx') ?? '', elementsOf(point, 'c:v')[0]?.textContent ?? '']),
+    points.map((point) => {
+      const value = elementsOf(point, 'c:v')[0]?.textContent ?? ''
+      // A day is the count of those before it.
+      const z = point.getAttribute('formatCode') || look
+      const isNumber = z && value.trim() !== '' && Number.isFinite(Number(value))
+      const shown = isNumber ? numberText({ t: 'n', v: Number(value), z }, date1904) : value
+      return [point.getAttribute('idx') ?? '', shown || value]
+    }),
   )
 }
 
@@ -108,8 +121,10 @@ function paragraphsOf(element: Document | Element | undefined): string[] {
 
 function readRun(text: Element): string {
   const [look] = elementsOf(text.parentNode as Element, 'a:rPr')
-  const content = text.textContent ?? ''
-  return Number(look?.getAttribute('baseline')) > 0 ? writeRaised(content) : content
+  return writeRun(text.textContent ?? '', {
+    isRaised: Number(look?.getAttribute('baseline')) > 0,
+    isStruck: /^(sng|dbl)Strike$/.test(look?.getAttribute('strike') ?? ''),
+  })
 }
 
 function elementsOf(parent: Document | Element | undefined, name: string): Element[] {
