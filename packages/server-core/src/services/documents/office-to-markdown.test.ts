@@ -277,6 +277,22 @@ test('a text that many cells share is not written out without end', async () => 
   await expect(officeToMarkdown(bytes as Buffer)).rejects.toThrow('too large')
 })
 
+test('a text document gives the figures of its charts, each with what it belongs to', async () => {
+  const points = (...values: string[]) =>
+    values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')
+  const series = (name: string, at: string, value: string) =>
+    `<c:ser><c:tx>${points(name)}</c:tx><c:xVal>${points(at)}</c:xVal><c:yVal>${points(value)}</c:yVal></c:ser>`
+  const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': `<w:document ${word}><w:body><w:p><w:r><w:t>Sales</w:t></w:r></w:p></w:body></w:document>`,
+    'word/charts/chart1.xml': `<c:chart xmlns:c="urn:c" xmlns:a="urn:a"><c:title><a:p><a:r><a:t>In thousands</a:t></a:r></a:p></c:title>${series('North', '1', '5')}${series('South', '2', '7')}</c:chart>`,
+  })
+  expect(await officeToMarkdown(document)).toBe(
+    'Sales\n\n[Chart of this document]\n\nIn thousands\n\n|  | North |\n| --- | --- |\n| 1 | 5 |\n\n|  | South |\n| --- | --- |\n| 2 | 7 |',
+  )
+})
+
 test('a presentation gives its slides in order, with titles, texts, tables, diagrams, charts and notes', async () => {
   const text = (line: string, before = '') => `<a:p>${before}<a:r><a:t>${line}</a:t></a:r></a:p>`
   const struck = '<a:r><a:rPr strike="sngStrike"/><a:t>99</a:t></a:r>'

@@ -1,8 +1,10 @@
 import { set_cptable as setCodePages } from '@e965/xlsx'
 import { decodeText } from '@lumet/core/decode-text'
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
+import { DOMParser } from '@xmldom/xmldom'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeLooksInCells } from './cell-runs'
+import { chartToMarkdown } from './chart-to-markdown'
 import { readCompoundParts } from './compound-file'
 import { writeEquations } from './equations'
 import { presentationToMarkdown } from './presentation-to-markdown'
@@ -39,7 +41,7 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
   throw new Error('This is no Office document')
 }
 
-function readPackage(parts: Record<string, Uint8Array>): Promise<string> | string {
+async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
   if (text) parts[text] = strToU8(completeText(parts))
@@ -49,8 +51,18 @@ function readPackage(parts: Record<string, Uint8Array>): Promise<string> | strin
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
   if (names.some((name) => name.startsWith('xl/'))) return workbookToMarkdown(packed)
-  if (names.some((name) => name.startsWith('word/'))) return wordToMarkdown(packed)
+  if (names.some((name) => name.startsWith('word/')))
+    return [await wordToMarkdown(packed), ...readCharts(parts)].filter(Boolean).join('\n\n')
   throw new Error('This is no Office document')
+}
+
+/** The reader of text documents leaves them out. */
+function readCharts(parts: Record<string, Uint8Array>): string[] {
+  const charts = Object.keys(parts).filter((name) => /^word\/charts\/chart[^/]*\.xml$/.test(name))
+  const tables = charts.map((name) =>
+    chartToMarkdown(new DOMParser().parseFromString(strFromU8(parts[name]!), 'text/xml')),
+  )
+  return tables.flatMap((table) => (table ? [`[Chart of this document]\n\n${table}`] : []))
 }
 
 /** Puts into the text what Word shows and its reader leaves out. */

@@ -1,9 +1,9 @@
 import { posix } from 'node:path'
 import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
 import { strFromU8, unzipSync } from 'fflate'
+import { chartToMarkdown } from './chart-to-markdown'
 import { toMarkdownTable } from './markdown-table'
-import { numberText } from './number-cells'
-import { writeRun } from './write-run'
+import { elementsOf, paragraphsOf } from './drawn-text'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
@@ -43,7 +43,7 @@ export function presentationToMarkdown(bytes: Uint8Array): string {
         `## ${title || `Slide ${i + 1}`}${isHidden ? ' (hidden slide)' : ''}`,
         ...blocks,
         ...diagrams.flatMap(({ target }) => paragraphsOf(load(target)).filter(Boolean)),
-        ...charts.map(({ target }) => readChart(load(target))).filter(Boolean),
+        ...charts.map(({ target }) => chartToMarkdown(load(target))).filter(Boolean),
         ...(spoken.length > 0 ? ['### Notes', ...spoken] : []),
       ].join('\n\n')
     })
@@ -71,62 +71,4 @@ function readTable(table: Element): string {
       elementsOf(row, 'a:tc').map((cell) => paragraphsOf(cell).join('\n')),
     ),
   )
-}
-
-/** Its figures: a row for each category, a column for each series. */
-function readChart(chart: Document | undefined): string {
-  const all = elementsOf(chart, 'c:ser')
-  const [epoch] = elementsOf(chart, 'c:date1904')
-  const date1904 = epoch && !/^(0|false)$/.test(epoch.getAttribute('val') ?? '')
-  const series = all.map((one) => pointsOf(one, ['c:val', 'c:yVal'], date1904))
-  const categories = all
-    .map((one) => pointsOf(one, ['c:cat', 'c:xVal'], date1904))
-    .find(({ size }) => size > 0)
-  const places = new Set([...(categories?.keys() ?? []), ...series.flatMap((points) => [...points.keys()])])
-  if (places.size === 0) return ''
-  return toMarkdownTable([
-    ['', ...all.map((one) => pointsOf(one, ['c:tx']).get('0') ?? '')],
-    ...[...places].map((place) => [
-      categories?.get(place) ?? '',
-      ...series.map((points) => points.get(place) ?? ''),
-    ]),
-  ])
-}
-
-/** By their places, some of which may be empty. Of categories in several levels, the finest come first. */
-function pointsOf(series: Element, names: string[], date1904?: boolean): Map<string, string> {
-  const list = names.flatMap((name) => elementsOf(series, name))[0]
-  const look = elementsOf(list, 'c:formatCode')[0]?.textContent
-  const points = elementsOf(elementsOf(list, 'c:lvl')[0] ?? list, 'c:pt')
-  return new Map(
-    points.map((point) => {
-      const value = elementsOf(point, 'c:v')[0]?.textContent ?? ''
-      // A day is the count of those before it.
-      const z = point.getAttribute('formatCode') || look
-      const isNumber = z && value.trim() !== '' && Number.isFinite(Number(value))
-      const shown = isNumber ? numberText({ t: 'n', v: Number(value), z }, date1904) : value
-      return [point.getAttribute('idx') ?? '', shown || value]
-    }),
-  )
-}
-
-function paragraphsOf(element: Document | Element | undefined): string[] {
-  return elementsOf(element, 'a:p').map((paragraph) =>
-    elementsOf(paragraph, '*')
-      .map((part) => (part.tagName === 'a:br' ? ' ' : part.tagName === 'a:t' ? readRun(part) : ''))
-      .join('')
-      .trim(),
-  )
-}
-
-function readRun(text: Element): string {
-  const [look] = elementsOf(text.parentNode as Element, 'a:rPr')
-  return writeRun(text.textContent ?? '', {
-    isRaised: Number(look?.getAttribute('baseline')) > 0,
-    isStruck: /^(sng|dbl)Strike$/.test(look?.getAttribute('strike') ?? ''),
-  })
-}
-
-function elementsOf(parent: Document | Element | undefined, name: string): Element[] {
-  return parent ? Array.from(parent.getElementsByTagName(name)) : []
 }
