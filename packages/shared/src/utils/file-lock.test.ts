@@ -54,6 +54,14 @@ test('a lock left by a process that is gone holds nobody up, and one that fails 
   expect(existsSync(`${path}.lock`)).toBe(false)
 })
 
+test('a process of a container or another machine keeps its lock, though its number is unknown here', () => {
+  const lock = join(folder, 'shared.txt.lock')
+  writeFileSync(lock, '999999999 left elsewhere')
+  const begin = Date.now() - 4700
+  utimesSync(lock, begin / 1000, begin / 1000)
+  withFileLockSync(join(folder, 'shared.txt'), () => expect(Date.now() - begin).toBeGreaterThan(4990))
+})
+
 test('neither a folder in the lock’s place nor a clock that was put back holds anybody up for ever', () => {
   const path = join(folder, 'odd.txt')
   mkdirSync(`${path}.lock`)
