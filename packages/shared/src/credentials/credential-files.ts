@@ -2,19 +2,29 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { getHomeConfigDir } from '../config/user-folder'
+import { getGoodCopyPath, hasGoodCopy } from '../utils/good-copy'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { isFolder } from '../utils/regular-files'
-import { decryptStore, deriveKey, deriveLegacyKey, readSalt, type CredentialStore } from './encrypted-file'
+import {
+  createSalt,
+  decryptStore,
+  deriveKey,
+  deriveLegacyKey,
+  readSalt,
+  type CredentialStore,
+} from './encrypted-file'
 import { getMachineIds, type MachineIds } from './machine-id'
 
 /*
  * Which file counts:
  *
- * 1. `credentials.enc`, if this machine can open it. If it is missing, nothing is stored, whatever copies there are.
- * 2. Otherwise the newest copy that this machine can open. The file itself is damaged, or another machine's that shares
+ * 1. `credentials.enc`, if it is this machine's own. If it is missing, nothing is stored, whatever copies there are.
+ * 2. Otherwise the newest copy that is this machine's own. The file itself is damaged, or another machine's that shares
  *    the home folder. Copies are its last good content (`.last-good`), what was set aside (`.damaged`), what one machine
  *    kept of another (`credentials.<salt>.enc`), and what a sync keeps when two machines change the file at once.
- * 3. Otherwise none, and the next change begins a new one.
+ * 3. Otherwise the newest under an identifier that this machine may have had. It may as well be that of a container
+ *    that shares the home folder, so the next change begins a file of this machine's own with what it holds.
+ * 4. Otherwise none, and the next change begins a new one.
  */
 
 /** Nothing will ever open this file, so that a new one may take its place. */
@@ -26,7 +36,7 @@ export interface OpenFile {
   key: Buffer
   store: CredentialStore
   isUnderOldKey?: boolean
-  /** `credentials.enc` itself does not open. */
+  /** `credentials.enc` itself is not this machine's own, or damaged. */
   isCopy?: boolean
 }
 
@@ -39,44 +49,59 @@ export function getCredentialFilePath(): string {
 export function openWhatCounts(): OpenFile {
   const path = getCredentialFilePath()
   const machine = getMachineIds()
-  const content = isFolder(path) ? undefined : readFileSync(path)
-  const file = (content && openUnderAnyKey(content, machine)) ?? openNewestCopy(machine)
-  if (file) return file
+  const content = isFolder(path) ? Buffer.alloc(0) : readFileSync(path)
+  const salt = readSalt(content)
+  const own = salt && openOwn(content, salt, machine)
+  if (own) return own
+  // It may be this machine's all the same, and its copies older.
+  if (salt && machine.lookupFailed) throw new UnknownMachineError()
+  const copy = openNewestCopy(machine) ?? beginWithFormer(machine)
+  if (copy) return copy
   if (machine.lookupFailed && listFiles().some((file) => readSalt(readIfPossible(file))))
     throw new UnknownMachineError()
   throw new LostFileError(
-    content && readSalt(content)
+    salt
       ? 'Cannot decrypt the credential file: it was written on another machine, or is damaged.'
       : 'The credential file holds unexpected content.',
   )
 }
 
-function openUnderAnyKey(content: Buffer, { ids, lookupFailed }: MachineIds): OpenFile | undefined {
-  const salt = readSalt(content)
-  if (!salt) return undefined
-  for (const derive of [...ids.map((id) => () => deriveKey(id, salt)), () => deriveLegacyKey(salt)]) {
-    const openingKey = derive()
-    const store = decryptStore(content, openingKey)
-    if (!store) continue
-    const key = lookupFailed ? openingKey : deriveKey(ids[0], salt)
-    return { salt, key, store, isUnderOldKey: !key.equals(openingKey) }
+function openOwn(content: Buffer, salt: Buffer, { ids, lookupFailed }: MachineIds): OpenFile | undefined {
+  const key = deriveKey(ids[0], salt)
+  const store = decryptStore(content, key)
+  if (store) return { salt, key, store }
+  const legacyKey = deriveLegacyKey(salt)
+  const legacyStore = decryptStore(content, legacyKey)
+  if (!legacyStore) return undefined
+  return { salt, key: lookupFailed ? legacyKey : key, store: legacyStore, isUnderOldKey: !lookupFailed }
+}
+
+function beginWithFormer({ ids: [current, ...former] }: MachineIds): OpenFile | undefined {
+  for (const id of former) {
+    const file = openNewest(id)
+    if (!file) continue
+    const salt = createSalt()
+    return { salt, key: deriveKey(current, salt), store: file.store, isCopy: true }
   }
-  // It may be this machine's all the same, and its copies older.
-  if (lookupFailed) throw new UnknownMachineError()
   return undefined
 }
 
-/** Passes over what can't be read. */
 export function openNewestCopy({ ids }: MachineIds = getMachineIds()): OpenFile | undefined {
+  const file = openNewest(ids[0])
+  return file && { ...file, isCopy: true }
+}
+
+/** Passes over what can't be read. */
+function openNewest(id: string): OpenFile | undefined {
   let newest: OpenFile | undefined
   for (const path of listFiles()) {
     const content = readIfPossible(path)
     const salt = readSalt(content)
     if (!salt) continue
-    const key = deriveKey(ids[0], salt)
+    const key = deriveKey(id, salt)
     const store = decryptStore(content, key)
     if (!store || (newest && newest.store.metadata.updatedAt >= store.metadata.updatedAt)) continue
-    newest = { salt, key, store, isCopy: true }
+    newest = { salt, key, store }
   }
   return newest
 }
@@ -97,18 +122,18 @@ function readIfPossible(path: string): Buffer {
 }
 
 /**
- * Before this machine's file takes the place of another's. Each has a salt of its own, and under that name it finds its
- * file again. False when the file to be replaced is no other machine's.
+ * Before this machine's file takes the place of another's, and of its last good copy. Each has a salt of its own, and
+ * under that name it finds its file again. False when this doesn't keep what stands in `credentials.enc`.
  */
 export function keepOfOtherMachine(ownSalt: Buffer): boolean {
   const path = getCredentialFilePath()
-  if (isFolder(path)) return false
-  const content = readFileSync(path)
+  // The file itself may be damaged, and only the other machine could tell.
+  const content = readIfPossible(getGoodCopyPath(path))
   const salt = readSalt(content)
   if (!salt || salt.equals(ownSalt)) return false
   const name = `credentials.${salt.toString('hex').slice(0, 16)}.enc`
   atomicWriteFileSync(join(dirname(path), name), content, { mode: 0o600 })
-  return true
+  return hasGoodCopy(path)
 }
 
 /** `credentials.enc` and its copies. */

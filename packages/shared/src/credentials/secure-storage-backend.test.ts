@@ -19,6 +19,7 @@ import type { MachineIds } from './machine-id'
 import { SecureStorageBackend } from './secure-storage-backend'
 
 const MACHINE: MachineIds = { ids: ['machine', 'user:home'], lookupFailed: false }
+const CONTAINER: MachineIds = { ids: ['user:home'], lookupFailed: false }
 const LOOKUP_FAILED: MachineIds = { ids: ['user:home'], lookupFailed: true }
 
 let machine: MachineIds
@@ -66,16 +67,25 @@ test('two processes do not undo each other', async () => {
   expect(await other.get(cloud)).toEqual({ value: '2' })
 })
 
-test.each([
-  ['an earlier version', deriveLegacyKey],
-  ['the time before the machine had an identifier', (salt: Buffer) => deriveKey('user:home', salt)],
-])('a file of %s opens, and is written again under the current key', async (_when, deriveOldKey) => {
+test('a file of an earlier version opens, and is written again under the current key', async () => {
   await backend.set(key, { value: '1' })
   const salt = readSalt(readFile())!
   const store = decryptStore(readFile(), deriveKey('machine', salt))!
-  writeFileSync(getCredentialFilePath(), encryptStore(store, deriveOldKey(salt), salt))
+  writeFileSync(getCredentialFilePath(), encryptStore(store, deriveLegacyKey(salt), salt))
   expect(await backend.get(key)).toEqual({ value: '1' })
   expect(decryptStore(readFile(), deriveKey('machine', salt))).toEqual(store)
+})
+
+test('a file of the time before the machine had an identifier opens, and stays that of a container without one', async () => {
+  machine = CONTAINER
+  await backend.set(key, { value: '1' })
+  machine = MACHINE
+  const there = new SecureStorageBackend()
+  await there.set(cloud, { value: '2' })
+  expect(await there.get(key)).toEqual({ value: '1' })
+  expect(await there.delete(key)).toBe(true)
+  machine = CONTAINER
+  expect(await backend.list()).toEqual([key])
 })
 
 test('one failed look-up of the machine identifier does not cost the file', async () => {
@@ -143,7 +153,7 @@ test.each([
   ],
 ])('of two machines that %s the home folder, each keeps its own', async (_how, sync) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const machines: MachineIds[] = ['first', 'second'].map((id) => ({ ids: [id], lookupFailed: false }))
+  const machines = [CONTAINER, MACHINE]
   for (const value of ['1', '2', '3', '4', '5', '6']) {
     machine = machines[Number(value) % 2]!
     // A clock that is put back makes no older file count.
@@ -161,6 +171,19 @@ test("another machine's file is not told as damaged", async () => {
   machine = { ids: ['second'], lookupFailed: false }
   await new SecureStorageBackend().set(key, { value: '2' })
   expect(readdirSync(dirname(getCredentialFilePath())).filter((name) => name.includes('damaged'))).toEqual([])
+})
+
+test("another machine's damaged file costs it nothing when this one writes", async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const value of ['1', '2']) {
+    machine = CONTAINER
+    await new SecureStorageBackend().set(key, { value })
+    writeFileSync(getCredentialFilePath(), readFile().subarray(0, -1))
+    machine = MACHINE
+    await new SecureStorageBackend().set(cloud, { value })
+    machine = CONTAINER
+    expect(await new SecureStorageBackend().get(key)).toEqual({ value })
+  }
 })
 
 test('a file of this machine that a sync brings late is found without a restart', async () => {

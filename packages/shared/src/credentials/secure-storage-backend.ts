@@ -190,9 +190,8 @@ export class SecureStorageBackend implements CredentialBackend {
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     const replace = (): void => atomicWriteFileSync(path, content, { mode: 0o600 })
-    if (!file?.isCopy && !this.lost) replace()
-    // What another machine could open, as its copy shows, is not damaged.
-    else if ((file?.isCopy || hasGoodCopy(path)) && keepOfOtherMachine(salt)) replace()
+    const isOwn = !file?.isCopy && !this.lost
+    if (isOwn || keepOfOtherMachine(salt)) replace()
     else writeOverDamaged(path, replace, file?.isCopy)
     keepGoodCopy(path, content)
     this.lost = undefined
