@@ -74,7 +74,7 @@ export class DraftSaver {
       await earlier.catch(() => {})
       return this.isSaved(sessionId) ? undefined : this.save(sessionId)
     }
-    const { places } = this
+    const { places, server } = this
     const sent = this.api
       .setDraft(sessionId, stored)
       .then((attachments) => {
@@ -84,6 +84,8 @@ export class DraftSaver {
       .finally(() => this.saving.delete(sessionId))
     this.saving.set(sessionId, sent)
     await sent
+    // The answer took so long that the window has gone to another one.
+    if (this.server !== server) return
     const present = this.find(sessionId)
     if (leaving || present.leaving) return
     if (!this.isMoving) this.saveInWindow(sessionId, undefined)

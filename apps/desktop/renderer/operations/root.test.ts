@@ -817,6 +817,16 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
 })
 
+test('a server that hangs keeps no window from leaving it', async () => {
+  vi.useFakeTimers()
+  api.setDraft.mockReturnValueOnce(new Promise(() => {}))
+  root.drafts.setText('s', 'Typed')
+  const move = handleSelectWorkspace(root, 'v')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(root.store.get(windowWorkspaceIdAtom)).toBe('v')
+  await move
+})
+
 test('what is typed on the way to another server waits until the window is back', async () => {
   vi.useFakeTimers()
   const drafts = new SessionDrafts(

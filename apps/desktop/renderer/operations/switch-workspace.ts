@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { unsentChatAtomFamily, UNSENT_CHATS } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
@@ -22,6 +23,8 @@ import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
+
+const DRAFTS_PATIENCE_MS = 3000
 
 export interface SelectWorkspaceOptions {
   /** Shown once the workspace is in place. */
@@ -82,8 +85,8 @@ export async function waitUntilMoved({ workspaceSwitch }: Root): Promise<void> {
 async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolean): Promise<void> {
   const { api, drafts, store, workspaceSwitch } = root
   const known = await readListAhead(root, workspaceId)
-  // The drafts belong to the server that is left.
-  await drafts.flush()
+  // The drafts belong to the server that is left. While it hangs, the window keeps them.
+  await waitAtMost(drafts.flush(), DRAFTS_PATIENCE_MS)
   if (!isNewest()) return
   workspaceSwitch.hasLeftServer ||= leavesServer(root, workspaceId)
   if (workspaceSwitch.hasLeftServer) drafts.leaveServer()
