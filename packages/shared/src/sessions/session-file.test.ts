@@ -133,6 +133,7 @@ test.each([
   ],
   ['[skill:pack:check] [source:crm] [folder:/tmp]', undefined],
   ['[skill:two words] 1 < 2', '[skill:two words] 1 < 2'],
+  ['Orders of <100 or >500 €', 'Orders of <100 or >500 €'],
   ['x'.repeat(200), 'x'.repeat(150)],
   // Must not take minutes.
   ['<'.repeat(300_000), '<'.repeat(150)],

@@ -14,6 +14,7 @@ import { getListedRole } from './listed-role'
 import type { MessageRole, StoredMessage } from './message-types'
 import type { PersistedSessionFields, SessionHeader, StoredSession } from './session-types'
 import { cutText } from '@lumet/core/cut-text'
+import { withoutTags } from '@lumet/core/without-tags'
 
 /** In the order in which the header holds them. */
 export const SESSION_PERSISTENT_FIELDS = [
@@ -106,8 +107,7 @@ export function extractPreview(messages: readonly StoredMessage[]): string | und
   const first = messages.find((message) => message.type === 'user')
   if (!first?.content) return undefined
   let text = removeSpans(first.content, '<edit_request>', '</edit_request>')
-  text = removeSpans(text, '<', '>')
-  text = text.replace(/\[skill:(?:[\w-]+:)?[\w-]+\]|\[source:[\w-]+\]/g, '')
+  text = withoutTags(text).replace(/\[skill:(?:[\w-]+:)?[\w-]+\]|\[source:[\w-]+\]/g, '')
   text = removeSpans(removeSpans(text, '[file:', ']'), '[folder:', ']')
   return cutText(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH) || undefined
 }

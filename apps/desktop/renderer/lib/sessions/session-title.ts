@@ -1,4 +1,5 @@
 import { cutText } from '@lumet/core/cut-text'
+import { withoutTags } from '@lumet/core/without-tags'
 import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -34,8 +35,6 @@ const findQuestion = ({ messages }: Described) =>
 
 /** Without the marks that the app itself puts into messages. */
 const clean = (text = '') =>
-  text
-    .replace(/<edit_request>[\s\S]*?<\/edit_request>/g, '')
-    .replace(/<[^>]+>/g, '')
+  withoutTags(text.replace(/<edit_request>[\s\S]*?<\/edit_request>/g, ''))
     .replace(/\s+/g, ' ')
     .trim()

@@ -1,4 +1,5 @@
 import { textElementsToContentBadges } from '@lumet/core/text-elements'
+import { withoutTags } from '@lumet/core/without-tags'
 import type { TitleOptions } from '@lumet/shared/dadud/core/agent-types'
 import { selectSpreadMessages, truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import { getUserLanguage } from '@lumet/shared/i18n/user-language'
@@ -15,8 +16,9 @@ const removeEditRequest = (text: string) => text.replace(/<edit_request>[^]*?<\/
 
 /** Markup and mentions say nothing about the topic. */
 export function sanitizeForTitle(text: string): string {
-  const withoutTags = removeEditRequest(text).replace(/<[^>]+>/g, '')
-  return removeAllMentions(withoutTags).replace(/\s+/g, ' ').trim()
+  return removeAllMentions(withoutTags(removeEditRequest(text)))
+    .replace(/\s+/g, ' ')
+    .trim()
 }
 
 /** The message's mentions by their names, as far as they have one. */
