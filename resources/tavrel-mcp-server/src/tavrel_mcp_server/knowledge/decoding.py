@@ -44,18 +44,27 @@ def _is_traditional_chinese(content: bytes) -> bool:
 
 
 def _guess_western_charset(content: bytes) -> str:
-    """Of Polish it would make signs within words, of Hungarian and Czech letters that no Western language has together."""
+    """Of Polish it would make signs within words, of others letters that no Western language has together."""
     text = content.decode("cp1252", "replace")
     is_polish = len(re.findall("[a-zó][³¿][a-zó]", text)) > 1
     is_hungarian = "õ" in text and re.search("[öü]", text) and not re.search("[äãç]", text)
     is_czech = "ø" in text and re.search("[ìèù]", text) and not re.search("[æå]", text)
-    return "cp1250" if is_polish or is_hungarian or is_czech else "cp1252"
+    is_croatian = re.search("[ŠŽšž]", text) and re.search("[ÈÆÐèæð]", text) and not re.search("[àâêëçäåø]", text)
+    if is_polish or is_hungarian or is_czech or is_croatian:
+        return "cp1250"
+    is_turkish = "ý" in text and re.search("[þð]", text) and re.search("[çöü]", text) and not re.search("[áéíóúæ]", text)
+    return "cp1254" if is_turkish else "cp1252"
+
+
+def _is_greek(content: bytes) -> bool:
+    """In Cyrillic letters, those with accents would be large ones within words."""
+    return len(re.findall("[а-я][ЬЭЮЯ](?![А-Я])", content.decode("cp1251", "replace"))) > 2
 
 
 def _guess_old_charset(content: bytes) -> str:
     """Chinese characters are pairs of high bytes there; Western letters mostly stand alone between plain ones."""
     if other := next((name for name, *about in _OTHERS if _holds(content, name, *about)), None):
-        return other
+        return "cp1253" if other == "cp1251" and _is_greek(content) else other
     if _is_traditional_chinese(content):
         return "cp950"
     found = _PAIR_OR_ALONE.findall(content)
