@@ -1,11 +1,12 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
-import { callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
+import { bringToRest, callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
 const FIND_COVER = `function (pointX, pointY) {
   if (pointX !== undefined && window !== top) return undefined
-  const box = [...this.getClientRects()].find(({ width, height }) => width >= 1 && height >= 1)
+  const findBox = (size) => [...this.getClientRects()].find(({ width, height }) => width >= size && height >= size)
+  const box = findBox(2) ?? findBox(1)
   if (!box) return undefined
   let [x, y] = [pointX ?? box.x + box.width / 2, pointY ?? box.y + box.height / 2]
   const find = (element) => element.getRootNode().elementFromPoint?.(x, y)
@@ -24,21 +25,27 @@ const FIND_COVER = `function (pointX, pointY) {
     found.remove()
     found = find(this)
   }
+  const CONTROLS = 'a, button, input, select, textarea, [tabindex]'
+  const isAloneIn = (frame) => {
+    const controls = [...(frame?.querySelectorAll(CONTROLS) ?? [])]
+    return controls.includes(this) && controls.every((each) => each === this || each.tabIndex < 0)
+  }
   // Lists that a page draws itself show what is chosen over the field, within a frame that takes the click.
   const showsItsChoice = () => {
     let frame = this.parentElement
     while (frame && !frame.contains(found)) frame = frame.parentElement
-    const controls = [...(frame?.querySelectorAll('a, button, input, select, textarea, [tabindex]') ?? [])]
-    const isAlone = controls.includes(this) && controls.every((each) => each === this || each.tabIndex < 0)
-    return isAlone && !found.closest('a, button')
+    return isAloneIn(frame) && !found.closest('a, button')
   }
+  // A picture in a button leaves the click to it, and so does a box in its row. Other controls would get none there.
+  const leavesItTo = (outer) =>
+    outer.contains(this) ? !this.matches(CONTROLS) || isAloneIn(outer) : isWithin(this, outer)
   // A label passes its click on to the field, and many pages draw a box of their own over the browser's.
   const standsForIt = () =>
     found.closest('label')?.control === this ||
     (/^(checkbox|radio)$/.test(this.type) && this.nextElementSibling?.contains(found)) ||
     (this.matches('input[role=combobox]') && showsItsChoice()) ||
     (this.getRootNode().mode === 'closed' && isWithin(found, this.getRootNode().host))
-  if (found && !isWithin(found, this) && !isWithin(this, found) && !standsForIt()) return describe(found)
+  if (found && !isWithin(found, this) && !leavesItTo(found) && !standsForIt()) return describe(found)
   for (let view = this.ownerDocument.defaultView; view.frameElement; view = view.parent) {
     const frame = view.frameElement
     const corner = frame.getBoundingClientRect()
@@ -79,6 +86,9 @@ async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Prom
 
 const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
 
+const SWITCHED_OFF = 'Nothing was clicked: the element is switched off now.'
+const IS_OFF = `function () { return !!this.closest('button, input, select, textarea, option')?.matches(':disabled') }`
+
 const TAKES_NO_CLICKS = `function () { return getComputedStyle(this).pointerEvents === 'none' }`
 
 async function look(pane: Pane, place: ElementPlace): Promise<{ point: Point; cover?: string }> {
@@ -86,12 +96,14 @@ async function look(pane: Pane, place: ElementPlace): Promise<{ point: Point; co
   if (!(await findCover(pane, place, point))) return { point }
   // A bar that stays at the window's edge covers what has been scrolled no further than there.
   await callOn(pane, place, TO_THE_MIDDLE)
+  await bringToRest(pane, place)
   const centre = await findCentre(pane, place)
   return { point: centre, cover: await findCover(pane, place, centre) }
 }
 
 /** Where a click reaches the element. Fails when something else would get it, such as a question about cookies. */
 export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<Point> {
+  if (await callOn<boolean>(pane, place, IS_OFF)) throw new Error(SWITCHED_OFF)
   const own = await look(pane, place).catch((error: Error) => {
     if (error.message !== HIDDEN) throw error
   })
@@ -101,7 +113,7 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   if (its && !its.cover) return its.point
   if (!own) throw new Error(HIDDEN)
   if (await callOn<boolean>(pane, place, TAKES_NO_CLICKS)) {
-    throw new Error('Nothing was clicked: the element is switched off now.')
+    throw new Error(SWITCHED_OFF)
   }
   const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
   throw new Error(

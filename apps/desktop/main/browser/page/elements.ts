@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 
@@ -70,17 +71,20 @@ export async function findFrom(
   return { nodeId: node.backendNodeId, frameId }
 }
 
-/** Where the element lies in the pane, once it is scrolled there. */
-export async function findBox(
-  pane: Pane,
-  place: ElementPlace,
-): Promise<Point & { width: number; height: number }> {
-  const { nodeId: backendNodeId, frameId } = place
+async function scrollTo(pane: Pane, { nodeId: backendNodeId, frameId }: ElementPlace): Promise<void> {
   await pane.protocol('DOM.scrollIntoViewIfNeeded', { backendNodeId }, frameId).catch((error: Error) => {
     throw new Error(/layout|visible/i.test(error.message) ? HIDDEN : GONE)
   })
+}
+
+type Box = Point & { width: number; height: number }
+
+async function readBox(pane: Pane, { nodeId: backendNodeId, frameId }: ElementPlace): Promise<Box> {
   const { quads } = await pane.protocol<{ quads: Quad[] }>('DOM.getContentQuads', { backendNodeId }, frameId)
-  const quad = quads.find((each) => each[4]! - each[0]! >= 1 && each[5]! - each[1]! >= 1)
+  const find = (size: number) =>
+    quads.find((each) => each[4]! - each[0]! >= size && each[5]! - each[1]! >= size)
+  // A label may begin with a dot that only screen readers find.
+  const quad = find(2) ?? find(1)
   if (!quad) throw new Error(HIDDEN)
   const [xs, ys] = [quad.filter((_, i) => i % 2 === 0), quad.filter((_, i) => i % 2 === 1)]
   const corner = frameId ? await findFrameCorner(pane, frameId) : { x: 0, y: 0 }
@@ -88,9 +92,36 @@ export async function findBox(
   return { x: x + corner.x, y: y + corner.y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
+/** Where the element lies in the pane, once it is scrolled there. */
+export async function findBox(pane: Pane, place: ElementPlace): Promise<Box> {
+  await scrollTo(pane, place)
+  return readBox(pane, place)
+}
+
 export async function findCentre(pane: Pane, place: ElementPlace): Promise<Point> {
   const { x, y, width, height } = await findBox(pane, place)
   return { x: x + width / 2, y: y + height / 2 }
+}
+
+const STILL_LOOKS = 3
+const LOOK_MS = 20
+/** Some things never come to rest. */
+const MOVES_MS = 1500
+
+/**
+ * Scrolls to the element, and waits until it stands still: pages show more above it once they are scrolled there, and
+ * what has just been opened may still slide in.
+ */
+export async function bringToRest(pane: Pane, place: ElementPlace): Promise<void> {
+  await scrollTo(pane, place)
+  const end = Date.now() + MOVES_MS
+  let last = ''
+  for (let looks = 0; looks < STILL_LOOKS && Date.now() < end; looks++) {
+    await sleep(LOOK_MS)
+    const now = JSON.stringify(await readBox(pane, place))
+    if (now !== last) looks = 0
+    last = now
+  }
 }
 
 /** A frame with a process of its own only knows places inside itself. */

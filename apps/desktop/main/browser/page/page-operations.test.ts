@@ -222,6 +222,33 @@ test('an old name presses nothing in a row that shows another thing now', async 
   expect(await title()).toBe('Dan 4 h ago')
 })
 
+test('a click reaches what the page moves or changes once it is scrolled there', async () => {
+  await page.evaluate(`{
+    document.body.insertAdjacentHTML('beforeend', \`<div style="height: 2000px"></div><div id="late"></div>
+      <button style="display: block" onclick="document.title = 'Pay'">Pay</button>
+      <button style="display: block" onclick="document.title = 'Cancel'">Cancel</button><div style="height: 900px"></div>
+      <div id="list" style="height: 90px; overflow: auto">\${'<p>Item <b></b> <button>Buy</button></p>'.repeat(9)}</div>
+      <button disabled>Off</button>\`)
+    new IntersectionObserver(([{ isIntersecting }]) => {
+      if (isIntersecting) late.style.height = '30px'
+    }).observe(late)
+    const fruits = ['fig', 'pear', 'plum', 'kiwi', 'lime', 'date', 'nut', 'pea', 'yam', 'oat']
+    const show = () => list.querySelectorAll('b').forEach((name, i) => {
+      name.textContent = fruits[i + (list.scrollTop > 0)]
+      name.nextElementSibling.onclick = () => (document.title = name.textContent)
+    })
+    list.onscroll = show
+    show()
+  }`)
+  await page.clickElement(await refOf('Cancel'))
+  expect(await title()).toBe('Cancel')
+  const { elements } = await page.getAccessibilitySnapshot()
+  const buy = elements.filter(({ name }) => name === 'Buy')[8]!.ref!
+  await expect(page.clickElement(buy)).rejects.toThrow('is now button "Buy" after "Item oat"')
+  await expect(page.clickElement(await refOf('Off'))).rejects.toThrow('switched off')
+  expect(await title()).toBe('Cancel')
+})
+
 test('a text comes into its own field or none', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', \`
     <fieldset disabled><input aria-label="Off"><select aria-label="Off list"><option>A</select></fieldset>

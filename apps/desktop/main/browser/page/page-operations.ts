@@ -2,17 +2,19 @@ import { failAfter } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
 import { findClickPoint } from './click-point'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
+import { bringToRest } from './elements'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, readHistory } from './navigation'
-import { clickAt, dragBetween, scroll } from './pointer'
+import { clickAt, dragBetween, pointAt, press, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
@@ -23,6 +25,8 @@ const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
 /** Each click waits for it. */
 const CHECK_LIMIT_MS = 10_000
+const MAX_MOVES = 5
+const NOWHERE = { x: -1, y: -1 }
 
 /** What the operations need beside the page. */
 export interface PageHost {
@@ -75,6 +79,10 @@ export function createPageOperations(
   /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
   const findTold = async (pane: Pane, name: string): Promise<ElementPlace> => {
     const place = refs.find(name)
+    // Lists that draw no more than what is seen change what their rows show as they are scrolled.
+    await bringToRest(pane, place).catch(() => {
+      // What can't be seen may still take a file or a choice.
+    })
     const ref = refs.name(place)
     const told = refs.told.get(ref)
     const other = told && findOther(told, await readElements(pane, refs), ref)
@@ -111,9 +119,18 @@ export function createPageOperations(
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await inPage(async (pane, requireAgent) => {
-        const point = await findClickPoint(pane, await findTold(pane, ref))
+        const place = await findTold(pane, ref)
+        let [point, next] = [NOWHERE, await findClickPoint(pane, place)]
+        // A page that still loads may move it away from under the pointer.
+        for (let moves = 0; moves < MAX_MOVES && !isDeepStrictEqual(point, next); moves++) {
+          requireAgent()
+          point = next
+          await pointAt(pane, point)
+          // Icons may change under the pointer.
+          next = await findClickPoint(pane, place).catch(() => next)
+        }
         requireAgent()
-        await clickAt(pane, point)
+        await press(pane, point)
       })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },

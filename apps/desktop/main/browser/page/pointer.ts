@@ -27,12 +27,21 @@ async function requireInside(pane: Pane, points: Point[]): Promise<void> {
   }
 }
 
-export async function clickAt(pane: Pane, point: Point): Promise<void> {
+export async function pointAt(pane: Pane, point: Point): Promise<void> {
   await requireInside(pane, [point])
   await pane.input({ type: 'mouseMoved', ...point })
-  const press = { ...point, button: 'left' as const, clickCount: 1 }
-  await pane.input({ type: 'mousePressed', ...press, buttons: 1 })
-  await pane.input({ type: 'mouseReleased', ...press })
+}
+
+export async function clickAt(pane: Pane, point: Point): Promise<void> {
+  await pointAt(pane, point)
+  await press(pane, point)
+}
+
+/** Where the pointer is. */
+export async function press(pane: Pane, point: Point): Promise<void> {
+  const left = { ...point, button: 'left' as const, clickCount: 1 }
+  await pane.input({ type: 'mousePressed', ...left, buttons: 1 })
+  await pane.input({ type: 'mouseReleased', ...left })
   await sleep(CLICK_TAKES_MS)
 }
 
