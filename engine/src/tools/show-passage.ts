@@ -27,9 +27,19 @@ export function linesOfPassage(text: string): LineRange {
   return [Number(first), last === count ? Infinity : Number(last)]
 }
 
+/** They name their kind at the start, and the app reads them in another format only. */
+const OPEN_DOCUMENT = /application\/vnd\.oasis\.opendocument\.(text|spreadsheet|presentation)/
+const READABLE: Record<string, string> = { text: '.docx', spreadsheet: '.xlsx', presentation: '.pptx' }
+
+function refuseBinary(content: string, path: string): never {
+  const readable = READABLE[OPEN_DOCUMENT.exec(content.slice(0, 200))?.[1] ?? '']
+  const advice = readable && `: it can be read once the user has saved it as ${readable} and attached that`
+  throw new Error(`${path} is not a text file${advice ?? ''}`)
+}
+
 /** As much of the passage as a model can take at once, and where it ends. */
 export function showPassage(content: string, { path, offset = 1, limit = MAX_LINES }: Passage): string {
-  if (content.includes('\0')) throw new Error(`${path} is not a text file`)
+  if (content.includes('\0')) refuseBinary(content, path)
   const lines = content.split('\n')
   // The end of the last line begins no other one: models count the rows of tables by it.
   if (lines.length > 1 && lines.at(-1) === '') lines.pop()
