@@ -37,6 +37,9 @@ const CONNECT_TIMEOUT_MS = 60_000
 const CALL_TIMEOUT_MS = 600_000
 /** Sessions mostly don't say that they are done with a server. */
 const IDLE_MS = 10 * 60_000
+/** While few are open, a session's own outlast a pause: with them ends what a server remembers, such as an open page. */
+const FEW_CONNECTIONS = 20
+const PAUSE_MS = 60 * 60_000
 /** A longer message closes the connection, and with it ends what other sessions do there. */
 const LONGEST_MESSAGE = 64 * 1024 * 1024
 /** So say servers of browsers and databases when another program of theirs has the files. */
@@ -276,7 +279,8 @@ export function closeIdleServers(): () => void {
     for (const opening of openings) {
       void opening.connection.then(
         ({ openCalls, lastUsed }) => {
-          if (openCalls === 0 && Date.now() - lastUsed > IDLE_MS) endOpening(opening)
+          const mayPause = opening.session !== undefined && openings.size <= FEW_CONNECTIONS
+          if (openCalls === 0 && Date.now() - lastUsed > (mayPause ? PAUSE_MS : IDLE_MS)) endOpening(opening)
         },
         () => {},
       )
