@@ -311,7 +311,8 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
       ['r2', 'slide', '/ppt/slides/slide2.xml'],
     ]),
     'ppt/slides/slide1.xml': slide(
-      shape(text('7'), 'sldNum') + `<a:tbl><a:tr>${cell('A')}${cell('B')}</a:tr></a:tbl>`,
+      shape(text('7'), 'sldNum') +
+        `<a:tbl><a:tr>${cell('A')}${cell('A').replace('>', ' hMerge="1">')}${cell('B')}</a:tr></a:tbl>`,
     ),
     'ppt/slides/slide2.xml': slide(
       shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('89', struck)),
@@ -326,7 +327,7 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
     'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
   })
   expect(await officeToMarkdown(presentation)).toBe(
-    '## Welcome\n\none\n\n~~99~~89\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| 2024-01 | 12.5% |\n| 2024-02 | 30% |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
+    '## Welcome\n\none\n\n~~99~~89\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| 2024-01 | 12.5% |\n| 2024-02 | 30% |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A |  | B |\n| --- | --- | --- |',
   )
 })
 

@@ -65,10 +65,14 @@ function readSlide(slide: Document | undefined): { title: string; blocks: string
   return { title, blocks: blocks.filter(Boolean) }
 }
 
+/** By a merged cell. Some programs leave texts there, which nobody sees. */
+const isCovered = (cell: Element) =>
+  ['hMerge', 'vMerge'].some((name) => /^(1|true)$/.test(cell.getAttribute(name) ?? ''))
+
 function readTable(table: Element): string {
   return toMarkdownTable(
     elementsOf(table, 'a:tr').map((row) =>
-      elementsOf(row, 'a:tc').map((cell) => paragraphsOf(cell).join('\n')),
+      elementsOf(row, 'a:tc').map((cell) => (isCovered(cell) ? '' : paragraphsOf(cell).join('\n'))),
     ),
   )
 }
