@@ -14,7 +14,7 @@ import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, readHistory } from './navigation'
-import { clickAt, dragBetween, pointAt, press, scroll } from './pointer'
+import { dragBetween, pointAt, press, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
@@ -58,26 +58,30 @@ export function createPageOperations(
     return pane
   }
   const inPage = async <Result>(
-    work: (pane: Pane, requireAgent: () => void) => Promise<Result>,
+    work: (pane: Pane, requireTurn: () => void) => Promise<Result>,
     limitMs = LIMIT_MS,
   ): Promise<Result> => {
     const isForAgent = host.isAgents()
-    const requireAgent = () => {
+    let isLate = false
+    const requireTurn = () => {
+      // Once the agent was told so, it may do the same again.
+      if (isLate) throw new Error('The time is over.')
       if (isForAgent && !host.isAgents()) throw new Error('The user has stopped the agent. Nothing was done.')
     }
     const pane = await host.pane
     const explain = () => {
+      isLate = true
       void freeFromScript(pane)
       return `The page did not answer within ${limitMs / 1000} s.`
     }
     const working = begin().then((ready) => {
-      requireAgent()
-      return work(ready, requireAgent)
+      requireTurn()
+      return work(ready, requireTurn)
     })
     return failAfter(working, limitMs, () => new Error(explain()))
   }
   /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
-  const findTold = async (pane: Pane, name: string): Promise<ElementPlace> => {
+  const findTold = async (pane: Pane, name: string, requireTurn: () => void): Promise<ElementPlace> => {
     const place = refs.find(name)
     // Lists that draw no more than what is seen change what their rows show as they are scrolled.
     await bringToRest(pane, place).catch(() => {
@@ -86,6 +90,7 @@ export function createPageOperations(
     const ref = refs.name(place)
     const told = refs.told.get(ref)
     const other = told && findOther(told, await readElements(pane, refs), ref)
+    requireTurn()
     if (!other) return place
     // Where a page never rests, the agent could do nothing otherwise.
     refs.told.delete(ref)
@@ -118,27 +123,34 @@ export function createPageOperations(
         return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      await inPage(async (pane, requireAgent) => {
-        const place = await findTold(pane, ref)
+      await inPage(async (pane, requireTurn) => {
+        const place = await findTold(pane, ref, requireTurn)
         let [point, next] = [NOWHERE, await findClickPoint(pane, place)]
         // A page that still loads may move it away from under the pointer.
         for (let moves = 0; moves < MAX_MOVES && !isDeepStrictEqual(point, next); moves++) {
-          requireAgent()
+          requireTurn()
           point = next
           await pointAt(pane, point)
           // Icons may change under the pointer.
           next = await findClickPoint(pane, place).catch(() => next)
         }
-        requireAgent()
+        requireTurn()
         await press(pane, point)
       })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
-    clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
+    clickAtCoordinates: (x, y) =>
+      inPage(async (pane, requireTurn) => {
+        await pointAt(pane, { x, y })
+        requireTurn()
+        await press(pane, { x, y })
+      }),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
-    fillElement: (ref, value) => inPage(async (pane) => fill(pane, await findTold(pane, ref), value)),
+    fillElement: (ref, value) =>
+      inPage(async (pane, requireTurn) => fill(pane, await findTold(pane, ref, requireTurn), value)),
     typeText: (text) => inPage((pane) => typeText(pane, text)),
-    selectOption: (ref, value) => inPage(async (pane) => select(pane, await findTold(pane, ref), value)),
+    selectOption: (ref, value) =>
+      inPage(async (pane, requireTurn) => select(pane, await findTold(pane, ref, requireTurn), value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
     screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
@@ -164,7 +176,7 @@ export function createPageOperations(
       const files = await Promise.all(paths.map(host.checkFile))
       // Of a folder, some fields take all that lies in it, keys too.
       await Promise.all(files.map(checkRegularFile))
-      await inPage(async (pane) => upload(pane, await findTold(pane, ref), files))
+      await inPage(async (pane, requireTurn) => upload(pane, await findTold(pane, ref, requireTurn), files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
     goBack: () => inPage((pane) => goInHistory(pane, -1)),

@@ -32,12 +32,7 @@ export async function pointAt(pane: Pane, point: Point): Promise<void> {
   await pane.input({ type: 'mouseMoved', ...point })
 }
 
-export async function clickAt(pane: Pane, point: Point): Promise<void> {
-  await pointAt(pane, point)
-  await press(pane, point)
-}
-
-/** Where the pointer is. */
+/** Where the pointer is already. */
 export async function press(pane: Pane, point: Point): Promise<void> {
   const left = { ...point, button: 'left' as const, clickCount: 1 }
   await pane.input({ type: 'mousePressed', ...left, buttons: 1 })
