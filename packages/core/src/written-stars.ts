@@ -24,6 +24,8 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
     places.some((beside) => BETWEEN_LETTERS.test(beside)) ||
     // A bracket may also stand beside emphasis, as in "*f*(x)".
     places.every((beside) => BETWEEN_FACTORS.test(beside)) ||
+    // As in "*金额=单价*数量*".
+    (starred.includes('=') && BETWEEN_FACTORS.test(places[1]!)) ||
     /^\*+[),;、，；]/.test(starred) ||
     // As in 2*(1+5%).
     /^[A-Za-z0-9]\($/.test(places[0]!) ||
