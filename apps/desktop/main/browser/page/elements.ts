@@ -79,17 +79,22 @@ async function scrollTo(pane: Pane, { nodeId: backendNodeId, frameId }: ElementP
 
 type Box = Point & { width: number; height: number }
 
+/** Also of what is turned or mirrored, whose first corner is not the upper left one. */
+function surround(quad: Quad): Box {
+  const [xs, ys] = [quad.filter((_, i) => i % 2 === 0), quad.filter((_, i) => i % 2 === 1)]
+  const [x, y] = [Math.min(...xs), Math.min(...ys)]
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
 async function readBox(pane: Pane, { nodeId: backendNodeId, frameId }: ElementPlace): Promise<Box> {
   const { quads } = await pane.protocol<{ quads: Quad[] }>('DOM.getContentQuads', { backendNodeId }, frameId)
-  const find = (size: number) =>
-    quads.find((each) => each[4]! - each[0]! >= size && each[5]! - each[1]! >= size)
+  const boxes = quads.map(surround)
+  const find = (size: number) => boxes.find(({ width, height }) => width >= size && height >= size)
   // A label may begin with a dot that only screen readers find.
-  const quad = find(2) ?? find(1)
-  if (!quad) throw new Error(HIDDEN)
-  const [xs, ys] = [quad.filter((_, i) => i % 2 === 0), quad.filter((_, i) => i % 2 === 1)]
+  const box = find(2) ?? find(1)
+  if (!box) throw new Error(HIDDEN)
   const corner = frameId ? await findFrameCorner(pane, frameId) : { x: 0, y: 0 }
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return { x: x + corner.x, y: y + corner.y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+  return { ...box, x: box.x + corner.x, y: box.y + corner.y }
 }
 
 /** Where the element lies in the pane, once it is scrolled there. */
@@ -118,7 +123,8 @@ export async function bringToRest(pane: Pane, place: ElementPlace): Promise<void
   let last = ''
   for (let looks = 0; looks < STILL_LOOKS && Date.now() < end; looks++) {
     await sleep(LOOK_MS)
-    const now = JSON.stringify(await readBox(pane, place))
+    const { x, y, width, height } = await readBox(pane, place)
+    const now = `${Math.round(x + width / 2)} ${Math.round(y + height / 2)}`
     if (now !== last) looks = 0
     last = now
   }
