@@ -29,6 +29,8 @@ export interface WorkspaceSwitch {
   serverWorkspaceId?: string
   /** Whether it was on another server since a workspace was last shown: drafts and permission mode are read anew then. */
   hasLeftServer?: boolean
+  /** Ends the wait for what the workspace holds where the window arrives. */
+  stopReading?: () => void
   pendingRoute?: { workspaceId: string; route: string }
 }
 

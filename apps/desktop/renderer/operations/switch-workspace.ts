@@ -58,6 +58,7 @@ export async function handleSelectWorkspace(
   store.set(sessionLoadErrorAtom, null)
   if (!suppressSessionListLoading) store.set(sessionListLoadingAtom, true)
   const count = ++workspaceSwitch.count
+  workspaceSwitch.stopReading?.()
   // A list that is still on its way is the old workspace's.
   root.listRequest++
   const isNewest = () => workspaceSwitch.count === count
@@ -97,7 +98,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
 
   const entered = store.get(workspacesAtom).find(({ id }) => id === workspaceId)
   let loadError: string | null = null
-  const [sessions, replaceDrafts] = await Promise.all([
+  const reading = Promise.all([
     known ??
       readSessions(root).catch((error: unknown): Session[] => {
         console.error(`[App] Failed to load sessions while switching to workspace ${workspaceId}:`, error)
@@ -106,7 +107,13 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
       }),
     workspaceSwitch.hasLeftServer ? drafts.readNext(getServerKey(entered)) : undefined,
   ])
-  if (!isNewest()) return
+  // A server that hangs must not keep the window from going on.
+  const stopped = new Promise<undefined>(
+    (resolve) => (workspaceSwitch.stopReading = () => resolve(undefined)),
+  )
+  const read = await Promise.race([reading, stopped])
+  if (!read || !isNewest()) return
+  const [sessions, replaceDrafts] = read
 
   // All at once, so that no frame shows one workspace's name over another's sessions.
   root.listRequest++
