@@ -120,7 +120,7 @@ export class DraftSaver {
 
   /** It is there again when the window is back at this chat's server. */
   leaveBehind(sessionId: string): void {
-    if (this.timers.has(sessionId)) this.saveInWindow(sessionId, this.find(sessionId).draft)
+    if (this.timers.has(sessionId)) void this.save(sessionId)
     this.stopSaving(sessionId)
   }
 

@@ -453,22 +453,22 @@ test('a message that waits for a line is not sent to another server, to which it
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['For the far one', null])
 })
 
-test('a message that is sent on the way back from another server waits for its own', async () => {
+test('a message that is sent on the way back from a server that hangs waits for its own', async () => {
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
   root.store.set(workspacesAtom, [workspace('w'), workspace('far', { remoteServer })])
   root.store.set(addSessionAtom, session('s'))
-  let list = (_: Session[]) => {}
-  api.getSessions.mockReturnValueOnce(new Promise((resolve) => (list = resolve)))
+  api.getSessions.mockReturnValueOnce(new Promise(() => {}))
   const away = handleSelectWorkspace(root, 'far')
   await vi.waitFor(() => expect(api.getSessions).toHaveBeenCalled())
+  let arrive = () => {}
+  api.switchWorkspace.mockReturnValueOnce(new Promise((resolve) => (arrive = () => resolve(null))))
   const back = handleSelectWorkspace(root, 'w')
   const sent = handleSendMessage(root, 's', 'For this one')
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await vi.waitFor(() => expect(api.switchWorkspace).toHaveBeenLastCalledWith('w'))
   expect(api.sendMessage).not.toHaveBeenCalled()
-  list([])
+  arrive()
   await Promise.all([away, back, sent])
   expect(api.sendMessage).toHaveBeenCalledOnce()
-  expect(api.switchWorkspace.mock.lastCall).toEqual(['w'])
 })
 
 test('a message that the server has, though its answer was lost, leaves the composer with the cut', async () => {
@@ -853,6 +853,16 @@ test('what is typed on the way to another server waits until the window is back'
   api.getAllDrafts.mockRejectedValueOnce(new Error('Offline'))
   expect(await move()).toBe('Late')
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'Late' }]])
+
+  // Beside a message that is still on its way, too.
+  const message = drafts.keepWhileLeaving('s', 'm', 'Sent')
+  await drafts.flush()
+  api.setDraft.mockClear()
+  expect(await move('wss://far')).toBe('')
+  message.end()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft).not.toHaveBeenCalled()
+  expect(await move()).toBe('Late')
 })
 
 test('what an earlier version kept of a chat, without its server, reaches the server that has the chat', async () => {

@@ -40,6 +40,8 @@ export class SessionDrafts {
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
   private readonly leaving = new Map<string, LeavingDraft[]>()
+  /** All messages that this page has sent or given back, or will: none of them is to be found as a draft once more. */
+  private readonly ownMessages = new Set<string>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isLoaded = false
@@ -90,6 +92,7 @@ export class SessionDrafts {
     attachments: FileAttachment[] = NO_FILES,
   ): KeptMessage => {
     const message = { id: messageId, ...toDraft(text, attachments) }
+    this.ownMessages.add(messageId)
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
     return {
       end: () => {
@@ -231,7 +234,8 @@ export class SessionDrafts {
     const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
       const isSent = await findSent(this.api, sessionId, leaving)
       if (!isSent) return []
-      const rest = withoutSent(draft, leaving, isSent)
+      const isDone = leaving.map(({ id }, index) => isSent[index]! || this.ownMessages.has(id))
+      const rest = withoutSent(draft, leaving, isDone)
       // The other chats are saved once the server has their drafts.
       if (leaving.length > 0 && isUnsentChat(sessionId))
         this.saver.saveInWindow(sessionId, isEmpty(rest) ? undefined : rest)
@@ -291,20 +295,19 @@ export class SessionDrafts {
     // What the window keeps must show also while the server is out of reach: what is typed would take its place.
     const take = await this.read(server, stored)
     return () => {
-      this.dropLeft()
+      this.dropLeft(server !== this.saver.server)
       this.saver.server = server
       this.saver.arrive()
       take()
     }
   }
 
-  private dropLeft(): void {
-    for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
+  private dropLeft(isElsewhere: boolean): void {
+    for (const sessionId of new Set([...this.drafts.keys(), ...this.files.keys(), ...this.leaving.keys()])) {
       // Beside a message on its way, the server's copy has that, too.
-      if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
+      if (isUnsentChat(sessionId) || (!isElsewhere && this.leaving.has(sessionId))) continue
       this.saver.leaveBehind(sessionId)
-      this.drafts.delete(sessionId)
-      this.files.delete(sessionId)
+      for (const each of [this.drafts, this.files, this.leaving]) each.delete(sessionId)
     }
   }
 
