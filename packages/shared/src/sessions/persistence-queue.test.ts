@@ -73,6 +73,17 @@ test('keeps what someone else changed in the header since the last write', async
   expect(storedName(root)).toBe('mine again')
 })
 
+test('keeps what a newer version stored in the header', async () => {
+  const root = newRoot()
+  const path = getSessionFilePath(root, 's1')
+  await new SessionPersistenceQueue(60_000).save(record(root, 'old'))
+  writeFileSync(path, `${JSON.stringify({ ...readSessionHeader(path), laterField: [1] })}\n`)
+
+  const queue = new SessionPersistenceQueue(60_000)
+  for (const name of ['new', 'newer']) await queue.save(record(root, name))
+  expect(readSessionHeader(path)).toMatchObject({ name: 'newer', laterField: [1] })
+})
+
 test('a record that cannot be written is reported and tried again', async () => {
   const root = newRoot()
   const path = getSessionFilePath(root, 's1')

@@ -6,7 +6,12 @@ import { toPortablePath } from '../utils/paths'
 import { diskFullError, tellIfDiskIsFull } from '../utils/storage-problems'
 import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
 import { ensureSessionDir, getSessionFilePath, getSessionPath } from './session-folders'
-import { createSessionHeader, EDITABLE_HEADER_FIELDS, getHeaderMetadataSignature } from './session-header'
+import {
+  createSessionHeader,
+  EDITABLE_HEADER_FIELDS,
+  getHeaderMetadataSignature,
+  pickUnknownFields,
+} from './session-header'
 import type { SessionHeader, StoredSession } from './session-types'
 
 const LONGEST_RETRY_DELAY_MS = 30_000
@@ -215,8 +220,9 @@ function chooseHeader(
         `${editedOutside ? 'disk preserved' : 'local preserved'}, previousSig=${lastSignature?.slice(0, 12) ?? '<none>'})`,
     )
   }
-  if (!editedOutside) return local
-  return { ...local, ...Object.fromEntries(EDITABLE_HEADER_FIELDS.map((field) => [field, onDisk[field]])) }
+  const kept = { ...local, ...pickUnknownFields(onDisk) }
+  if (!editedOutside) return kept
+  return { ...kept, ...Object.fromEntries(EDITABLE_HEADER_FIELDS.map((field) => [field, onDisk[field]])) }
 }
 
 export const sessionPersistenceQueue = new SessionPersistenceQueue()

@@ -215,3 +215,9 @@ export function normalizeSessionHeader(header: SessionHeader): SessionHeader {
   dropOddFields(header, HEADER_CHECKS)
   return header
 }
+
+/** What a newer version stored: the user may only have gone back to this one for a while. */
+export function pickUnknownFields(header: SessionHeader): object {
+  const isUnknown = (field: string): boolean => field !== 'id' && !Object.hasOwn(HEADER_CHECKS, field)
+  return Object.fromEntries(Object.entries(header).filter(([field]) => isUnknown(field)))
+}
