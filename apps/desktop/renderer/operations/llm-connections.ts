@@ -15,7 +15,7 @@ export async function refreshLlmConnections(root: Root): Promise<void> {
 /** Another window may connect a model too, and the engine may learn of one. Gives back the undo. */
 export function followLlmConnections(root: Root): () => void {
   const warn = (error: unknown) => console.warn('[App] Failed to follow the connections:', error)
-  const read = () => void listConnections(root).catch(warn)
+  const read = () => void callOverCuts(root.api, () => listConnections(root)).catch(warn)
   const undos = [
     root.api.onLlmConnectionsChanged(read),
     root.api.onReconnected((isStale) => {
