@@ -79,7 +79,8 @@ export const exportTool = {
   target: ({ file_path: path }) => String(path),
   /** The server refuses it, too. Nobody should have to agree before that. */
   preview({ file_path: path, replace }) {
-    if (replace !== true && typeof path === 'string' && existsSync(path))
+    // Some models write it as a text.
+    if (String(replace).toLowerCase() !== 'true' && typeof path === 'string' && existsSync(path))
       throw new Error(
         `${path} is there already. Choose another name, or set replace to true if the user wants this very file replaced.`,
       )

@@ -749,7 +749,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect(cutAnew.map(({ content }) => content)).toEqual(parts.map(({ content }) => content))
   await call('kb_delete_document', { document_id: priceId })
   // Another title and other tags make no second document of it.
-  for (const about of [{ tags: ['字典'] }, { title: '字段字典' }, {}]) {
+  for (const about of [{ tags: '字典' }, { title: '字段字典' }, {}]) {
     writeFileSync(table, '字段,含义\nc1,新')
     expect(await call('kb_add_document_from_file', { base_id, path: table, ...about })).toEqual({
       document_id,

@@ -2,6 +2,7 @@
 
 import inspect
 import json
+import re
 from dataclasses import dataclass
 from typing import Any, Callable
 
@@ -83,12 +84,36 @@ def describe_tools(marks: dict[str, str], databases: dict[str, str], names: dict
     ]
 
 
+_TYPES = {"array": list, "boolean": bool, "integer": int, "number": (int, float)}
+
+
+def _read_text(name: str, kind: dict[str, Any], value: Any) -> Any:
+    """Some models write all values as texts, of which "false" would be true, and "ab" a list of two."""
+    expected = kind.get("type")
+    if not isinstance(value, str) or expected not in _TYPES:
+        return value
+    try:
+        read = json.loads(value.lower() if expected == "boolean" else value)
+    except ValueError:
+        read = value
+    if isinstance(read, _TYPES[expected]) and isinstance(read, bool) == (expected == "boolean"):
+        return read
+    if kind.get("items") == TEXT and not re.search(r"[,;，；、\n]", value):
+        return [value]
+    raise ToolError(f"{name} must be of the type {expected}, not a text. Nothing was done.")
+
+
 def run_tool(name: str, arguments: dict[str, Any], context: Any) -> str:
     """Runs a tool and gives its answer as text; raises ToolError for what the caller did wrong."""
     found = TOOLS.get(name)
     if found is None:
         raise ToolError(f"Unknown tool: {name}")
-    given = {key: value for key, value in arguments.items() if key in found.arguments and value is not None}
+    # A text may be meant to be empty.
+    given = {
+        key: _read_text(key, found.arguments[key], value)
+        for key, value in arguments.items()
+        if key in found.arguments and value is not None and (value != "" or found.arguments[key].get("type") not in _TYPES)
+    }
     missing = [key for key in found.required if key not in given]
     if missing:
         raise ToolError(f"{name} needs {', '.join(missing)}")
