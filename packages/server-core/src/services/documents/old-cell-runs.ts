@@ -26,8 +26,9 @@ function findCells(bytes: Buffer): OldCellText[] {
   if (!stream) return []
   const looks: RunLook[] = []
   const sheets: number[] = []
-  const cells: { at: number; record: Buffer }[] = []
   const texts: Buffer[] = []
+  const cells: OldCellText[] = []
+  let written: Map<number, string> | undefined
   let last = 0
   for (const { at, kind, record } of recordsOf(stream)) {
     if (kind === PASSWORD) return []
@@ -35,19 +36,17 @@ function findCells(bytes: Buffer): OldCellText[] {
       looks.push({ isRaised: record.readUInt16LE(8) === 1, isStruck: (record[2]! & 8) !== 0 })
     if (kind === SHEET) sheets.push(record.readUInt32LE(0))
     if (kind === SHARED_TEXTS || (kind === CONTINUE && last === SHARED_TEXTS)) texts.push(record)
-    if (kind === TEXT_CELL) cells.push({ at, record })
     if (kind !== CONTINUE) last = kind
-  }
-  if (!looks.some(({ isRaised, isStruck }) => isRaised || isStruck)) return []
-  const written = writeTexts(texts, looks)
-  sheets.sort((a, b) => a - b)
-  return cells.flatMap(({ at, record }) => {
+    if (kind !== TEXT_CELL) continue
+    // All else stands before the first cell.
+    written ??= writeTexts(texts, looks)
+    if (written.size === 0) return []
     const text = written.get(record.readUInt32LE(6))
-    const sheet = sheets.findLastIndex((start) => start <= at)
-    return text === undefined
-      ? []
-      : [{ sheet, row: record.readUInt16LE(0), column: record.readUInt16LE(2), text }]
-  })
+    if (text === undefined) continue
+    const sheet = sheets.filter((start) => start <= at).length - 1
+    cells.push({ sheet, row: record.readUInt16LE(0), column: record.readUInt16LE(2), text })
+  }
+  return cells
 }
 
 function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; record: Buffer }> {
@@ -61,6 +60,7 @@ function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; recor
 /** By their numbers, those alone that look different in parts. */
 function writeTexts(records: Buffer[], looks: RunLook[]): Map<number, string> {
   const written = new Map<number, string>()
+  if (!looks.some(({ isRaised, isStruck }) => isRaised || isStruck)) return written
   const all = Buffer.concat(records)
   const ends: number[] = [0]
   for (const { length } of records) ends.push(ends.at(-1)! + length)

@@ -92,10 +92,7 @@ function markTables(pieces: OpenPiece[], file: OldWordFile): void {
   for (const { start, end, looks } of readLookRuns(file, 'paragraphs')) {
     if (isOn(looks, ROW_END)) {
       changeText(pieces, start, end, (text) => text.replaceAll(CELL_END, '\n'))
-      const columns = looks.get(TABLE_COLUMNS)
-      const edges = Array.from({ length: (columns?.[2] ?? -1) + 1 }, (_, i) =>
-        columns!.readInt16LE(3 + i * 2),
-      )
+      const edges = readEdges(looks.get(TABLE_COLUMNS) ?? Buffer.alloc(0))
       rows.push({ cellEnds, edges })
       cellEnds = []
     } else if (isOn(looks, IN_TABLE)) {
@@ -106,6 +103,12 @@ function markTables(pieces: OpenPiece[], file: OldWordFile): void {
     } else endTable()
   }
   endTable()
+}
+
+/** After their size and how many cells they enclose. */
+function readEdges(columns: Buffer): number[] {
+  const count = Math.min((columns[2] ?? -1) + 1, Math.floor((columns.length - 3) / 2))
+  return Array.from({ length: Math.max(count, 0) }, (_, i) => columns.readInt16LE(3 + i * 2))
 }
 
 /** Between two places of the file. */
