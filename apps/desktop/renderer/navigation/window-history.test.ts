@@ -80,7 +80,7 @@ function open(search: string) {
     workspaceSwitch,
     goneSessionIds: new Set(),
     listRequest: 0,
-    drafts: { flush: vi.fn(), replace: async () => {}, stay: async () => {} },
+    drafts: { flush: async () => {}, replace: async () => {}, stay: async () => {} },
   } as unknown as Root
   stop = new WindowHistory(root).start()
   store.set(
