@@ -438,19 +438,31 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(root.drafts.getText('last')).toBe('Too late')
 })
 
-test('a message that waits for a line is not sent to another server, to which its window has gone', async () => {
+test('a message that waits for a line goes to its own server, or comes back, once its window is at another', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
   root.store.set(workspacesAtom, [workspace('w', { remoteServer }), workspace('v')])
   tellOfConnection('reconnecting')
   api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
   root.store.set(addSessionAtom, session('s'))
-  const sent = handleSendMessage(root, 's', 'For the far one')
-  await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
+  const sent = ['Reaches it', 'Never does'].map((text) => handleSendMessage(root, 's', text))
+  await vi.advanceTimersByTimeAsync(0)
+  const invokeOnServer = vi.fn(async (...[, , , , text]: unknown[]) => {
+    if (text === 'Never does' || invokeOnServer.mock.calls.length === 1) throw new Error('Away')
+  })
+  Object.assign(root.api, { invokeOnServer })
   await handleSelectWorkspace(root, 'v')
   tellOfConnection('connected')
-  await sent
+  await vi.advanceTimersByTimeAsync(60_000)
+  await Promise.all(sent)
   expect(api.sendMessage).toHaveBeenCalledOnce()
-  expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['For the far one', null])
+  const [lost, again] = invokeOnServer.mock.calls.filter(
+    ([, , channel]) => channel === 'sessions:sendMessage',
+  )
+  expect(lost).toEqual(['wss://far', 't', 'sessions:sendMessage', ...api.sendMessage.mock.lastCall!])
+  expect(again).toEqual(lost)
+  expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['Never does', null])
 })
 
 test('a message that is sent on the way back from a server that hangs waits for its own', async () => {

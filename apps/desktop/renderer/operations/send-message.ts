@@ -27,6 +27,7 @@ import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@lumet/ui/lib/server-clock'
 import { findTextElements } from './message-badges'
 import { watchServer } from './leave-server'
+import { reachLeftServer } from './left-server'
 import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
@@ -172,9 +173,13 @@ async function deliver(
   const { id: optimisticMessageId, textElements } = message
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
-  await callServerOf(root, home, (api) =>
-    api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
-  )
+  const sent = [sessionId, message.content, files.map(toProcessedAttachment), records, options] as const
+  try {
+    await callServerOf(root, home, (api) => api.sendMessage(...sent))
+  } catch (error) {
+    if (!isAwayFrom(root, home)) throw error
+    await reachLeftServer(root.api, home).sendMessage(...sent)
+  }
 }
 
 /** What the server has not got when the user stops the session must not set its agent to work afterwards. */
@@ -254,7 +259,7 @@ async function storeAttachments(
         return { attachment, record }
       } catch (error) {
         // What is cut off comes back whole. The rest alone may be another question.
-        if (isConnectionLoss(error)) throw error
+        if (isConnectionLoss(error) || isAwayFrom(root, home)) throw error
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
         return { attachment, reason: errorText(error) }
       }

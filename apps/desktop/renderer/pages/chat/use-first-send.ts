@@ -8,12 +8,14 @@ import { useStore } from 'jotai'
 import { flushSync } from 'react-dom'
 import { draftOptionsAtomFamily } from '@/atoms/draft-session'
 import { unsentChatAtomFamily } from '@/atoms/page-cells'
-import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { isBetweenServersAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import { onPageEvent } from '@/lib/page-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
+import { watchServer } from '@/operations/leave-server'
+import { reachLeftServer } from '@/operations/left-server'
 import { stopSession } from '@/operations/stop-session'
 import { sayWhyNot } from '@/operations/say-why-not'
 import { removeIfEmpty } from '@/operations/unused-session'
@@ -71,6 +73,8 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: serverNow() } as const
     setMessage({ ...shown, textElements, isPending: true })
     const kept = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
+    const home = store.get(windowWorkspaceAtom)
+    const isHere = watchServer({ store })
     let isStopped = false
     const stopListening = onPageEvent('lumet:session-stopped', ({ sessionId }) => {
       isStopped ||= sessionId === draftId
@@ -80,9 +84,10 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
       const ofMessage = { ...options, slugHint, firstMessageId: shown.id }
       const { id } = await shell.onCreateSession(workspaceId, ofMessage).catch((error: unknown) => {
-        // It may have been made all the same, when the line was cut before the answer.
-        const api = window.desktopApi
-        void callOverCuts(api, () => removeIfEmpty(api, shown.id)).catch(() => {})
+        // It may have been made all the same, when the line was cut before the answer, or the window left.
+        const hasLeft = store.get(isBetweenServersAtom) || !isHere()
+        const api = hasLeft ? reachLeftServer(window.desktopApi, home) : window.desktopApi
+        void callOverCuts(window.desktopApi, () => removeIfEmpty(api, shown.id)).catch(() => {})
         throw error
       })
       kept.noteSession(id)
