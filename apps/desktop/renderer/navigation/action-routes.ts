@@ -4,6 +4,7 @@ import type { CreateSessionOptions } from '@lumet/shared/protocol/session-reques
 import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
 import { updateSessionMetaAtom } from '@/atoms/session-writes'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { requireShownServer } from '@/operations/leave-server'
 import type { Root } from '@/operations/root'
 import { handleSendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
@@ -20,6 +21,7 @@ export async function runActionRoute(root: Root, route: ParsedRoute, show: ShowR
   const { name, id, params } = route
   const workspaceId = store.get(windowWorkspaceIdAtom)
   if (!workspaceId) return
+  if (name !== 'new-session' && name !== 'copy') requireShownServer(root)
   switch (name) {
     case 'new-session':
       return openNewSession(root, workspaceId, params, show)

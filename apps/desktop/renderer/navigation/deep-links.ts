@@ -4,6 +4,7 @@ import type { DeepLinkTarget } from '@lumet/shared/protocol/deep-link'
 import { toast } from 'sonner'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { getSessionTitle } from '@/lib/sessions/session-title'
+import { dismissWhenLeaving } from '@/operations/leave-server'
 import type { Root } from '@/operations/root'
 import { createSessionActions } from '@/operations/session-actions'
 import { navigate, type Route } from './navigate'
@@ -29,12 +30,13 @@ export function openDeepLink(root: Root, target: DeepLinkTarget): void {
     return
   }
   const subject = title === undefined ? id : `“${title}”`
-  toast(i18n.t('toast.linkAsks'), {
+  const question = toast(i18n.t('toast.linkAsks'), {
     description: showHidden([name, subject, ...Object.values(params)].filter(Boolean).join(' ')),
     duration: Infinity,
     closeButton: true,
     action: { label: i18n.t('common.confirm'), onClick: () => navigate(route as Route) },
   })
+  dismissWhenLeaving(question)
 }
 
 function buildActionRoute({ action, actionParams = {} }: DeepLinkTarget): string | null {

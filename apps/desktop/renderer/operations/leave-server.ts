@@ -20,11 +20,16 @@ import { isBetweenServersAtom, isOnWindowServer, serverVisitAtom, workspacesAtom
 import { createInitialState } from '@/lib/multi-select'
 import type { Root } from './root'
 
-const undoNotices = new Set<string | number>()
+const notices = new Set<string | number>()
+
+/** For a notice whose button acts on something of the server. */
+export function dismissWhenLeaving(notice: string | number): void {
+  notices.add(notice)
+}
 
 /** Says what was done. It can be taken back until the window is at another server. */
 export function sayWithUndo(text: string, undo: () => void, description?: string): void {
-  undoNotices.add(toast(text, { description, action: { label: i18n.t('toast.undo'), onClick: undo } }))
+  dismissWhenLeaving(toast(text, { description, action: { label: i18n.t('toast.undo'), onClick: undo } }))
 }
 
 /**
@@ -44,8 +49,8 @@ export function leaveServer({ goneSessionIds, sending, store }: Root): void {
   store.set(cloudInstancesAtom, [])
   store.set(cloudInstancesLoadedAtom, undefined)
   store.set(selectedMonitoringInstanceAtom, null)
-  undoNotices.forEach((id) => toast.dismiss(id))
-  undoNotices.clear()
+  notices.forEach((id) => toast.dismiss(id))
+  notices.clear()
 }
 
 /** Nobody knows where one was that is removed. */

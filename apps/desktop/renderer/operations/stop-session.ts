@@ -1,6 +1,7 @@
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { callOverCuts } from '../../transport/call-over-cuts'
+import { requireShownServer, watchServer } from './leave-server'
 import type { Store } from './root'
 import { orSayWhyNot } from './say-why-not'
 
@@ -12,8 +13,10 @@ export function stopSession(store: Store, sessionId: string, api = window.deskto
   const waiting = said.filter(({ isQueued }) => isQueued)
   // On a slow line, somebody else's turn may have begun by the time the stop arrives.
   const seen = [...said.filter(({ isQueued }) => !isQueued).slice(-1), ...waiting].map(({ id }) => id)
-  return orSayWhyNot(
-    callOverCuts(api, () => api.cancelProcessing(sessionId, false, Date.now() - asked, seen)),
-    'toast.failedToStopTask',
-  )
+  const isHere = watchServer({ store })
+  const stop = async () => {
+    requireShownServer({ store }, isHere)
+    await api.cancelProcessing(sessionId, false, Date.now() - asked, seen)
+  }
+  return orSayWhyNot(callOverCuts(api, stop), 'toast.failedToStopTask')
 }
