@@ -8,6 +8,7 @@ import {
   readdirSync,
   readFileSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
@@ -54,6 +55,7 @@ test('a change that was stopped while it was made leaves the file, and what a ki
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   const leftovers = ['a.txt', 'b.txt'].map((name) => `${name}.99999999-0123abcd.tmp`)
   for (const name of ['a.txt', ...leftovers]) writeFileSync(join(cwd, name), 'old')
+  for (const name of leftovers) utimesSync(join(cwd, name), 0, 0)
   const stop = new Int32Array([1])
   const edit = { path: 'a.txt', old_text: 'old', new_text: 'new' }
   expect(() => editFile({ edit, cwd, stop })).toThrow('Stopped')

@@ -12,7 +12,7 @@ import {
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
-import { getProcessStart } from '@lumet/shared/utils/process-running'
+import { getProcessStart, processPlace } from '@lumet/shared/utils/process-running'
 import { diskFullError } from '@lumet/shared/utils/storage-problems'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
@@ -20,6 +20,7 @@ import { createNodeRpcClient } from '../transport/node-rpc-client'
 import { createHeadlessPlatform } from './headless-platform'
 import { bootstrapServer, type ServerBootstrapOptions } from './server-bootstrap'
 import { acquireServerLock, getServerLockPath, parseLockContent, releaseServerLock } from './server-lock'
+import { giveSignOfLife } from './sign-of-life'
 import { parseServerPort } from './server-port'
 import { validateTokenEntropy } from './server-token'
 
@@ -55,6 +56,7 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
     startedAt: expect.any(Number) as number,
     bootId: expect.any(String) as string,
     processStart: expect.any(String) as string,
+    place: processPlace,
   })
   expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
 
@@ -140,6 +142,20 @@ test('a weak token or a running server stops the start', async () => {
     rmSync(getServerLockPath(), { force: true })
   }
 })
+
+test.runIf(process.platform === 'linux')(
+  'a server in a container that shares the folder stops the start for as long as it lives',
+  async () => {
+    const bootId = readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()
+    const lock = { pid: process.pid, startedAt: Date.now(), bootId, place: 'container' }
+    writeFileSync(getServerLockPath(), JSON.stringify(lock))
+    const end = giveSignOfLife()
+    await expect(start()).rejects.toThrow('already running')
+    releaseServerLock()
+    end()
+    await (await start()).stop()
+  },
+)
 
 test.each([
   ['garbage', 'Could not parse lock file'],

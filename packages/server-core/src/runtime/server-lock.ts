@@ -5,9 +5,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-import { getProcessStart, isProcessRunning } from '@lumet/shared/utils/process-running'
+import { getProcessStart, isProcessRunning, processPlace } from '@lumet/shared/utils/process-running'
 import { isDiskFull, tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { PlatformLogger } from './platform-services'
+import { giveSignOfLife, seesSignOfLife } from './sign-of-life'
 
 export interface ServerLockRecord {
   pid: number
@@ -17,6 +18,8 @@ export interface ServerLockRecord {
   bootId?: string
   /** Of the server, where the system tells. */
   processStart?: string
+  /** Where `pid` is that of the server. */
+  place?: string
   /** Whoever starts meanwhile needs only wait. */
   isEnding?: boolean
 }
@@ -28,6 +31,9 @@ const RETRY_MS = 1000
 const CANNOT_WRITE = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM']
 
 let retry: NodeJS.Timeout | undefined
+let endSignOfLife: (() => void) | undefined
+/** The lock of a server in a container that has ended, as it was found before this one's start. */
+let leftElsewhere: ServerLockRecord | undefined
 
 function readBootId(): string | undefined {
   try {
@@ -81,9 +87,12 @@ function writeServerLock(logger: PlatformLogger): void {
       logger.warn(`[bootstrap] ${warning}, overwriting`)
       rmSync(path, { force: true, recursive: true })
     }
+    // First, or a container's server would take the new lock for one that was left.
+    endSignOfLife?.()
+    endSignOfLife = giveSignOfLife()
     const { pid } = process
     const [bootId, processStart] = [readBootId(), getProcessStart(pid)]
-    const record: ServerLockRecord = { pid, startedAt: Date.now(), bootId, processStart }
+    const record: ServerLockRecord = { pid, startedAt: Date.now(), bootId, processStart, place: processPlace }
     atomicWriteFileSync(path, JSON.stringify(record))
   })
 }
@@ -92,14 +101,17 @@ function writeServerLock(logger: PlatformLogger): void {
 export async function waitForEndingServer(): Promise<void> {
   for (const end = Date.now() + LONGEST_END_MS; Date.now() < end; await sleep(50)) {
     const lock = readLock()
-    if (!lock?.isEnding || lock.pid === process.pid) return
-    if (!isProcessRunning(lock.pid) || isOfEndedProcess(lock)) return
+    if (!lock || isOwn(lock)) return
+    if (isElsewhere(lock)) {
+      if (!(await seesSignOfLife())) return void (leftElsewhere = lock)
+    } else if (!isProcessRunning(lock.pid) || isOfEndedProcess(lock)) return
+    if (!lock.isEnding) return
   }
 }
 
 export function announceServerEnd(): void {
   const lock = readLock()
-  if (lock?.pid !== process.pid) return
+  if (!lock || !isOwn(lock)) return
   try {
     atomicWriteFileSync(getServerLockPath(), JSON.stringify({ ...lock, isEnding: true }))
   } catch {
@@ -119,7 +131,11 @@ function readLock(): ServerLockRecord | null {
 export function releaseServerLock(): void {
   clearInterval(retry)
   try {
-    if (readLock()?.pid === process.pid) rmSync(getServerLockPath())
+    const lock = readLock()
+    if (!lock || !isOwn(lock)) return
+    rmSync(getServerLockPath())
+    endSignOfLife?.()
+    endSignOfLife = undefined
   } catch {
     // It is gone already.
   }
@@ -136,11 +152,16 @@ function checkPresentLock(path: string): string | undefined {
   const lock = parseLockContent(content)
   if (!lock) return 'Could not parse lock file'
   const { pid } = lock
-  if (pid === process.pid)
-    return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
-  if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
-  if (isOfEndedProcess(lock)) {
-    return `Lock PID ${pid} is alive but belongs to a later process (stale due to PID reuse)`
+  if (isElsewhere(lock)) {
+    if (lock.startedAt === leftElsewhere?.startedAt)
+      return `Stale lock file of a container found (PID ${pid})`
+  } else {
+    if (pid === process.pid)
+      return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
+    if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
+    if (isOfEndedProcess(lock)) {
+      return `Lock PID ${pid} is alive but belongs to a later process (stale due to PID reuse)`
+    }
   }
   throw new Error(
     `Another server instance is already running (PID ${pid}). If this is stale, delete ${path} and retry.`,
@@ -151,13 +172,17 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   const text = raw.trim()
   if (text.startsWith('{')) {
     try {
-      const { pid, startedAt, bootId, processStart, isEnding } = JSON.parse(text) as Record<string, unknown>
+      const { pid, startedAt, bootId, processStart, place, isEnding } = JSON.parse(text) as Record<
+        string,
+        unknown
+      >
       if (typeof pid === 'number') {
         return {
           pid,
           startedAt: typeof startedAt === 'number' ? startedAt : 0,
           ...(typeof bootId === 'string' && { bootId }),
           ...(typeof processStart === 'string' && { processStart }),
+          ...(typeof place === 'string' && { place }),
           ...(isEnding === true && { isEnding }),
         }
       }
@@ -167,6 +192,13 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   }
   const pid = Number.parseInt(text, 10)
   return Number.isNaN(pid) ? null : { pid, startedAt: 0 }
+}
+
+const isOwn = (lock: ServerLockRecord): boolean => lock.pid === process.pid && !isElsewhere(lock)
+
+/** In a container on this machine, or outside of ours: its number means another process here, or none. */
+function isElsewhere({ place, bootId }: ServerLockRecord): boolean {
+  return place !== undefined && place !== processPlace && bootId !== undefined && bootId === readBootId()
 }
 
 /** Though another process has its number now. */

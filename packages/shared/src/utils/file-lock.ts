@@ -4,22 +4,19 @@ import {
   mkdirSync,
   openSync,
   readFileSync,
-  readlinkSync,
   renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { hostname } from 'node:os'
 import { dirname } from 'node:path'
-import { isProcessRunning } from './process-running'
+import { isProcessRunning, processPlace } from './process-running'
 
 const LONGEST_WORK_MS = 5000
 /** A server that keeps the files may have another time. */
 const LARGEST_SKEW_MS = 60_000
 
 const held = new Set<string>()
-const place = describePlace()
 
 /**
  * Keeps other processes out while this one reads, changes and writes a file, so that none puts back what it read
@@ -40,7 +37,7 @@ export function withFileLockSync<T>(path: string, work: () => T): T {
 }
 
 function acquire(lock: string): () => void {
-  const owner = `${process.pid} ${randomUUID()} ${place}`
+  const owner = `${process.pid} ${randomUUID()} ${processPlace}`
   for (;;) {
     try {
       createLock(lock, owner)
@@ -104,19 +101,8 @@ function isAbandoned(lock: string, owner: string): boolean {
   const age = Date.now() - stats.mtimeMs
   // The clock was put back since, as after a power cut: nobody is to wait until it is that late again.
   if (age > LONGEST_WORK_MS || age < -LARGEST_SKEW_MS) return true
-  const [pid, , ownerPlace = place] = owner.split(' ')
-  return ownerPlace === place && Number(pid) > 0 && !isProcessRunning(Number(pid))
-}
-
-/** Where process numbers mean the same: a container or another machine that shares the folder has its own. */
-function describePlace(): string {
-  let namespace = ''
-  try {
-    namespace = readlinkSync('/proc/self/ns/pid')
-  } catch {
-    // Only Linux has them.
-  }
-  return encodeURIComponent(hostname() + namespace)
+  const [pid, , place = processPlace] = owner.split(' ')
+  return place === processPlace && Number(pid) > 0 && !isProcessRunning(Number(pid))
 }
 
 /** Nothing for a lock that is gone. One that can't be read, as a folder of that name, has no known owner. */

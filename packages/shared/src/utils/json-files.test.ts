@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
@@ -54,12 +55,18 @@ test('a failed write leaves the target and no temporary file', () => {
 })
 
 test('clears away what killed processes left, and nothing that is being written', () => {
-  const running = `a.json.${process.pid}-0123abcd.tmp`
-  for (const name of ['a.json', 'notes.tmp', running, 'a.json.99999999-0123abcd.tmp']) {
+  const path = join(folder, 'a.json')
+  let running = ''
+  const beforeReplace = () => void ([running = ''] = readdirSync(folder))
+  atomicWriteFileSync(path, '', { beforeReplace })
+  const killed = running.replace(/\d+-/, '99999999-')
+  const [inContainer, leftByContainer] = ['a.json.99999999-00000000.tmp', 'a.json.99999999-00000001.tmp']
+  for (const name of ['notes.tmp', running, killed, inContainer, leftByContainer]) {
     writeFileSync(join(folder, name), '')
   }
+  utimesSync(join(folder, leftByContainer), 0, 0)
   removeLeftoversSync(folder)
-  expect(readdirSync(folder).sort()).toEqual(['a.json', running, 'notes.tmp'])
+  expect(readdirSync(folder).sort()).toEqual(['a.json', inContainer, running, 'notes.tmp'].sort())
 })
 
 test('moves a damaged file aside without touching one moved before', () => {

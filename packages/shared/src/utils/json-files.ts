@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import {
   closeSync,
   existsSync,
@@ -12,9 +12,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { isProcessRunning } from './process-running'
+import { isProcessRunning, processPlace } from './process-running'
 import { readRegularFileSync } from './regular-files'
 import { tellIfDiskIsFull } from './storage-problems'
+
+/** Tells in a temporary file's name whose process number it has. */
+const PLACE_SIGN = createHash('sha256').update(processPlace).digest('hex').slice(0, 4)
 
 /** Some editors begin a file with a byte-order mark, which the JSON parser refuses. */
 export function stripBom(text: string): string {
@@ -41,7 +44,7 @@ export function atomicWriteFileSync(
 ): void {
   const mode = options.mode ?? existingMode(path)
   // A name of its own, since several processes may save the same file at once.
-  const temporary = `${path}.${process.pid}-${randomUUID().slice(0, 8)}.tmp`
+  const temporary = `${path}.${process.pid}-${PLACE_SIGN}${randomUUID().slice(0, 4)}.tmp`
   try {
     const file = openSync(temporary, 'wx', mode ?? 0o666)
     try {
@@ -66,13 +69,25 @@ export function atomicWriteFileSync(
   }
 }
 
+/** No write takes longer. */
+const LONGEST_WRITE_MS = 3_600_000
+
 /** Deletes the temporary files of processes that were killed in the middle of a write: all, or those that begin so. */
 export function removeLeftoversSync(folder: string, start = ''): void {
   for (const name of readdirSync(folder)) {
     if (!name.startsWith(start)) continue
-    const pid = /\.(\d+)-[0-9a-f]{8}\.tmp$/.exec(name)?.[1]
-    if (pid && !isProcessRunning(Number(pid))) rmSync(join(folder, name), { force: true })
+    const [, pid, place] = /\.(\d+)-([0-9a-f]{4})[0-9a-f]{4}\.tmp$/.exec(name) ?? []
+    if (!pid) continue
+    const path = join(folder, name)
+    // Nobody here can tell whether a container's process still runs.
+    const isLeft = place === PLACE_SIGN ? !isProcessRunning(Number(pid)) : isOld(path)
+    if (isLeft) rmSync(path, { force: true })
   }
+}
+
+function isOld(path: string): boolean {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  return stats !== undefined && Date.now() - stats.mtimeMs > LONGEST_WRITE_MS
 }
 
 const CANNOT = ['EPERM', 'EINVAL', 'ENOSYS', 'ENOTSUP', 'EOPNOTSUPP']

@@ -1,4 +1,8 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, readlinkSync } from 'node:fs'
+import { hostname } from 'node:os'
+
+/** Where process numbers mean the same: a container or another machine that shares a folder has its own. */
+export const processPlace = describePlace()
 
 export function isProcessRunning(pid: number): boolean {
   // 0 and negative numbers stand for whole groups of processes.
@@ -26,4 +30,14 @@ function readStat(pid: number): string[] {
     // Only Linux tells.
     return []
   }
+}
+
+function describePlace(): string {
+  let namespace = ''
+  try {
+    namespace = readlinkSync('/proc/self/ns/pid')
+  } catch {
+    // Only Linux has them.
+  }
+  return encodeURIComponent(hostname() + namespace)
 }
