@@ -4,7 +4,7 @@ import { asText } from './table-values'
 import { readMoment, sizeOf } from './value-sizes'
 
 /** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007. */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})$/
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,}(\.\d+)?)$/
 const DAY = /^\d{4}-\d\d-\d\d$/
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
 const DAYS_BEFORE_1970 = 25_569
@@ -17,14 +17,21 @@ const asNumber = (size: number) => ` sdval="${size}" sdnum="1033;" x:num="${size
 const asMoment = (text: string, format: string) =>
   ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
 
+/** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */
+function asTime(text: string): string {
+  const [whole, part] = text.split('.')
+  const format = 'YYYY-MM-DD HH:MM:SS'
+  return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
+}
+
 function howToRead(value: unknown, text: string): string {
   const size = sizeOf(value)
   if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
   if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
   if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
-  if (TIME.test(text)) return asMoment(text, 'YYYY-MM-DD HH:MM:SS')
+  if (TIME.test(text)) return asTime(text)
   // Spans, amounts and shares are told by their signs.
-  return typeof value === 'number' || /^[-\d.,]+$/.test(text) ? asNumber(size) : ''
+  return typeof value !== 'string' || /^-?[\d.,]+$/.test(text) ? asNumber(size) : ''
 }
 
 type HowToRead = (value: unknown, text: string) => string
