@@ -9,5 +9,5 @@ export async function endEngine(server: AcpServer): Promise<void> {
   const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
   await Promise.race([server.endAllSessions(), timeout])
   killAllGroups()
-  await killServers()
+  killServers()
 }

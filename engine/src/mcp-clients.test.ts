@@ -2,7 +2,7 @@ import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { randomInt, randomUUID } from 'node:crypto'
 import { mkdtempSync } from 'node:fs'
-import { createServer } from 'node:http'
+import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -26,15 +26,19 @@ async function startServer(
   return transport
 }
 
-test('a server that was started anew is greeted again, and called only for the tool that was meant', async () => {
-  let running = await startServer()
-  const http = createServer((request, response) => void running.handleRequest(request, response))
+async function listen(answer: RequestListener): Promise<string> {
+  const http = createServer(answer)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
     http.closeAllConnections()
     http.close()
   })
-  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
+  return `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
+}
+
+test('a server that was started anew is greeted again, and called only for the tool that was meant', async () => {
+  let running = await startServer()
+  const url = await listen((request, response) => void running.handleRequest(request, response))
   const clock = { name: 'clock', transport: 'http', url } as const
   const [meant] = await listServerTools(clock)
   const ask = () => callServerTool(clock, 'tell_time', {}, { meant })
@@ -50,9 +54,9 @@ test('calls share a program until another proxy is chosen', async () => {
   const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
   const server = { name: 'test', transport: 'stdio', command: process.execPath, args } as const
   const ask = () => callServerTool(server, 'execute_select_sql', {})
-  onTestFinished(async () => {
+  onTestFinished(() => {
     vi.unstubAllEnvs()
-    await killServers()
+    killServers()
   })
   const first = await ask()
   expect(await ask()).toEqual(first)
@@ -82,23 +86,38 @@ test('each session that calls has a program of its own, where the server can run
     const two = await ask('two')
     expect(two === one).toBe(isOnce)
     expect([await ask('one'), await ask('two')]).toEqual([one, two])
+    const others = await Promise.all(['three', 'four', 'five'].map(ask))
+    expect(new Set([one, two, ...others]).size).toBe(isOnce ? 1 : 5)
     closeSessionServers('one')
     expect(await ask('two')).toBe(two)
   }
 })
 
+test('where only the last connection is answered, sessions share it', async () => {
+  const transports: StreamableHTTPServerTransport[] = []
+  const url = await listen((request, response) => {
+    const id = request.headers['mcp-session-id']
+    void (async () => {
+      if (!id) transports.push(await startServer())
+      const newest = transports.at(-1)!
+      if (!id || id === newest.sessionId) await newest.handleRequest(request, response)
+    })()
+  })
+  const ask = (session: string) =>
+    callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {}, { session })
+  await ask('one')
+  await ask('two')
+  await vi.waitFor(() => ask('one'), 20_000)
+  await ask('three')
+  expect(transports).toHaveLength(2)
+})
+
 test('a server that repeats what it was sent gives away no key', async () => {
-  const http = createServer((request, response) =>
+  const url = await listen((request, response) =>
     response.writeHead(500).end(`No such key: ${request.headers.authorization}`),
   )
-  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => {
-    http.closeAllConnections()
-    http.close()
-  })
   const log = vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => log.mockRestore())
-  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`
   const headers = { Authorization: 'Bearer sk-0123456789abcdef' }
   const answer = callServerTool({ name: 'shop', transport: 'http', url, headers }, 'tell_time', {})
   const error = await answer.catch(String)

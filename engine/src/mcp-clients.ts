@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideInAnswer, hideInError } from '@lumet/shared/mcp/hide-access-keys'
 import { callTool, isSessionForgotten, listTools } from '@lumet/shared/mcp/mcp-requests'
@@ -11,6 +12,7 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
+import { randomInt } from 'node:crypto'
 import { fetchUrl } from './http-fetch'
 import { asRecord } from './settings/settings-file'
 
@@ -44,29 +46,29 @@ const PAUSE_MS = 60 * 60_000
 const LONGEST_MESSAGE = 64 * 1024 * 1024
 /** So say servers of browsers and databases when another program of theirs has the files. */
 const HELD_BY_OTHER = /browser is already (in use|running)|could not set lock/i
+/** How much later than the newest connection an older one may answer. */
+const SILENCE_MS = 3000
 const PROXY_VARIABLES = /^(https?|no|all)_proxy$/i
 
 interface Connection {
-  client: Client
-  processId(): number | null
+  /** The server as it was named, and the way to it. */
+  target: string
+  /** Those that have called over it: what the server remembers is theirs alone. */
+  sessions: Set<string>
+  /** The server remembers nothing of a session, or can't tell them apart. */
+  isShared: boolean
+  /** Another program has the files that this one needs. */
+  isHeld: boolean
+  client: Promise<Client>
+  /** Of a program that was started. */
+  processId: () => number | null | undefined
   openedAt: number
   openCalls: number
   lastUsed: number
-  /** The next call gets a new one. This one ends with the last call that the server does still answer. */
-  leave(): void
-  isLeft?: boolean
 }
 
-interface Opening {
-  /** The server as it was named, and the way to it. */
-  target: string
-  /** The session that has called over it: what the server remembers is that session's alone. */
-  session?: string
-  connection: Promise<Connection>
-}
-
-/** The one that was called last stands last. */
-const openings = new Set<Opening>()
+/** One that is left is no longer among them, and ends with the last call that the server does still answer. */
+const connections = new Set<Connection>()
 
 interface Caller {
   /** None, where the server remembers nothing that is a session's. */
@@ -137,30 +139,20 @@ function withoutKeys(error: unknown, server: McpServer): unknown {
   return error
 }
 
-async function openConnection(server: McpServer, forget: () => void): Promise<Connection> {
+async function connect(server: McpServer, transport: Transport, forget: () => void): Promise<Client> {
   const client = new Client({ name: 'orvan-code', version: '1.0.0' })
+  // Some servers mix up the answers to requests of several connections that have the same number.
+  Object.assign(client, { _requestMessageId: randomInt(2 ** 40) })
   client.onclose = forget
   client.onerror = (error) =>
     console.error(`MCP server ${server.name}: ${hideInError(error.message, server)}`)
-  const transport = createTransport(server)
   try {
     await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS })
+    return client
   } catch (error) {
     await client.close().catch(() => {})
-    throw withoutKeys(error, server)
+    throw error
   }
-  const connection: Connection = {
-    client,
-    processId: () => transport.pid ?? null,
-    openedAt: Date.now(),
-    openCalls: 0,
-    lastUsed: Date.now(),
-    leave() {
-      forget()
-      connection.isLeft = true
-    },
-  }
-  return connection
 }
 
 function describeTarget({ name: _name, trust: _trust, timeout: _timeout, ...target }: McpServer): string {
@@ -168,69 +160,98 @@ function describeTarget({ name: _name, trust: _trust, timeout: _timeout, ...targ
   return JSON.stringify(target.transport === 'stdio' ? [target, proxyVariables()] : target)
 }
 
-const openingsOf = (target: string) => [...openings].filter((opening) => opening.target === target)
+const connectionsTo = (target: string) => [...connections].filter((known) => known.target === target)
 
-function endOpening(opening: Opening): void {
-  openings.delete(opening)
-  const { target, connection } = opening
-  if (openingsOf(target).some((other) => other.connection === connection)) return
-  void connection.then(({ client }) => client.close()).catch(() => {})
+function leaveConnection(connection: Connection): void {
+  connections.delete(connection)
+  if (connection.openCalls === 0) void connection.client.then((client) => client.close()).catch(() => {})
 }
 
-/** Some servers run only once, such as those that lock their files: then sessions share one. */
-function joinOther(target: string, session: string): Promise<Connection> | undefined {
-  const known = openingsOf(target)
-  const own = known.find((opening) => opening.session === session)
-  const other = known.findLast(({ connection }) => connection !== own?.connection)
-  if (!other) return undefined
-  openings.add({ ...other, session })
-  if (own) endOpening(own)
-  return other.connection
+function openConnection(server: McpServer, target: string): Connection {
+  const transport = createTransport(server)
+  const forget = () => connections.delete(connection)
+  const connection: Connection = {
+    target,
+    sessions: new Set(),
+    isShared: server.transport === 'sse',
+    isHeld: false,
+    client: connect(server, transport, forget),
+    processId: () => transport.pid,
+    openedAt: Date.now(),
+    openCalls: 0,
+    lastUsed: Date.now(),
+  }
+  connections.add(connection)
+  connection.client.then((client) => {
+    if (server.transport !== 'http') return
+    connection.isShared = client.transport?.sessionId === undefined
+    for (const other of connectionsTo(target)) void takeOverSilent(connection, other).catch(() => {})
+  }, forget)
+  return connection
+}
+
+/** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
+async function takeOverSilent(newest: Connection, other: Connection): Promise<void> {
+  if (newest.isShared || other === newest) return
+  const [client, older] = await Promise.all([newest.client, other.client])
+  const answer = older.ping().catch(() => {})
+  await client.ping().catch(() => {})
+  // It was asked first.
+  const isAnswered = answer.then(() => true)
+  if (await waitAtMost(isAnswered, SILENCE_MS)) return
+  newest.isShared = true
+  for (const session of other.sessions) newest.sessions.add(session)
+  await older.close()
 }
 
 /** A session's first call takes over a connection that no other has used. Tools are listed over any. */
-function getConnection(server: McpServer, { session, isListing }: Caller): Promise<Connection> {
+function getConnection(server: McpServer, { session, isListing }: Caller): Connection {
   const target = describeTarget(server)
-  const known =
-    openingsOf(target).find((opening) => opening.session === session) ??
-    openingsOf(target).find((opening) => isListing || opening.session === undefined)
-  if (known && !isListing) {
-    openings.delete(known)
-    openings.add({ ...known, session })
-  }
-  if (known) return known.connection
-  const forget = () => {
-    for (const opening of openings) if (opening.connection === connection) openings.delete(opening)
-  }
-  const connection: Promise<Connection> = openConnection(server, forget)
-  openings.add({ target, session: isListing ? undefined : session, connection })
-  return connection.catch((error: unknown) => {
-    forget()
-    const other = session && joinOther(target, session)
-    if (!other) throw error
-    return other
-  })
+  const known = connectionsTo(target)
+  const connection =
+    known.find(({ sessions }) => session !== undefined && sessions.has(session)) ??
+    known.find(({ sessions, isShared }) => isListing || isShared || sessions.size === 0) ??
+    openConnection(server, target)
+  if (session !== undefined && !isListing) connection.sessions.add(session)
+  return connection
+}
+
+function leaveAlone(connection: Connection, session: string): void {
+  if (connection.sessions.delete(session) && connection.sessions.size === 0) leaveConnection(connection)
+}
+
+/** Some servers run only once, such as those that lock their files: then sessions share one. */
+function joinOther(own: Connection, session?: string): boolean {
+  const other = connectionsTo(own.target).find((known) => known !== own && !known.isHeld)
+  if (!other || session === undefined) return false
+  leaveAlone(own, session)
+  other.sessions.add(session)
+  return true
 }
 
 async function withConnection<Result>(
   server: McpServer,
   caller: Caller,
-  use: (client: Client) => Promise<Result>,
+  use: (client: Client, connection: Connection) => Promise<Result>,
   triedAt = Infinity,
 ): Promise<Result> {
-  const connection = await getConnection(server, caller)
-  const { client } = connection
+  const connection = getConnection(server, caller)
   connection.openCalls++
+  let client: Client | undefined
   try {
-    return await use(client)
+    client = await connection.client
+    return await use(client, connection)
   } catch (error) {
     // The next one may be another session's, and forgotten as well.
-    if (connection.openedAt >= triedAt || !isSessionForgotten(client, error)) throw withoutKeys(error, server)
-    connection.leave()
+    const mayRetry = client
+      ? connection.openedAt < triedAt && isSessionForgotten(client, error)
+      : joinOther(connection, caller.session)
+    if (!mayRetry) throw withoutKeys(error, server)
+    if (client) connections.delete(connection)
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()
-    if (connection.isLeft && connection.openCalls === 0) void client.close().catch(() => {})
+    if (!connections.has(connection)) leaveConnection(connection)
   }
   return withConnection(server, caller, use, Math.min(triedAt, Date.now()))
 }
@@ -263,27 +284,25 @@ export async function callServerTool(
   const { timeoutMs, meant, session, ...rest } = options
   const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
   const call = () =>
-    withConnection(server, { session }, async (client) => {
+    withConnection(server, { session }, async (client, connection) => {
       if (meant) await requireSameTool(client, meant)
-      return callTool(client, toolName, args, { ...rest, timeout })
+      const result = await callTool(client, toolName, args, { ...rest, timeout })
+      connection.isHeld = result.isError === true && HELD_BY_OTHER.test(JSON.stringify(result.content))
+      return { result, connection }
     })
-  let result = await call()
-  const isHeld = result.isError && HELD_BY_OTHER.test(JSON.stringify(result.content))
-  if (isHeld && session && joinOther(describeTarget(server), session)) result = await call()
+  let { result, connection } = await call()
+  while (connection.isHeld && joinOther(connection, session)) ({ result, connection } = await call())
   return hideInAnswer(result, server)
 }
 
 /** Ends the servers that nobody has used for a while; gives the way to stop looking. */
 export function closeIdleServers(): () => void {
   const timer = setInterval(() => {
-    for (const opening of openings) {
-      void opening.connection.then(
-        ({ openCalls, lastUsed }) => {
-          const mayPause = opening.session !== undefined && openings.size <= FEW_CONNECTIONS
-          if (openCalls === 0 && Date.now() - lastUsed > (mayPause ? PAUSE_MS : IDLE_MS)) endOpening(opening)
-        },
-        () => {},
-      )
+    for (const connection of connections) {
+      const { openCalls, lastUsed, sessions } = connection
+      const mayPause = sessions.size > 0 && connections.size <= FEW_CONNECTIONS
+      if (openCalls === 0 && Date.now() - lastUsed > (mayPause ? PAUSE_MS : IDLE_MS))
+        leaveConnection(connection)
     }
   }, 60_000)
   timer.unref()
@@ -292,18 +311,14 @@ export function closeIdleServers(): () => void {
 
 /** Ends what only this session has used. */
 export function closeSessionServers(session: string): void {
-  for (const opening of openings) if (opening.session === session) endOpening(opening)
+  for (const connection of connections) leaveAlone(connection, session)
 }
 
 /** For the engine's end, which waits for no server. */
-export async function killServers(): Promise<void> {
-  const opened = await Promise.race([
-    Promise.allSettled([...openings].map(({ connection }) => connection)),
-    new Promise<[]>((resolve) => setTimeout(() => resolve([]), 200)),
-  ])
-  for (const result of opened) {
-    const pid = result.status === 'fulfilled' ? result.value.processId() : null
-    if (pid === null) continue
+export function killServers(): void {
+  for (const { processId } of connections) {
+    const pid = processId()
+    if (!pid) continue
     try {
       process.kill(pid)
     } catch {

@@ -143,13 +143,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       // The app looks after the tools of its sources itself.
       const meant = isFromApp ? undefined : definition
-      // Many servers of events answer only whoever connected last.
-      const mayShare = isOfWarehouse(definition) || server.transport === 'sse'
       const call = callServerTool(server, definition.name, given, {
         signal,
         meta,
         meant,
-        session: mayShare ? undefined : session.id,
+        session: isOfWarehouse(definition) ? undefined : session.id,
       })
       // A stop doesn't wait until the session's own server has started.
       const result = await untilAborted(call, signal).catch((error: unknown) => {
