@@ -771,7 +771,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   await call('kb_delete_document', { document_id: third.document_id })
   await call('kb_delete_document', { document_id: next.document_id })
   await call('kb_delete_document', { document_id })
-  // Japanese, traditional Chinese and Polish, as older programs write them.
+  // Japanese, traditional Chinese and Polish, as older programs write them; a Japanese mail; German that was cut off.
   const note = join(homedir(), 'note.md')
   for (const [bytes, heading_path, content] of [
     [
@@ -785,6 +785,12 @@ test('knowledge is found by its words, within what the data source may see', asy
       '臺北的訂單不含已取消者，高雄另計',
     ],
     ['2323205370727a656461bf0aa3f3649f206e6965207a6170b3616369b361', 'Sprzedaż', 'Łódź nie zapłaciła'],
+    ['2323201b2442404740291b28420a1b244247643e651b2842', '税制', '売上'],
+    [
+      Buffer.from('## Größe\nMärz für Köln, Höhe ü').toString('hex').slice(0, -2),
+      'Größe',
+      'März für Köln, Höhe \uFFFD',
+    ],
   ]) {
     writeFileSync(note, Buffer.from(bytes!, 'hex'))
     const { document_id } = await call('kb_add_document_from_file', { base_id, path: note })
@@ -941,8 +947,8 @@ test('a web page becomes a document, and only http and https are fetched, after 
     if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
     response.end(
-      `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
-      <p>七天内可以退货。</p><table><tr><td rowspan="2"><p>会员</p><td><s>9</s>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
+      `<title>退货</title><svg><title>Menu</title></svg><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
+      <p>七天内可以退货。<hr>3<table><tr><td rowspan="2"><p>会员</p><td><s>9</s>30<sup>1</sup><tr><td>60</table><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
     )
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
@@ -950,7 +956,9 @@ test('a web page becomes a document, and only http and https are fetched, after 
   const { base_id } = await call('kb_create_base', { name: 'web' })
   const { document_id } = await call('kb_add_document_from_url', { base_id, url: address })
   const chunks = await call('kb_list_chunks', { document_id })
-  const content = '七天内可以退货。\n\n | 会员 | ~~9~~30^1\n |  | 60\n\n```\nselect 1 -- one\n  # two\n```'
+  expect(await call('kb_list_documents', { base_id })).toMatchObject([{ title: '退货' }])
+  const content =
+    '七天内可以退货。\n\n3\n\n | 会员 | ~~9~~30^1\n |  | 60\n\n```\nselect 1 -- one\n  # two\n```'
   expect(chunks).toMatchObject([{ seq: 0, heading_path: '退货 > 期限', content }])
   // What was disabled stays so when the page is fetched again.
   await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })

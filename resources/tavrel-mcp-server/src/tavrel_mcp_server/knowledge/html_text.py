@@ -8,6 +8,7 @@ CONTROLS = {"button", "select", "textarea"}
 SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "iframe"} | CONTROLS
 HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
+BLOCKS |= {"hr", "figure", "figcaption", "caption", "address", "fieldset", "legend", "details", "summary", "center"}
 # No longer true. Read on, an old price would join the new one.
 STRUCK = {"del", "s", "strike"}
 # More only stands in pages that are made to take long.
@@ -81,7 +82,8 @@ class _Text(HTMLParser):
             if tag not in self._skipped:
                 self._skipped.append(tag)
         elif tag == "title":
-            self._in_title = True
+            # Icons have titles too.
+            self._in_title = not self._skipped
         elif tag == "sup":
             self._is_raised = True
         elif tag in HEADINGS:
