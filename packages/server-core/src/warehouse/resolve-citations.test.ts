@@ -14,7 +14,12 @@ const chunk = (id: string, seq: number, heading_path: string, status = 'active')
   content: `text of ${id}`,
 })
 const documents: Record<string, unknown> = {
-  a: [chunk('a1', 0, ''), chunk('a2', 1, 'Sales > Margin'), chunk('a3', 2, 'Old', 'disabled')],
+  a: [
+    chunk('a1', 0, ''),
+    chunk('a2', 1, 'Sales > Margin'),
+    chunk('a3', 2, 'Old', 'disabled'),
+    chunk('a4', 3, 'Old'),
+  ],
   b: [chunk('b1', 0, 'Costs')],
 }
 
@@ -88,5 +93,5 @@ test('a chat goes on with its pinned passages as they are after the documents or
   expect(await renewCitations(folder, knowledge('another source', []))).toBe(true)
   expect(composeCitationBlock(getSessionCitations(folder)).block).not.toContain('freight')
   expect(await renewCitations(folder, knowledge('tuesday', chunks))).toBe(true)
-  expect(getSessionCitations(folder)[1]).toMatchObject({ content: 'new' })
+  expect(getSessionCitations(folder)).toMatchObject([{ content: '' }, { content: 'new' }, {}, {}])
 })

@@ -27,7 +27,7 @@ export async function resolveCitations(
   for (const documentId of documentIds) {
     const listing = await listChunks(documentId)
     if (!listing.success) throw new Error(listing.error)
-    const chunks = Array.isArray(listing.data) ? listing.data.filter(isActiveChunk) : []
+    const chunks = Array.isArray(listing.data) ? listing.data.filter(isChunk) : []
     for (const ref of refs.filter((one) => one?.documentId === documentId)) {
       const known = before.find((each) => ref.chunkId && each.ref.chunkId === ref.chunkId)
       const chunk = findChunk(chunks, ref, known?.content)
@@ -41,13 +41,16 @@ export async function resolveCitations(
 interface Chunk {
   id: string
   seq: number
+  status: string
   heading_path?: string | null
   content: string
 }
 
-function isActiveChunk(value: unknown): value is Chunk {
-  return isRecord(value) && value.status === 'active' && typeof value.content === 'string'
+function isChunk(value: unknown): value is Chunk {
+  return isRecord(value) && typeof value.content === 'string'
 }
+
+const isActive = ({ status }: Chunk) => status === 'active'
 
 /** An edited document has new ids for its passages. One heading may have several of them, and one text several headings. */
 function findChunk(
@@ -56,11 +59,13 @@ function findChunk(
   text: string | undefined,
 ): Chunk | undefined {
   const ofHeading = chunks.filter((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
-  return (
-    chunks.find(({ id }) => chunkId && id === chunkId) ??
-    [...ofHeading, ...chunks].find(({ content }) => content === text) ??
-    findMostAlike(ofHeading, text)
-  )
+  const ofText = [...ofHeading, ...chunks].filter(({ content }) => content === text)
+  // Of one that was gone before, no text tells which of several it was.
+  const candidates = text === '' && ofHeading.length > 1 ? [] : ofHeading
+  const found =
+    chunks.find(({ id }) => chunkId && id === chunkId) ?? ofText[0] ?? findMostAlike(candidates, text)
+  // For a disabled one only the same words speak, not what else stands below its heading.
+  return found && isActive(found) ? found : ofText.find(isActive)
 }
 
 /** The first one, unless another has more sentences of the text. */
@@ -70,7 +75,7 @@ function findMostAlike(chunks: Chunk[], text = ''): Chunk | undefined {
     sentences.reduce((sum, sentence) => sum + (content.includes(sentence) ? sentence.length : 0), 0)
   const [best] = chunks
     .map((chunk) => ({ chunk, shared: countShared(chunk) }))
-    .sort((a, b) => b.shared - a.shared)
+    .sort((a, b) => b.shared - a.shared || Number(isActive(b.chunk)) - Number(isActive(a.chunk)))
   return best?.chunk
 }
 
