@@ -37,6 +37,8 @@ export interface BrowserInstance {
   /** The user's answer for all files that the page sends by itself. */
   moreDownloads?: Promise<boolean>
   hasCrashed: boolean
+  /** How often agents have left it: one that is stopped and comes back has another turn. */
+  agentTurns: number
   /** Of its own window, the toolbar included. */
   windowSize: { width: number; height: number }
   /** The window that it is docked in. */
@@ -132,6 +134,7 @@ export class BrowserInstances {
       downloads: new Map(),
       mayAsk: createDialogLimit(),
       hasCrashed: false,
+      agentTurns: 0,
       windowSize: WINDOW_SIZE,
     }
     this.#instances.set(id, instance)

@@ -49,7 +49,7 @@ export function createBuiltInBrowser(
       clipboard,
       resize: (width: number, height: number) => resize(instance, width, height),
       downloads: () => [...downloads.values()],
-      isAgents: () => instance.info.boundSessionId !== null,
+      agentTurn: () => (instance.info.boundSessionId === null ? undefined : instance.agentTurns),
     }
     const made = createPageOperations(host, refs, journal)
     operations.set(instance, made)

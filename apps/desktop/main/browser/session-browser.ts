@@ -37,6 +37,7 @@ export function createSessionBrowser(
   /** Its page stays the session's own, but the agent works in another. */
   const letGo = (instance: BrowserInstance, sessionId: string) => {
     release(instance)
+    instance.agentTurns++
     const ownerSessionId = instance.info.ownerSessionId ?? sessionId
     instances.change(instance, { boundSessionId: null, ownerType: 'manual', ownerSessionId })
   }

@@ -37,7 +37,7 @@ let server: Server
 let panes: PaneSet
 let pane: Pane
 let origin: string
-let isAgents = true
+let agentTurn = 0
 const journal = new PageJournal()
 const refs = new ElementRefs()
 const downloads = new Map<string, PaneDownload>()
@@ -84,7 +84,7 @@ beforeAll(async () => {
     clipboard: new PaneClipboard({ openPane: open }),
     resize: (width: number, height: number) => Promise.resolve({ width, height }),
     downloads: () => [...downloads.values()],
-    isAgents: () => isAgents,
+    agentTurn: () => agentTurn,
   }
   page = createPageOperations(host, refs, journal)
   await page.navigate(`${origin}/form`)
@@ -324,9 +324,9 @@ test('a click that waits for a slow page does not follow once the agent is stopp
   const send = await refOf('Send')
   await page.evaluate(`location = '${origin}/slow'`)
   const click = page.clickElement(send)
-  isAgents = false
+  // It may be at work again at once, with what the user has said instead.
+  agentTurn++
   await expect(click).rejects.toThrow('stopped')
-  isAgents = true
 })
 
 test('a PDF comes as a file, also one that a page has made', async () => {

@@ -37,8 +37,8 @@ export interface PageHost {
   clipboard: { read(): Promise<string>; write(text: string): Promise<void> }
   resize(width: number, height: number): Promise<{ width: number; height: number }>
   downloads(): PageDownload[]
-  /** Whether an agent has the page: not any more once the user has stopped it. */
-  isAgents(): boolean
+  /** Of the agent that has the page: none once the user has stopped it, and another one when it goes on after that. */
+  agentTurn(): number | undefined
 }
 
 /** Does what an agent asks for in one page. A page that hangs ends the work with an error, not the agent's turn. */
@@ -61,12 +61,14 @@ export function createPageOperations(
     work: (pane: Pane, requireTurn: () => void) => Promise<Result>,
     limitMs = LIMIT_MS,
   ): Promise<Result> => {
-    const isForAgent = host.isAgents()
+    const turn = host.agentTurn()
     let isLate = false
     const requireTurn = () => {
       // Once the agent was told so, it may do the same again.
       if (isLate) throw new Error('The time is over.')
-      if (isForAgent && !host.isAgents()) throw new Error('The user has stopped the agent. Nothing was done.')
+      if (turn !== undefined && host.agentTurn() !== turn) {
+        throw new Error('The user has stopped the agent. Nothing was done.')
+      }
     }
     const pane = await host.pane
     const explain = () => {
