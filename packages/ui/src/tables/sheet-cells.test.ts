@@ -14,6 +14,7 @@ it.each([
   ['2024-10-27', 'sdval="45592" sdnum="1033;1033;YYYY-MM-DD"'],
   ['2024-10-27 12:00:00', 'sdval="45592.5"'],
   ['2024-10-27 23:59:59.999999', 'sdval="45592.99999998843" sdnum="1033;1033;YYYY-MM-DD HH:MM:SS.000"'],
+  ['1,234.567%', 'x:num="12.34567" style=\'mso-number-format:"0\\.000%"'],
   ['12024-10-27', '<td>12024-10-27'],
 ])('tells spreadsheets how to read %s', (value, mark) => {
   const sheet = toSheetCells([{ key: 'a', label: '<b>', type: 'value' }], [{ a: value }], true)
@@ -28,6 +29,13 @@ it.each([
   ['1,234', '12.5%', 'sdval="1234"'],
   ['1,234', '5,678,901', 'sdval="1234"'],
   ['1.234', '007', '"\\@"\'>007'],
+  ['1.50', '\u22121.234', 'sdval="-1.234"'],
+  ['1.50', '+12.5%', 'sdval="0.125"'],
+  ['1.50', '+4915112345', '"\\@"\'>+49'],
+  ['120', '+1-555-1234', '"\\@"\'>+1'],
+  ['120', '10-12', '"\\@"\'>10-12'],
+  ['1.234', '\u2212120', 'sdval="-120"'],
+  ['120', '1E5', '"\\@"\'>1E5'],
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
   const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))
   expect(toSheetText(columns, [{ a, b }])).toContain(expected)

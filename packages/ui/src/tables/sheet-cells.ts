@@ -17,6 +17,18 @@ const asNumber = (size: number) => ` sdval="${size}" sdnum="1033;" x:num="${size
 const asMoment = (text: string, format: string) =>
   ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
 
+/**
+ * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text. With one decimal, some show
+ * no share.
+ */
+function asShare(text: string): string {
+  const share = Number(`${text.replace(/[,%]/g, '')}e-2`)
+  const decimals = /\.(\d+)/.exec(text)?.[1]?.length ?? 0
+  const format = decimals ? `0.${'0'.repeat(Math.max(2, decimals))}%` : '0%'
+  const style = `mso-number-format:"${format.replace('.', '\\.')}"`
+  return ` sdval="${share}" sdnum="1033;1033;${format}" x:num="${share}" style='${style}'`
+}
+
 /** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */
 function asTime(text: string): string {
   const [whole, part] = text.split('.')
@@ -30,7 +42,8 @@ function howToRead(value: unknown, text: string): string {
   if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
   if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
   if (TIME.test(text)) return asTime(text)
-  // Spans, amounts and shares are told by their signs.
+  if (/^-?[\d.,]+%$/.test(text)) return asShare(text)
+  // Spans and amounts are told by their signs.
   return typeof value !== 'string' || /^-?[\d.,]+$/.test(text) ? asNumber(size) : ''
 }
 
@@ -78,15 +91,25 @@ export function toSheetTable(columns: TableColumn[], rows: readonly TableRow[], 
 const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})%?$|^-?\d{1,3}((,\d{3})+\.\d+|(,\d{3}){2,})$/
 const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
+/** Whole numbers, and what spreadsheets would make a day, a power or a sum of: 10-12, 1E5, +4930123456, =1+1. */
+const SAME_IN_ALL = /^-?\d+%?$|^\d+[-/e]\d+$|^\+\d|^=/i
+
+/** Of changes such as +5.2% and −3.1%. The second is no hyphen; a longer number after a plus is one to call. */
+const withPlainSign = (text: string) =>
+  text.replace(/^\u2212(?=\p{Sc}?\d)/u, '-').replace(/^\+(?=\p{Sc}?\d{1,6}(?!\d)[^-]*$)/u, '')
+
 /**
- * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only codes and
- * what would be calculated are marked.
+ * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only those are
+ * marked that mean the same in all.
  */
 export function readWrittenCells(lines: unknown[][]): HowToRead {
-  const has = (pattern: RegExp) => lines.flat().some((value) => pattern.test(asText(value)))
-  if (has(DECIMAL_POINT) && !has(DECIMAL_COMMA)) return howToRead
-  const isMarked = (text: string) => NAME_OF_DIGITS.test(text) || text.startsWith('=')
-  return (_, text) => (isMarked(text) ? AS_TEXT : '')
+  const texts = lines.flat().map((value) => withPlainSign(asText(value)))
+  const has = (pattern: RegExp) => texts.some((text) => pattern.test(text))
+  const hasPoints = has(DECIMAL_POINT) && !has(DECIMAL_COMMA)
+  return (_, text) => {
+    const plain = withPlainSign(text)
+    return hasPoints || SAME_IN_ALL.test(plain) ? howToRead(plain, plain) : ''
+  }
 }
 
 export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
