@@ -1,9 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
 import { randomUUID } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { isSessionTarget, type SessionTarget } from '../envelope'
 import { writePrivateFile } from '../files/private-files'
 import { isSameTarget, type ChannelLoop, type ChannelLoopInput } from './channel-loop'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 const TEXTS = ['id', 'channelName', 'cwd', 'cron', 'prompt', 'createdBy', 'createdAt']
 const OPTIONAL_TEXTS = [
@@ -78,7 +79,7 @@ export class ChannelLoopStore {
   }
 
   private read(): ChannelLoop[] {
-    if (!existsSync(this.filePath)) return []
+    if (isAbsent(this.filePath)) return []
     const text = readFileSync(this.filePath, 'utf8')
     let value: unknown
     try {

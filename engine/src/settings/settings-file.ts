@@ -10,6 +10,7 @@ import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { listPlacesOf } from './known-homes'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export type Settings = Record<string, unknown>
 export type SettingsScope = 'user' | 'workspace'
@@ -66,7 +67,7 @@ export function updateSettings(
 ): void {
   const path = getSettingsPath(scope, cwd)
   withFileLockSync(path, () => {
-    const isNew = !existsSync(path)
+    const isNew = isAbsent(path)
     const settings = readFile(path)
     const isTrusted = scope === 'workspace' && (isNew || isContentTrusted(cwd, settings))
     change(settings)

@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 interface Reports {
   onCopied: (files: { legacyFile: string; filePath: string }) => void
@@ -16,7 +17,7 @@ export function copyForward(
   if (!olderFolder) return
   const legacyFile = join(olderFolder, name)
   const filePath = join(folder, name)
-  if (existsSync(filePath) || !existsSync(legacyFile)) return
+  if (!isAbsent(filePath) || !existsSync(legacyFile)) return
   try {
     mkdirSync(folder, { recursive: true })
     copyFileSync(legacyFile, filePath)

@@ -1,6 +1,15 @@
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -23,6 +32,16 @@ test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', 
     .match(/kept as (\S+)/)![1]!
   expect(readFileSync(kept, 'utf8')).toBe(damaged)
   warn.mockRestore()
+})
+
+test('a list that can’t be looked at now, as on a drive that fails, is not taken for a missing one', () => {
+  const path = join(getHomeConfigDir(), 'data-sources.json')
+  const stored = loadDataSources()
+  rmSync(path)
+  symlinkSync(path, path)
+  expect(loadDataSources()).toEqual(stored)
+  expect(lstatSync(path).isSymbolicLink()).toBe(true)
+  rmSync(path)
 })
 
 test('a stored password goes to no other host', async () => {

@@ -9,9 +9,10 @@ import type {
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chooseModelFolder, moveModels, withModelFolders } from './model-folders'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
   password: string
@@ -34,7 +35,7 @@ function keySecretId(id: string): CredentialId {
 }
 
 function ensureDataSourcesFile(): void {
-  if (existsSync(filePath())) return
+  if (!isAbsent(filePath())) return
   mkdirSync(dirname(filePath()), { recursive: true, mode: 0o700 })
   saveDataSources([])
 }

@@ -1,7 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
-import { existsSync } from 'node:fs'
 import { basename, isAbsolute, join, resolve } from 'node:path'
 import { protectText, revealText } from '../credentials/protected-text'
 import { isRecordOf, isText } from '../utils/field-checks'
@@ -14,6 +13,7 @@ import { hideProxyLogins, revealProxyLogins } from './proxy-logins'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { giveOwnSlugs } from './workspaces/workspace-slugs'
 import { getConfigDir } from './user-folder'
+import { isAbsent } from '../utils/regular-files'
 
 const log = createLogger('config')
 
@@ -31,7 +31,7 @@ export function createEmptyConfig(): StoredConfig {
  */
 export function loadStoredConfig(): StoredConfig | null {
   const config = loadChangeableConfig()
-  return config || !existsSync(getConfigPath()) ? config : loadConfigCopy()
+  return config || isAbsent(getConfigPath()) ? config : loadConfigCopy()
 }
 
 /**
@@ -142,7 +142,7 @@ function protectToken<T extends { token?: string }>(server: T): T {
  * but can't be read fails: the caller would report a change that nobody kept.
  */
 export function updateStoredConfig(change: (config: StoredConfig) => boolean | void): boolean {
-  if (!existsSync(getConfigPath())) return false
+  if (isAbsent(getConfigPath())) return false
   return lockConfig(() => {
     const config = loadChangeableConfig()
     if (!config) throw new Error(`${getConfigPath()} can't be read, so nothing was changed.`)

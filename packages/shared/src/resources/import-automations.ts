@@ -12,6 +12,7 @@ import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
 import { emptyBucketResult } from './import-result'
 import type { AutomationEntry, ImportBucketResult, ResourceImportMode } from './resource-types'
+import { isAbsent } from '../utils/regular-files'
 
 /**
  * Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. What else stands
@@ -88,7 +89,7 @@ function labelOf({ id, name }: AutomationEntry): string {
 
 /** The file as it stands, which is valid. */
 function readPresent(path: string): { content: RawAutomations } | { error: string } {
-  if (!existsSync(path)) return { content: {} }
+  if (isAbsent(path)) return { content: {} }
   try {
     const content = readJsonFileSync(path)
     const { valid, errors } = validateAutomationsConfig(content)

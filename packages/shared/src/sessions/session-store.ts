@@ -21,6 +21,7 @@ import {
 import { EMPTY_TOKEN_USAGE } from './session-header'
 import { generateUniqueSessionId } from './session-ids'
 import type { PersistedSessionFields, SessionHeader, SessionMetadata, StoredSession } from './session-types'
+import { isAbsent } from '../utils/regular-files'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -232,7 +233,7 @@ export async function deleteSession(workspaceRoot: string, id: string): Promise<
     sessionPersistenceQueue.isWriting(workspaceRoot, id) ||
     sessionPersistenceQueue.hasPending(workspaceRoot, id)
   )
-  if (!existsSync(folder)) return false
+  if (isAbsent(folder)) return false
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
   return true
 }

@@ -58,6 +58,18 @@ function assertRegular(stats: Stats, path: string): void {
   if (!stats.isFile()) throw new Error(`${path} is not a regular file`)
 }
 
+/**
+ * Before something new takes the file's place. Unlike `existsSync`, it takes none for missing that can't be looked at now,
+ * as on a drive that fails for a moment.
+ */
+export function isAbsent(path: string): boolean {
+  try {
+    return statSync(path, { throwIfNoEntry: false }) === undefined
+  } catch {
+    return false
+  }
+}
+
 export function isFolder(path: string): boolean {
   try {
     return statSync(path).isDirectory()

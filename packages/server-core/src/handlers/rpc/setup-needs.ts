@@ -10,9 +10,9 @@ import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { tellStorageProblem } from '@lumet/shared/utils/storage-problems'
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PlatformServices } from '../../runtime/platform-services'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
 
@@ -25,7 +25,7 @@ function setupNeeds(isRequired: boolean): SetupNeeds {
 
 /** A reset removes the configuration. The set-up that follows needs a new one, and a workspace to talk in. */
 export function ensureConfiguration(): void {
-  if (!existsSync(getConfigPath())) ensureDefaultConversationWorkspace()
+  if (isAbsent(getConfigPath())) ensureDefaultConversationWorkspace()
 }
 
 /** Tells of engine settings that are there but can't be read, as after a misplaced comma. The engine goes on without them. */

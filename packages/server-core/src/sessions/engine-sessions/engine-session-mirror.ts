@@ -23,6 +23,7 @@ import {
   upsertExternalListedSession,
   takeOverNames,
 } from './mirrored-sessions'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 const SYNC_INTERVAL_MS = 5000
 const QUICK_FAILURE_MS = 5000
@@ -206,7 +207,7 @@ async function removeMissingExternalListedSessions(
     !seen.has(managed.id)
   let hasRemoved = false
   for (const managed of [...context.sessions.values()].filter(isMissing)) {
-    if (existsSync(getTranscriptPath(managed.id))) {
+    if (!isAbsent(getTranscriptPath(managed.id))) {
       // Not listed any more, for instance since the workspace has moved, but still there.
       if (!managed.createdAt) await context.operations.ensureMessagesLoaded(managed)
     } else if (await isBareMirror(managed)) {

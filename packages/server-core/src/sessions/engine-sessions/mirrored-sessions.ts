@@ -27,6 +27,7 @@ import { describeServerCalls } from '../turns/describe-calls'
 import { canonicalizeOrvanManagedSessionId } from './engine-id-adoption'
 import { syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 const PLACEHOLDER_TITLE = '(session)'
 const PLACEHOLDER_TITLES = [PLACEHOLDER_TITLE, 'New chat', '新聊天']
@@ -187,7 +188,7 @@ async function addMirror(
 ): Promise<ManagedSession | undefined> {
   const { workspace, settings, info } = listed
   const path = getSessionFilePath(workspace.rootPath, info.sessionId)
-  if (existsSync(path)) {
+  if (!isAbsent(path)) {
     // It holds what only the app knows of the session. One that can't be read now may be readable at the next sync.
     const metadata = readSessionMetadata(workspace.rootPath, info.sessionId)
     if (metadata) return addListedSession(context, workspace, metadata)
@@ -274,7 +275,7 @@ export async function isBareMirror(managed: ManagedSession): Promise<boolean> {
   const { rootPath } = managed.workspace
   const folder = getSessionPath(rootPath, managed.id)
   // Somebody deleted it from outside, such as a program that keeps two machines alike. A drive that is away takes all.
-  if (!existsSync(folder) && existsSync(dirname(folder))) return managed.messageQueue.length === 0
+  if (isAbsent(folder) && existsSync(dirname(folder))) return managed.messageQueue.length === 0
   const stored = tryLoad(managed)
   if (!stored || stored.messages.length > 0 || managed.messageQueue.length > 0) return false
   const isBareField = ([field, value]: [string, unknown]): boolean =>

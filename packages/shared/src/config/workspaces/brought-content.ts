@@ -1,12 +1,13 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
-import { existsSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { getGoodCopyPath } from '../../utils/good-copy'
 import { getConfigPath, loadStoredConfig, updateStoredConfig } from '../global-config'
 import { findPulledChange } from './pulled-commits'
 import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
 import type { Workspace } from './workspace-types'
+import { isAbsent } from '../../utils/regular-files'
 
 const log = createLogger('config')
 
@@ -16,7 +17,7 @@ const CONTENT_FILES = ['permissions.json', 'automations.json', 'automations-retr
 /** Whether there is anything in the folder that could act by itself. */
 export function bringsContent(rootPath: string): boolean {
   return (
-    CONTENT_FILES.some((name) => existsSync(join(rootPath, name))) ||
+    CONTENT_FILES.some((name) => !isAbsent(join(rootPath, name))) ||
     [getWorkspaceSourcesPath, getWorkspaceSessionsPath].some((getPath) => countSubdirs(getPath(rootPath)) > 0)
   )
 }
@@ -28,7 +29,7 @@ export function bringsContent(rootPath: string): boolean {
 export function isContentHeldBack(rootPath: string): boolean {
   const config = loadStoredConfig()
   // A file that can't be read now doesn't say that the user agreed.
-  if (!config && existsSync(getConfigPath())) return true
+  if (!config && !isAbsent(getConfigPath())) return true
   const workspace = config?.workspaces.find((one) => one.rootPath === rootPath)
   return !!workspace && (workspace.broughtContent !== undefined || isContentPulled(workspace))
 }

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expandPath } from '../../utils/paths'
 import {
@@ -13,6 +12,7 @@ import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from 
 import { extractWorkspaceSlugFromPath, generateSlug, getDefaultWorkspacesDir } from './workspace-paths'
 import { generateWorkspaceId, toReadForm } from './workspace-registry'
 import type { Workspace } from './workspace-types'
+import { isAbsent } from '../../utils/regular-files'
 
 const DEFAULT_CONVERSATION_WORKSPACE_NAME = 'Tavrel-Data-Dadud'
 
@@ -28,7 +28,7 @@ export function getDefaultConversationWorkspacePath(): string {
  */
 export function ensureDefaultConversationWorkspace(): Workspace | null {
   return lockConfig(() => {
-    const config = existsSync(getConfigPath()) ? loadChangeableConfig() : createEmptyConfig()
+    const config = isAbsent(getConfigPath()) ? createEmptyConfig() : loadChangeableConfig()
     if (!config) return null
     let entry = config.workspaces.find(isProtectedWorkspace)
     if (entry) {

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { shortHash } from '../../utils/safe-name'
 import { getConfigPath, loadStoredConfig } from '../global-config'
+import { isAbsent } from '../../utils/regular-files'
 
 /** What the workspace goes by. Also a folder that nobody has registered never gets the name of another workspace. */
 export function findWorkspaceSlug(rootPath: string): string {
@@ -9,7 +9,7 @@ export function findWorkspaceSlug(rootPath: string): string {
   const name = basename(rootPath)
   const ownName = `${name}-${shortHash(rootPath)}`
   // A file that can't be read now doesn't say that the name is free.
-  if (!config && existsSync(getConfigPath())) return ownName
+  if (!config && !isAbsent(getConfigPath())) return ownName
   const workspaces = config?.workspaces ?? []
   const registered = workspaces.find((workspace) => workspace.rootPath === rootPath)
   return registered?.slug ?? (workspaces.some((workspace) => workspace.slug === name) ? ownName : name)

@@ -1,7 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { normalizeCyclablePermissionModes, parsePermissionMode } from '../../dadud/permission-mode'
 import { normalizeThinkingLevel } from '../../dadud/thinking-level'
@@ -21,10 +21,10 @@ import {
   isManagedWorkspacePath,
   getWorkspaceSessionsPath,
   getWorkspaceSourcesPath,
-  isValidWorkspace,
   listSubdirNames,
 } from './workspace-paths'
 import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
+import { isAbsent } from '../../utils/regular-files'
 
 const log = createLogger('workspace-storage')
 
@@ -92,7 +92,7 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
  * can't be read now.
  */
 export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
-  if (!isValidWorkspace(rootPath)) return false
+  if (isAbsent(join(rootPath, CONFIG_FILE))) return false
   return withFileLockSync(join(rootPath, CONFIG_FILE), () => {
     const config = readWorkspaceConfig(rootPath)
     if (!config) return false
@@ -143,9 +143,9 @@ export function createWorkspaceAtPath(
   mkdirSync(getWorkspaceSourcesPath(rootPath), { recursive: true })
   mkdirSync(getWorkspaceSessionsPath(rootPath), { recursive: true })
   saveWorkspaceConfig(rootPath, config)
-  if (!existsSync(join(rootPath, STATUS_CONFIG_FILE))) saveStatusConfig(rootPath, getDefaultStatusConfig())
+  if (isAbsent(join(rootPath, STATUS_CONFIG_FILE))) saveStatusConfig(rootPath, getDefaultStatusConfig())
   ensureDefaultIconFiles(rootPath)
-  if (!existsSync(join(rootPath, LABEL_CONFIG_FILE))) saveLabelConfig(rootPath, getDefaultLabelConfig())
+  if (isAbsent(join(rootPath, LABEL_CONFIG_FILE))) saveLabelConfig(rootPath, getDefaultLabelConfig())
   return config
 }
 

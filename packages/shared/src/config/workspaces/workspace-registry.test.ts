@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -137,4 +137,10 @@ test('the protected workspace is made once, stays first and cannot be removed', 
   writeFileSync(getConfigPath(), '{ broken')
   expect(ensureDefaultConversationWorkspace()).toBeNull()
   expect(() => addWorkspace({ name: 'x', rootPath: home })).toThrow("can't be read")
+
+  // A file that can't be looked at now, as on a drive that fails, is no missing one.
+  rmSync(getConfigPath())
+  symlinkSync(getConfigPath(), getConfigPath())
+  expect(ensureDefaultConversationWorkspace()).toBeNull()
+  rmSync(getConfigPath())
 })
