@@ -130,7 +130,9 @@ export function createSessionActions(root: Root) {
 }
 
 /** All of the window's workspace, except those that an agent works on: it will have more to say. */
-async function markAllRead({ api, store }: Root): Promise<void> {
+async function markAllRead(root: Root): Promise<void> {
+  requireShownServer(root)
+  const { api, store } = root
   const workspaceId = store.get(windowWorkspaceIdAtom)
   if (!workspaceId) return
   await api.markAllSessionsRead(workspaceId)

@@ -24,6 +24,7 @@ import { useAtomValue, useSetAtom } from 'jotai'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import {
   hasRemoteWorkspacesAtom,
+  isBetweenServersAtom,
   isOnWindowServer,
   sendToWorkspaceAtom,
   windowWorkspaceAtom,
@@ -64,9 +65,10 @@ export interface SessionMenuProps {
 /** The body of a session's menu, for a dropdown or a context menu. */
 export function SessionMenu(props: SessionMenuProps) {
   const shown = useAtomValue(windowWorkspaceAtom)
+  const isBetweenServers = useAtomValue(isBetweenServersAtom)
   const { session, workspace = shown } = props
-  // No command of this window reaches another server.
-  return workspace && !isOnWindowServer(shown, workspace) ? (
+  // No command of this window reaches another server, or one that it is leaving.
+  return workspace && (isBetweenServers || !isOnWindowServer(shown, workspace)) ? (
     <NewWindowItem sessionId={session.id} workspace={workspace} />
   ) : (
     <WholeMenu {...props} />
