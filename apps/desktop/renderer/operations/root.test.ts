@@ -224,6 +224,11 @@ test('a window starts with what the server says, and shows the known sessions be
   expect(root.store.get(sessionLoadErrorAtom)).toBe('Broken')
   expect(root.store.get(sessionListLoadingAtom)).toBe(false)
 
+  // Out of reach, a server may have chats all the same.
+  api.getTransportConnectionState.mockResolvedValueOnce({ mode: 'remote', status: 'reconnecting' })
+  await loadSessionsFromServer(root)
+  expect([root.store.get(sessionLoadErrorAtom), root.store.get(ownListAwaitedAtom)]).toEqual([null, true])
+
   // The line was cut meanwhile, though the server tells all that was missed.
   api.getSessions.mockResolvedValue([session('back')])
   for (const tell of reconnected) tell(false)

@@ -34,6 +34,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
   // The server may look for sessions of the engine first, which takes a while.
   const wholeList = readSessions(root)
   wholeList.catch(() => {})
+  let isAwaited = false
   try {
     await applyFastLocalSessionSnapshot(root, workspaceId, isCurrent)
     const sessions = await wholeList
@@ -48,12 +49,12 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
     root.hasListFailed = true
     const connection = await api.getTransportConnectionState().catch(() => null)
     if (!isCurrent()) return
-    if (!shouldTreatSessionLoadFailureAsTransportFallback(connection)) {
-      store.set(sessionLoadErrorAtom, formatSessionLoadFailure(error))
-    }
+    // It is read again once the line is back.
+    isAwaited = shouldTreatSessionLoadFailureAsTransportFallback(connection)
+    if (!isAwaited) store.set(sessionLoadErrorAtom, formatSessionLoadFailure(error))
   }
   store.set(sessionsLoadedAtom, true)
-  store.set(sessionListLoadingAtom, false)
+  store.set(sessionListLoadingAtom, isAwaited)
 }
 
 async function applyFastLocalSessionSnapshot(
