@@ -11,6 +11,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   callServerTool,
   closeSessionServers,
+  endFormerConnections,
   killServers,
   listServerTools,
   type McpServer,
@@ -90,6 +91,26 @@ test('each session that calls has a program of its own, where the server can run
     expect(new Set([one, two, ...others]).size).toBe(isOnce ? 1 : 5)
     closeSessionServers('one')
     expect(await ask('two')).toBe(two)
+  }
+})
+
+test('a server whose settings were changed lets go of its files before it is started anew', async () => {
+  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const cwd = mkdtempSync(join(tmpdir(), 'server-'))
+  const lock = `const fs = require('fs'); fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock'))`
+  const code = `${lock}; import(${JSON.stringify(args[0])})`
+  onTestFinished(killServers)
+  for (const LEVEL of ['1', '2']) {
+    const server: McpServer = {
+      name: 'test',
+      transport: 'stdio',
+      command: process.execPath,
+      args: ['-e', code],
+      cwd,
+      env: { LEVEL },
+    }
+    await endFormerConnections(server)
+    await callServerTool(server, 'execute_select_sql', {}, { session: 'one' })
   }
 })
 

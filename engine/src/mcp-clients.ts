@@ -51,6 +51,7 @@ const SILENCE_MS = 3000
 const PROXY_VARIABLES = /^(https?|no|all)_proxy$/i
 
 interface Connection {
+  server: McpServer
   /** The server as it was named, and the way to it. */
   target: string
   /** Those that have called over it: what the server remembers is theirs alone. */
@@ -162,15 +163,16 @@ function describeTarget({ name: _name, trust: _trust, timeout: _timeout, ...targ
 
 const connectionsTo = (target: string) => [...connections].filter((known) => known.target === target)
 
-function leaveConnection(connection: Connection): void {
+async function leaveConnection(connection: Connection): Promise<void> {
   connections.delete(connection)
-  if (connection.openCalls === 0) void connection.client.then((client) => client.close()).catch(() => {})
+  if (connection.openCalls === 0) await connection.client.then((client) => client.close()).catch(() => {})
 }
 
 function openConnection(server: McpServer, target: string): Connection {
   const transport = createTransport(server)
   const forget = () => connections.delete(connection)
   const connection: Connection = {
+    server,
     target,
     sessions: new Set(),
     isShared: server.transport === 'sse',
@@ -217,7 +219,7 @@ function getConnection(server: McpServer, { session, isListing }: Caller): Conne
 }
 
 function leaveAlone(connection: Connection, session: string): void {
-  if (connection.sessions.delete(session) && connection.sessions.size === 0) leaveConnection(connection)
+  if (connection.sessions.delete(session) && connection.sessions.size === 0) void leaveConnection(connection)
 }
 
 /** Some servers run only once, such as those that lock their files: then sessions share one. */
@@ -251,7 +253,7 @@ async function withConnection<Result>(
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()
-    if (!connections.has(connection)) leaveConnection(connection)
+    if (!connections.has(connection)) void leaveConnection(connection)
   }
   return withConnection(server, caller, use, Math.min(triedAt, Date.now()))
 }
@@ -302,11 +304,19 @@ export function closeIdleServers(): () => void {
       const { openCalls, lastUsed, sessions } = connection
       const mayPause = sessions.size > 0 && connections.size <= FEW_CONNECTIONS
       if (openCalls === 0 && Date.now() - lastUsed > (mayPause ? PAUSE_MS : IDLE_MS))
-        leaveConnection(connection)
+        void leaveConnection(connection)
     }
   }, 60_000)
   timer.unref()
   return () => clearInterval(timer)
+}
+
+/** Once the settings say something else of a server: its files may still be held. */
+export async function endFormerConnections(server: McpServer): Promise<void> {
+  const target = describeTarget(server)
+  const isFormer = (known: Connection) =>
+    known.server.name === server.name && known.server.cwd === server.cwd && known.target !== target
+  await Promise.all([...connections].filter(isFormer).map(leaveConnection))
 }
 
 /** Ends what only this session has used. */

@@ -10,6 +10,7 @@ import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.
 import {
   APP_SERVER_NAME,
   callServerTool,
+  endFormerConnections,
   listServerTools,
   toMcpServer,
   toModelName,
@@ -196,6 +197,7 @@ export async function loadMcpTools(
     [...servers.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
+        if (configured.includes(server)) await endFormerConnections(here)
         const definitions = await listInTime(here, session.id, signal, onWaiting)
         for (const definition of definitions) {
           const tool = toTool(here, definition)
