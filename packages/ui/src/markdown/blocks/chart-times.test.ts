@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { alongTime, nameDays, nameTimes } from './chart-times'
+import { alongTime, nameDays, nameTimes, timeNames } from './chart-times'
 
 it('runs a line along its time, through moments as databases write them', () => {
   const data = [
@@ -79,4 +79,9 @@ it.each([
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
   expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })
+})
+
+it('names months and days in the language of the reader, from Sunday on', () => {
+  const { monthAbbr, dayOfWeek } = timeNames('de')
+  expect([monthAbbr[9], dayOfWeek[0]]).toEqual(['Okt', 'Sonntag'])
 })

@@ -125,3 +125,18 @@ export function nameDays(axis: unknown, series: unknown): unknown {
   const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
   return { minInterval, ...axis, axisPointer, axisLabel }
 }
+
+/** The chart's own names of months and days of the week are English. */
+export function timeNames(language: string) {
+  const names = (dates: number[], form: Intl.DateTimeFormatOptions) =>
+    dates.map((date) => new Intl.DateTimeFormat(language, { ...form, timeZone: 'UTC' }).format(date))
+  const months = Array.from({ length: 12 }, (_, i) => Date.UTC(2023, i))
+  // From Sunday on.
+  const days = Array.from({ length: 7 }, (_, i) => Date.UTC(2023, 0, i + 1))
+  return {
+    month: names(months, { month: 'long' }),
+    monthAbbr: names(months, { month: 'short' }),
+    dayOfWeek: names(days, { weekday: 'long' }),
+    dayOfWeekAbbr: names(days, { weekday: 'short' }),
+  }
+}

@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { init, type EChartsOption } from 'echarts'
+import { init, type EChartsInitOpts, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 import { withAllNames } from './all-names'
 import { nameAxes } from './axis-names'
@@ -8,7 +8,7 @@ import { writeAxis, writeLabels, writeValues } from './chart-numbers'
 import { under, type Part } from './chart-parts'
 import { heightAbove, PLAIN_RIGHT, widthOfLabels, widthOfSides } from './chart-room'
 import { alignStacks, fillAreas } from './chart-stacks'
-import { alongTime, nameDays, nameTimes } from './chart-times'
+import { alongTime, nameDays, nameTimes, timeNames } from './chart-times'
 import { nameYears } from './chart-years'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
@@ -19,8 +19,10 @@ import { drawTable, nameSlices } from './table-series'
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
   const option = nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))
-  const chart = init(element, isDark ? 'dark' : undefined)
   const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
+  // The chart fills up what else a language has.
+  const locale = { time: timeNames(language) } as NonNullable<EChartsInitOpts['locale']>
+  const chart = init(element, isDark ? 'dark' : undefined, { locale })
   const draw = () =>
     chart.setOption(inPageLook(option, isDark, element.clientWidth, language) as EChartsOption)
   try {
