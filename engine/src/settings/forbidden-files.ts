@@ -87,6 +87,7 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
     const place = foldPath(path)
     return deep.some(({ end, matches }) => place.includes(end) && matches([path]))
   }
+  const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
   const known = new Map<string, string[]>()
   const listDeep = (folder: string) => {
     const found = known.get(folder) ?? listFilesBelow([folder]).filter(isDeep)
@@ -98,6 +99,10 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
     const start = followLinks(search.folder)
     const isFound = (path: string) =>
       isPathInsideOrEqual(start, path) && isTaken(search, relative(start, path))
+    if (search.namedByGit)
+      return listKeptByGit(start, search.namedByGit).some(
+        (path) => matchers.some((matches) => matches([path])) && existsSync(path) && isFound(path),
+      )
     return files.some(isFound) || (deep.length > 0 && listDeep(start).some(isFound))
   })
 }

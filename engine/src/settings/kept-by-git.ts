@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { ALL_KEPT } from '@lumet/shared/dadud/policy/git-reading'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
@@ -8,6 +9,7 @@ const LIMIT_MS = 3000
 /** Programs that a repository names must not run before anybody has agreed to the command. */
 const STARTS_NOTHING = {
   'core.fsmonitor': 'false',
+  'safe.bareRepository': 'explicit',
   'log.showSignature': 'false',
   'diff.autoRefreshIndex': 'false',
 }
@@ -24,6 +26,9 @@ function askGit(folder: string, question: readonly string[], settings: Record<st
     GIT_CONFIG_COUNT: String(count + entries.length / 2),
     GIT_OPTIONAL_LOCKS: '0',
     GIT_NO_LAZY_FETCH: '1',
+    // For versions that don't know the former.
+    GIT_ALLOW_PROTOCOL: '',
+    LC_ALL: 'C',
   }
   return execFileSync('git', question, {
     cwd: folder,
@@ -31,33 +36,39 @@ function askGit(folder: string, question: readonly string[], settings: Record<st
     encoding: 'utf8',
     timeout: LIMIT_MS,
     maxBuffer: 2 ** 28,
-    stdio: ['ignore', 'pipe', 'ignore'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     windowsHide: true,
   })
 }
 
-/** Where git refuses to answer, it also does nothing else. */
 function attempt(
   folder: string,
   question: readonly string[],
   settings: Record<string, string> = STARTS_NOTHING,
-): string {
+): string | undefined {
   try {
     return askGit(folder, question, settings)
   } catch (error) {
-    const isLate = (error as NodeJS.ErrnoException).code === 'ETIMEDOUT'
-    return isLate && question !== ALL_KEPT ? attempt(folder, ALL_KEPT) : ''
+    // Then the command itself does nothing either.
+    return /unknown revision|bad revision/.test(errorText(error)) ? '' : undefined
   }
 }
 
+/** How many lines have changed stands in front of a name, if that was asked. */
+const CHANGED_LINES = /^\s*(\d+|-)\t(\d+|-)\t/
+
 /** The whole paths of the files that git names there; none outside of a repository. */
 export function listKeptByGit(folder: string, question: readonly string[]): string[] {
-  const top = attempt(folder, ['rev-parse', '--show-toplevel']).trimEnd()
+  const top = attempt(folder, ['rev-parse', '--show-toplevel'])?.trimEnd()
   if (!top) return []
-  const filters = attempt(folder, ['config', '-z', '--name-only', '--get-regexp', '^filter\\.'])
+  const filters = attempt(folder, ['config', '-z', '--name-only', '--get-regexp', '^filter\\.']) ?? ''
   const withoutFilters = Object.fromEntries(
     filters.split('\0').flatMap((name) => (name ? [[name, name.endsWith('.required') ? 'false' : '']] : [])),
   )
-  const names = attempt(folder, question, { ...STARTS_NOTHING, ...withoutFilters })
-  return [...new Set(names.split('\0'))].map((name) => join(top, name.trimStart()))
+  // What takes too long, or needs what is not here yet, may be answered to the command itself.
+  const names =
+    attempt(folder, question, { ...STARTS_NOTHING, ...withoutFilters }) ?? attempt(folder, ALL_KEPT) ?? ''
+  return [...new Set(names.split('\0'))]
+    .filter((name) => !/^\s*0\t0\t/.test(name))
+    .map((name) => join(top, name.replace(CHANGED_LINES, '').trimStart()))
 }

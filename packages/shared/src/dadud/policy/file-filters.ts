@@ -82,7 +82,8 @@ export function readFindTests(tests: readonly string[]): FileChoice {
 /** A state that git keeps, in which it searches as it does in the folder. */
 export const REVISION = /^(HEAD|@|main|master|[\da-f]{7,40}|(origin|refs|tags)\/.*)([~^@].*)?$/
 
-const LEFT_OUT = /^:([!^]:?|\(exclude\))/
+/** So git is told what it shall leave out. */
+export const LEFT_OUT = /^:([!^]:?|\(exclude\))/
 
 /** Which files a command of git takes by the words behind its options. */
 export function takeFromGit(words: readonly string[]): { folders: string[]; choice: FileChoice } {

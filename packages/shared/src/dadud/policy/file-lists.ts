@@ -1,6 +1,7 @@
 import { takeAll, type FileChoice } from './file-choice'
 import { readFilters, readFindTests, takeFromGit } from './file-filters'
 import type { FilesBelow } from './file-search'
+import { findNamesQuestion } from './git-reading'
 import { SEES_HIDDEN } from './folder-readers'
 
 /** What `find` and others only list, for other commands to read. */
@@ -15,6 +16,8 @@ export function findListing([name = '', ...words]: readonly string[]): FilesBelo
   }
   const named = words.filter((word) => !word.startsWith('-'))
   if (name === 'git' && named[0] === 'ls-files') return { ...takeFromGit(named.slice(1)), seesHidden: false }
+  const namedByGit = name === 'git' ? findNamesQuestion(words) : undefined
+  if (namedByGit) return { folders: ['.'], seesHidden: true, choice: takeAll(), namedByGit }
   const isRipgrep = name === 'rg' && words.includes('--files')
   if (!isRipgrep && name !== 'ls') return undefined
   const { rest, ...choice } = readFilters(words, isRipgrep)
@@ -48,8 +51,9 @@ export function findNameFilter([name = '', ...words]: readonly string[]): FileCh
 const SHOWS_NO_TEXT =
   /^(ls|stat|file|du|wc|\w+sum|echo|printf|basename|dirname|realpath|readlink|test|\[|cd|read|export|local|exit|return|sleep|mkdir|rm|touch|chmod|chown|git|find)$/
 
-/** Their first word is no file. */
+/** Their first word is no file, unless an option brings what it would say. */
 const PROGRAM_FIRST = /^([ef]?grep|rg|sed|g?awk|jq|perl)$/
+const PROGRAM_OPTION = /^-[ef]$/
 
 /** Behind these stands a value. */
 const VALUE_OPTION = /^-[ABCFefmv]$/
@@ -62,6 +66,7 @@ export const mayPrint = ([name = '']: readonly string[]) => !SHOWS_NO_TEXT.test(
 /** Whether a command is given files that are not named in the line. */
 export function takesListed([name = '', ...words]: readonly string[]): boolean {
   const named = words.filter((word) => !word.startsWith('-'))
-  const start = PROGRAM_FIRST.test(name) ? 1 + words.filter((word) => VALUE_OPTION.test(word)).length : 0
-  return named.slice(start).some((word) => NAMED_LATER.test(word))
+  const values = words.filter((word) => VALUE_OPTION.test(word))
+  const start = values.some((word) => PROGRAM_OPTION.test(word)) ? values.length : values.length + 1
+  return named.slice(PROGRAM_FIRST.test(name) ? start : 0).some((word) => NAMED_LATER.test(word))
 }

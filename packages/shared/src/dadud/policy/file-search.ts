@@ -7,6 +7,8 @@ export interface FilesBelow {
   folders: string[]
   seesHidden: boolean
   choice: FileChoice
+  /** Only of those that git names when it is asked this. */
+  namedByGit?: readonly string[]
   /** To where no rule holds. */
   isCopy?: boolean
   /** The files are changed, whether or not they are read. */
@@ -22,6 +24,7 @@ export interface Search {
   choice: FileChoice
   /** A folder that is taken brings all that lies in it. */
   takesFolders?: boolean
+  namedByGit?: readonly string[]
   isCopy?: boolean
   /** The files are changed, whether or not they are read. */
   isChange?: boolean

@@ -16,18 +16,32 @@ export interface KeptByGit extends GitReading {
   folder: string
 }
 
-/** Stands in for a question that can't be asked. */
-export const ALL_KEPT = ['ls-files', '-z', '--full-name', ':/']
+const LIST_KEPT = ['ls-files', '-z', '--full-name']
 
-const NAMES_ONLY = ['--name-only', '-z', '--no-relative', '--no-ext-diff', '--no-textconv']
+/** Stands in for a question that can't be asked. */
+export const ALL_KEPT = [...LIST_KEPT, ':/']
+
+/** A file that got another name counts by both. What is new in a submodule, only programs of its own could tell. */
+const NAMES = [
+  '-z',
+  '-r',
+  '--no-relative',
+  '--no-renames',
+  '--no-ext-diff',
+  '--no-textconv',
+  '--ignore-submodules=dirty',
+]
+const NAMES_ONLY = ['--name-only', ...NAMES]
+/** Files that were only touched have no lines to show. */
+const CHANGED_LINES = ['--numstat', ...NAMES]
 
 /** By these, git tells which files have changed, and not what in them. */
 const SUMMARY =
-  /^(-s|--(no-patch|quiet|raw|summary|name-(only|status)|stat|numstat|shortstat|dirstat|compact-summary)(=.*)?)$/
+  /^(-[qs]|--(no-patch|quiet|raw|summary|name-(only|status)|stat|numstat|shortstat|dirstat|compact-summary)(=.*)?)$/
 const PATCH = /^(-[pucU]\d*|-L.*|--(patch|unified|cc|remerge-diff|word-diff|color-words)\b.*)$/
 
 /** How they are shown does not matter here; and to ask must neither write a file nor start a program. Names may be cut short. */
-const SHOWING = /^--(o|te|ext|exi|ch|format|pretty|graph|show-s|rel|sub)/
+const SHOWING = /^(-[MC]\d*%?$|--(o|te|ext|exi|ch|format|pretty|graph|show-s|rel|sub|find-|ignore-su))/
 
 /** `HEAD:a` is a file, and found by its name. */
 const FILE_OF_STATE = /^[^:]+:./
@@ -38,29 +52,45 @@ const isOption = (word: string) => word.startsWith('-')
 
 function findChanges(command: string, words: readonly string[]): GitReading | undefined {
   const isPatch = words.some((word) => PATCH.test(word))
-  const isSummary = command === 'log' || words.some((word) => SUMMARY.test(word))
+  const isSummary = !/^(diff|show)$/.test(command) || words.some((word) => SUMMARY.test(word))
   if ((isSummary && !isPatch) || words.includes('--no-index')) return undefined
   const chosen = words.filter(
     (word) => ![PATCH, SUMMARY, SHOWING, FILE_OF_STATE].some((one) => one.test(word)),
   )
   // Without a state, another one would be shown.
   if (words.some((word) => FILE_OF_STATE.test(word)) && chosen.every(isOption)) return undefined
-  return { question: [command, ...NAMES_ONLY, ...(command === 'diff' ? [] : ['--format=']), ...chosen] }
+  const options = /^diff(-index|-files)?$/.test(command) ? CHANGED_LINES : [...NAMES_ONLY, '--format=']
+  return { question: [command, ...options, ...chosen] }
 }
 
 function findStashed(words: readonly string[]): GitReading | undefined {
   if (!words.some((word) => PATCH.test(word))) return undefined
   const name = words.find((word) => !isOption(word)) ?? '0'
   const state = /^\d+$/.test(name) ? `stash@{${name}}` : name
-  return { question: ['diff', ...NAMES_ONLY, `${state}^1`, state] }
+  return { question: ['diff', ...CHANGED_LINES, `${state}^1`, state] }
+}
+
+/** For `git format-patch a`, which writes all that came after. */
+function findPatches(words: readonly string[]): GitReading {
+  const start = words.indexOf('--')
+  const [before, paths] = start < 0 ? [words, []] : [words.slice(0, start), words.slice(start)]
+  const counts = before.filter((word) => /^-\d+$/.test(word))
+  const states = before.filter((word, i) => !isOption(word) && before[i - 1] !== '-o')
+  const since = (state: string) => (state.includes('..') ? state : `${state}..`)
+  const chosen =
+    counts.length > 0 ? [...counts, ...states] : (states.length > 0 ? states : ['@{u}']).map(since)
+  return { question: ['log', ...NAMES_ONLY, '--format=', ...chosen, ...paths], isCopy: true }
 }
 
 /** What would be lost of files that have changed since. */
 function findPutBack(words: readonly string[]): GitReading {
   const start = words.indexOf('--')
-  const states = words.slice(0, Math.max(start, 0)).filter((word) => !isOption(word))
+  const source = words.flatMap((word, i) =>
+    words[i - 1] === '-s' ? word : (/^--source=(.+)/.exec(word)?.[1] ?? []),
+  )
+  const states = [...source, ...words.slice(0, Math.max(start, 0))].filter((word) => !isOption(word))
   const paths = words.slice(start + 1).filter((word) => !isOption(word))
-  return { question: ['diff', ...NAMES_ONLY, ...states, '--', ...paths], isChange: true }
+  return { question: ['diff', ...CHANGED_LINES, ...states, '--', ...paths], isChange: true }
 }
 
 function findKept(command: string, words: readonly string[]): GitReading | undefined {
@@ -69,23 +99,50 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
     case 'log':
     case 'show':
     case 'diff':
+    case 'diff-tree':
+    case 'diff-index':
+    case 'diff-files':
+    case 'whatchanged':
       return findChanges(command, words)
+    case 'difftool':
+      return findChanges('diff', words)
+    case 'format-patch':
+      return findPatches(words)
+    case 'reflog':
+      return words.some((word) => PATCH.test(word)) ? { question: ALL_KEPT } : undefined
+    case 'status':
+      // Once, it shows what will be committed, and twice, what else has changed.
+      if (words.some((word) => /^-\w*v\w*v/.test(word))) return findChanges('diff', ['HEAD'])
+      return words.some((word) => /^(-\w*v|--verb)/.test(word))
+        ? findChanges('diff', ['--cached'])
+        : undefined
     case 'stash':
       if (words[0] === 'show') return findStashed(words.slice(1))
-      return /^(push|save|-.*|)$/.test(words[0] ?? '') ? findPutBack(['HEAD', '--']) : undefined
+      if (words[0] === 'list') return findKept('reflog', words)
+      if (!/^(push|save|-.*|)$/.test(words[0] ?? '')) return undefined
+      return findPutBack(['HEAD', '--', ...words.slice(words.indexOf('--')).slice(1)])
     case 'reset':
       return words.includes('--hard') ? findPutBack([named[0] ?? 'HEAD', '--']) : undefined
+    case 'switch':
     case 'checkout':
+      if (words.some((word) => /^(-f|--force|--discard-changes)$/.test(word)))
+        return findPutBack(['HEAD', '--'])
+      return named.length > 0 && command === 'checkout' ? findPutBack(words) : undefined
     case 'restore':
-      return named.length > 0 && !words.includes('--staged') ? findPutBack(words) : undefined
+      return words.includes('--staged') && !words.includes('--worktree') ? undefined : findPutBack(words)
     case 'clean': {
       const kept = words.some((word) => /^-\w*[xX]/.test(word)) ? [] : ['--exclude-standard']
-      const question = ['ls-files', '--others', '-z', '--full-name', ...kept, '--', ...named]
+      const question = [...LIST_KEPT, '--others', ...kept, '--', ...named]
       return words.some((word) => /^(-\w*f|--force)/.test(word)) ? { question, isChange: true } : undefined
     }
     case 'grep': {
-      const paths = named.slice(1).filter((word) => !REVISION.test(word))
-      return { question: ['ls-files', '-z', '--full-name', '--', ...paths] }
+      const start = words.indexOf('--')
+      const isPatternOption = (word = '') => /^-\w*[ef]$/.test(word)
+      const others = words.filter((word, i) => !isOption(word) && !isPatternOption(words[i - 1]))
+      const behindPattern = others.slice(words.some(isPatternOption) ? 0 : 1)
+      const paths = start < 0 ? behindPattern.filter((word) => !REVISION.test(word)) : words.slice(start + 1)
+      // What is no path is a state, in which all is searched.
+      return { question: [...LIST_KEPT, '--error-unmatch', '--', ...paths] }
     }
     case 'archive':
       return { question: ['ls-tree', '-r', '-z', '--name-only', '--full-name', ...named], isCopy: true }
@@ -100,6 +157,29 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
   }
 }
 
+/** What a command puts where a later one of the same line finds it, as `git add` does for `git diff --cached`. */
+export function findStaging([program, command = '', ...words]: readonly string[]): GitReading | undefined {
+  if (program !== 'git' || words.some((word) => ONLY_SHELL_KNOWS.test(word))) return undefined
+  const named = words.filter((word) => !isOption(word))
+  const listChanged = (...options: string[]) => ({
+    question: [...LIST_KEPT, '--modified', ...options],
+  })
+  if (command === 'add') return listChanged('--others', '--exclude-standard', '--', ...named)
+  if (command === 'commit')
+    return words.some((word) => /^(-\w*a|--all$)/.test(word)) ? listChanged() : undefined
+  if (command === 'reset') return findChanges('diff', named)
+  const isPutBack = command === 'stash' && /^(pop|apply)$/.test(words[0] ?? '')
+  return isPutBack ? findStashed(['-p', ...words.slice(1)]) : undefined
+}
+
+/** For commands that name changed files for others, such as `git diff --name-only`. */
+export function findNamesQuestion([command = '', ...words]: readonly string[]):
+  readonly string[] | undefined {
+  if (command === 'status') return findStaging(['git', 'add'])?.question
+  const isNaming = /^(diff|show|log)$/.test(command) && words.some((word) => /^--name-/.test(word))
+  return isNaming ? findGitReading(['git', command, '-p', ...words], false)?.question : undefined
+}
+
 /** `isToldNames`: by xargs, which puts more words behind it. */
 export function findGitReading(
   [program, command = '', ...others]: readonly string[],
@@ -108,7 +188,10 @@ export function findGitReading(
   if (program !== 'git') return undefined
   const words = others.map((word) => word.replace(/^\$(PWD|\{PWD\})(?=\/|$)/, '.'))
   const found = findKept(command, words)
-  const isKnown = !isToldNames && !words.some((word) => ONLY_SHELL_KNOWS.test(word))
+  const isUnknown = (word: string) => ONLY_SHELL_KNOWS.test(word)
   // Whoever goes to another branch changes nothing that matters here.
-  return found && !isKnown && !found.isChange ? { ...found, question: ALL_KEPT } : found
+  if (!found || found.isChange || !(isToldNames || words.some(isUnknown))) return found
+  const [, ...paths] = words.includes('--') ? words.slice(words.indexOf('--')) : []
+  const isLimited = paths.length > 0 && !isToldNames && !paths.some(isUnknown)
+  return { ...found, question: isLimited ? [...LIST_KEPT, '--', ...paths] : ALL_KEPT }
 }

@@ -9,9 +9,10 @@ import {
   type WordPart,
 } from 'unbash'
 import { listWorkFolders, toPath } from './command-folders'
+import { LEFT_OUT } from './file-filters'
 import { followReading, RUNS_COMMAND } from './file-reading'
 import type { Search } from './file-search'
-import { findGitReading, type GitReading, type KeptByGit } from './git-reading'
+import { findGitReading, findStaging, type GitReading, type KeptByGit } from './git-reading'
 import { fillVariables } from './line-variables'
 import {
   ELSEWHERE,
@@ -104,6 +105,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
   const isPowerShell = process.platform === 'win32'
   const reading = followReading()
   const keptByGit = new Map<string, KeptByGit>()
+  const staged: KeptByGit[] = []
   const found: Omit<StartedCommands, 'searched' | 'keptByGit'> = {
     certain: new Set(),
     possible: new Set(),
@@ -183,8 +185,12 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       const folders = /^(git|tar)$/.test(name) ? inside : places
       const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter, isChange }
       leavingOut.push(...reading.readCommand(command, place))
+      if (name === 'git') leavingOut.push(...command.filter((word) => LEFT_OUT.test(word)))
       const keeping = findGitReading(command, isToldNames)
       if (keeping) addKeptByGit(keeping, inside)
+      if (keeping && !keeping.isChange) for (const one of staged) addKeptByGit(one, [one.folder])
+      const staging = findStaging(command)
+      if (staging) staged.push(...inside.map((folder) => ({ ...staging, folder })))
     }
     const isLateStarter =
       LATE_STARTERS.test(name) || words.slice(0, 2).some((word) => /^(exec|run)$/.test(word))
