@@ -59,13 +59,15 @@ function findChunk(
   text: string | undefined,
 ): Chunk | undefined {
   const ofHeading = chunks.filter((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
-  const ofText = [...ofHeading, ...chunks].filter(({ content }) => content === text)
+  const findText = (text: string | undefined, among = chunks) =>
+    among.find(({ content, heading_path: heading }) => content === text && heading === chunkHeading) ??
+    among.find(({ content }) => content === text)
   // Of one that was gone before, no text tells which of several it was.
   const candidates = text === '' && ofHeading.length > 1 ? [] : ofHeading
   const found =
-    chunks.find(({ id }) => chunkId && id === chunkId) ?? ofText[0] ?? findMostAlike(candidates, text)
+    chunks.find(({ id }) => chunkId && id === chunkId) ?? findText(text) ?? findMostAlike(candidates, text)
   // For a disabled one only the same words speak, not what else stands below its heading.
-  return found && isActive(found) ? found : ofText.find(isActive)
+  return !found || isActive(found) ? found : findText(found.content, chunks.filter(isActive))
 }
 
 /** The first one, unless another has more sentences of the text. */

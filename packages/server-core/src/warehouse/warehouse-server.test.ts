@@ -798,9 +798,9 @@ test('knowledge is found by its words, within what the data source may see', asy
     await call('kb_delete_document', { document_id })
   }
   // Half a figure would be another one.
-  const long = `${'华东销售额，'.repeat(249)}共12345元`
+  const long = `${'华东销售额，'.repeat(249)}12 345元`
   const { document_id: longId } = await call('kb_add_document', { base_id, title: '长', content: long })
-  expect(await call('kb_list_chunks', { document_id: longId })).toMatchObject([{}, { content: '12345元' }])
+  expect(await call('kb_list_chunks', { document_id: longId })).toMatchObject([{}, { content: '12 345元' }])
   await call('kb_delete_document', { document_id: longId })
   // Another file of one name and one source is no new version of the first.
   const ofWiki = new Set<string>()

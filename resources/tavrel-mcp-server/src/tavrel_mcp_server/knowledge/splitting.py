@@ -11,6 +11,8 @@ _HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*#*$"
 _FENCE = re.compile(r"\s*(`{3,}(?=[^`]*$)|~{3,})")
 # The dot of 12.50 ends none.
 _SENTENCE_END = re.compile(r"[。！？；]|[.!?;](?=\s)")
+# The blank of 12 500 ends none either.
+_WORD_END = re.compile(r"[\t，、]|(?<!\d) | (?=\D)")
 _TABLE_HEAD = re.compile(r"[ \t]*\|.*\n[ \t]*\|[-:| \t]+\n")
 
 
@@ -37,11 +39,11 @@ def _pieces(text: str) -> list[str]:
         while len(paragraph) > LARGEST_PASSAGE:
             window = paragraph[:LARGEST_PASSAGE]
             line = window.rfind("\n")
-            sentence = max((end.end() for end in _SENTENCE_END.finditer(window)), default=0)
+            sentence, word = (max((end.end() for end in ends.finditer(window)), default=0) for ends in (_SENTENCE_END, _WORD_END))
             # A sentence may end within a row, which is only cut if it is too long itself.
             # Chinese goes on without blanks, but half a figure would be another one.
             figure = len(window.rstrip("0123456789.,"))
-            places = (line if names else max(line, sentence), sentence, window.rfind(" "), figure, LARGEST_PASSAGE)
+            places = (line if names else max(line, sentence), sentence, word, figure, LARGEST_PASSAGE)
             cut = next(place for place in places if place > LARGEST_PASSAGE // 3)
             pieces.append(paragraph[:cut].strip("\n"))
             rest = paragraph[cut:].lstrip("\n")
