@@ -6,19 +6,21 @@ export interface ElementPlace {
   frameId?: string
 }
 
+/** Of all pages: once its page is closed, an agent goes on in another one, where an old name must mean nothing. */
+let last = 0
+
 /** The short names by which the agent speaks of elements. No name is ever given twice. */
 export class ElementRefs {
   readonly #places = new Map<string, ElementPlace>()
   readonly #refs = new Map<string, string>()
   /** What the agent was last told of each. */
   told = new Map<string, ToldElement>()
-  #last = 0
 
   name(place: ElementPlace): string {
     const key = `${place.frameId ?? ''}:${place.nodeId}`
     const known = this.#refs.get(key)
     if (known) return known
-    const ref = `@e${++this.#last}`
+    const ref = `@e${++last}`
     this.#refs.set(key, ref)
     this.#places.set(ref, place)
     return ref

@@ -147,6 +147,7 @@ test('no name of an element leads to one of the next page in its frame', async (
   await expect.poll(() => refOf('Code').catch(() => old)).not.toBe(old)
   await expect(page.fillElement(old, 'x')).rejects.toThrow('There is no element')
   expect(await refOf('Name')).toBe(kept)
+  expect(() => refs.find(new ElementRefs().name(refs.find(kept)))).toThrow('There is no element')
 })
 
 test('keys and the clipboard', async () => {

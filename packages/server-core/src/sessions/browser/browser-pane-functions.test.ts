@@ -7,16 +7,17 @@ let windows: BrowserInstanceInfo[]
 const panes = {
   listInstances: () => windows,
   getInstance: vi.fn(),
-  createForSession: vi.fn(() => 'own'),
+  createForSession: vi.fn<() => string>(),
   navigate: vi.fn(async (_id: string, url: string) => ({ url, title: 'Page' })),
+  typeText: vi.fn(),
   bindSession: vi.fn(),
   focus: vi.fn(),
   destroyInstance: vi.fn(),
   hide: vi.fn(),
   clearDadudControl: vi.fn(),
 } satisfies Partial<BrowserPaneManager>
-const session = { id: 'one' }
-const fns = createBrowserPaneFns(panes as unknown as BrowserPaneManager, session, { info: vi.fn() })
+let session: { id: string }
+let fns: ReturnType<typeof createBrowserPaneFns>
 
 function addWindow(id: string, fields: Partial<BrowserInstanceInfo>): void {
   const window = { id, title: id, url: 'about:blank', isVisible: true, ownerType: 'session', ...fields }
@@ -25,7 +26,10 @@ function addWindow(id: string, fields: Partial<BrowserInstanceInfo>): void {
 
 beforeEach(() => {
   vi.clearAllMocks()
+  panes.createForSession.mockReturnValue('own')
   windows = []
+  session = { id: 'one' }
+  fns = createBrowserPaneFns(panes as unknown as BrowserPaneManager, session, { info: vi.fn() })
 })
 
 test('page operations work in the session’s own window, whatever its id is now', async () => {
@@ -34,7 +38,25 @@ test('page operations work in the session’s own window, whatever its id is now
   session.id = 'renamed'
   await fns.navigate('https://b.test')
   expect(panes.createForSession).toHaveBeenLastCalledWith('renamed', { show: false })
-  session.id = 'one'
+})
+
+test('what was meant for a page that is gone happens in no other', async () => {
+  for (const id of ['shop', 'popup']) addWindow(id, { ownerSessionId: 'one' })
+  await fns.focusWindow('popup')
+  panes.createForSession.mockReturnValue('shop')
+  windows.pop()
+  await expect(fns.type('secret')).rejects.toThrow('Nothing was done')
+  expect(await fns.closeWindow()).toMatchObject({ action: 'noop' })
+  expect([panes.typeText, panes.destroyInstance].map(({ mock }) => mock.calls)).toEqual([[], []])
+  await fns.navigate('https://a.test')
+  await fns.type('public')
+  expect(panes.typeText).toHaveBeenCalledExactlyOnceWith('shop', 'public')
+})
+
+test('a window command without a name is for the window that the agent knows', async () => {
+  for (const id of ['shop', 'popup']) addWindow(id, { ownerSessionId: 'one' })
+  await fns.focusWindow('popup')
+  expect(await fns.closeWindow()).toMatchObject({ affectedIds: ['popup'] })
 })
 
 describe('a window command', () => {

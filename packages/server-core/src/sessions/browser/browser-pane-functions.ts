@@ -12,6 +12,27 @@ import {
   resolveLifecycleWindowTarget,
 } from './browser-window-target'
 
+/** They show the agent which page it has. */
+const LOOKS: (keyof BrowserPageOperations)[] = [
+  'navigate',
+  'getAccessibilitySnapshot',
+  'screenshot',
+  'screenshotRegion',
+]
+/** They name nothing that only one page has, and would do something in any. */
+const ACTS_ANYWHERE: (keyof BrowserPageOperations)[] = [
+  'clickAtCoordinates',
+  'drag',
+  'typeText',
+  'sendKey',
+  'evaluate',
+  'goBack',
+  'goForward',
+]
+
+/** The page that each session's agent knows itself in. It is closed by the user or by itself at any time. */
+const knownPages = new WeakMap<object, string>()
+
 /**
  * One session's hold on the browser, for its agent's browser tool. What it does in a page happens in the session's own
  * window, which is made when needed and not brought to the front. The session may take another id at any time.
@@ -34,6 +55,13 @@ export function createBrowserPaneFns(
       const instanceId = panes.createForSession(session.id, { show: false })
       const ids = `session=${session.id} instance=${instanceId}`
       log.info(`[browser-pane] tool target resolved: ${toolLabel} ${ids} ${describe(instanceId)}`)
+      const known = knownPages.get(session)
+      if (!known || LOOKS.includes(name)) knownPages.set(session, instanceId)
+      else if (known !== instanceId && ACTS_ANYWHERE.includes(name)) {
+        throw new Error(
+          `Nothing was done: you don't have the page in ${known} any more, and this would reach the one in ${instanceId}. Take a snapshot first.`,
+        )
+      }
       const operation = panes[name] as (id: string, ...args: unknown[]) => unknown
       return operation.call(panes, instanceId, ...args)
     }
@@ -45,6 +73,7 @@ export function createBrowserPaneFns(
     const instanceId = background
       ? panes.createForSession(session.id, { show: false })
       : panes.focusBoundForSession(session.id)
+    knownPages.set(session, instanceId)
     const ids = `session=${session.id} instance=${instanceId} background=${background}`
     log.info(`[browser-pane] route decision: browser_open ${ids} ${describe(instanceId)}`)
     return { instanceId }
@@ -55,7 +84,7 @@ export function createBrowserPaneFns(
     if (windows.length === 0) throw new Error('No browser windows available to focus. Use "open" first.')
     const target = requestedId
       ? windows.find(({ id }) => id === requestedId)
-      : findOwnWindow(windows, session.id)
+      : findOwnWindow(windows, session.id, knownPages.get(session))
     if (!target) {
       const hint =
         'No browser window is currently bound to this session. Use "open --foreground" to create or reuse one.'
@@ -64,6 +93,7 @@ export function createBrowserPaneFns(
     const lock = explainLock(target, session.id)
     if (lock) throw new Error(lock)
     panes.bindSession(target.id, session.id)
+    knownPages.set(session, target.id)
     panes.focus(target.id)
     const { title = target.title, currentUrl: url = target.url } = panes.getInstance(target.id) ?? {}
     return { instanceId: target.id, title, url }
@@ -80,6 +110,7 @@ export function createBrowserPaneFns(
       session.id,
       command,
       requestedInstanceId,
+      knownPages.get(session),
     )
     const { action, reason } = target ? work(target.id) : { action: 'noop' as const, reason: refusal }
     const ids = `session=${session.id} requested=${requestedInstanceId ?? 'auto'}`
@@ -150,7 +181,13 @@ export function createBrowserPaneFns(
           }),
     closeWindow: async (requestedId?: string) =>
       changeWindow('close', requestedId, (id) => {
+        const known = knownPages.get(session)
+        if (!requestedId && known && known !== id) {
+          const reason = `You don't have ${known} any more. "close ${id}" would close another one.`
+          return { action: 'noop', reason }
+        }
         panes.destroyInstance(id)
+        if (known === id) knownPages.delete(session)
         return { action: 'closed' }
       }),
     hideWindow: async (requestedId?: string) =>
