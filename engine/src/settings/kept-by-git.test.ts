@@ -56,6 +56,7 @@ test('git shows forbidden files that have changed to nobody, and all others as e
   setPermissionRules('user', '', 'deny', ['Read(new)'])
   expect(judge('git add -A && git diff --cached')).toBe('refuse')
   expect(judge('git add a && git diff --cached')).toBe('allow')
+  expect(judge('git grep key')).toBe('allow')
 
   setPermissionRules('user', '', 'deny', ['Edit(a)'])
   for (const line of [

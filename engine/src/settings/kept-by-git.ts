@@ -50,7 +50,7 @@ function attempt(
     return askGit(folder, question, settings)
   } catch (error) {
     // Then the command itself does nothing either.
-    return /unknown revision|bad revision/.test(errorText(error)) ? '' : undefined
+    return /^fatal: .*(unknown|bad) revision/m.test(errorText(error)) ? '' : undefined
   }
 }
 

@@ -33,13 +33,14 @@ const FOLDER_READERS = new Map<string, FolderReader>([
   ['get-childitem', LISTING],
 ])
 
-/** `ag` and `git grep` search like `rg`, which by their options they also do in files that git does not keep. */
+/** `ag` searches like `rg`, and so does `git grep` by options for files that git does not keep. */
 function toSearch(line: readonly string[]): readonly string[] {
   const [program = '', ...words] = line
   if (program === 'ag') return ['rg', ...words]
   if (program === 'diff') return [program, ...words.map((word) => (word === '-x' ? '--exclude' : word))]
   const start = words.findIndex((word, i) => !word.startsWith('-') && !/^-[Cc]$/.test(words[i - 1] ?? ''))
-  return isGit([program]) && words[start] === 'grep' ? ['rg', ...words.slice(start + 1)] : line
+  const isOutside = words.some((word) => /^--(untracked|no-index|no-exclude)/.test(word))
+  return isGit([program]) && words[start] === 'grep' && isOutside ? ['rg', ...words.slice(start + 1)] : line
 }
 
 export function findFolderReader(line: readonly string[]): FolderReader | undefined {

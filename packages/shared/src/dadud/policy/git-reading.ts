@@ -50,6 +50,10 @@ const ONLY_SHELL_KNOWS = /[$`]|\{\}/
 
 const isOption = (word: string) => word.startsWith('-')
 
+/** What stands behind `--`, where there is nothing but paths. */
+const listPaths = (words: readonly string[]) =>
+  words.includes('--') ? words.slice(words.indexOf('--') + 1) : []
+
 function findChanges(command: string, words: readonly string[]): GitReading | undefined {
   const isPatch = words.some((word) => PATCH.test(word))
   const isSummary = !/^(diff|show)$/.test(command) || words.some((word) => SUMMARY.test(word))
@@ -72,14 +76,14 @@ function findStashed(words: readonly string[]): GitReading | undefined {
 
 /** For `git format-patch a`, which writes all that came after. */
 function findPatches(words: readonly string[]): GitReading {
-  const start = words.indexOf('--')
-  const [before, paths] = start < 0 ? [words, []] : [words.slice(0, start), words.slice(start)]
+  const paths = listPaths(words)
+  const before = words.slice(0, words.length - paths.length)
   const counts = before.filter((word) => /^-\d+$/.test(word))
   const states = before.filter((word, i) => !isOption(word) && before[i - 1] !== '-o')
   const since = (state: string) => (state.includes('..') ? state : `${state}..`)
   const chosen =
     counts.length > 0 ? [...counts, ...states] : (states.length > 0 ? states : ['@{u}']).map(since)
-  return { question: ['log', ...NAMES_ONLY, '--format=', ...chosen, ...paths], isCopy: true }
+  return { question: ['log', ...NAMES_ONLY, '--format=', ...chosen, '--', ...paths], isCopy: true }
 }
 
 /** What would be lost of files that have changed since. */
@@ -120,7 +124,7 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
       if (words[0] === 'show') return findStashed(words.slice(1))
       if (words[0] === 'list') return findKept('reflog', words)
       if (!/^(push|save|-.*|)$/.test(words[0] ?? '')) return undefined
-      return findPutBack(['HEAD', '--', ...words.slice(words.indexOf('--')).slice(1)])
+      return findPutBack(['HEAD', '--', ...listPaths(words)])
     case 'reset':
       return words.includes('--hard') ? findPutBack([named[0] ?? 'HEAD', '--']) : undefined
     case 'switch':
@@ -136,11 +140,12 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
       return words.some((word) => /^(-\w*f|--force)/.test(word)) ? { question, isChange: true } : undefined
     }
     case 'grep': {
-      const start = words.indexOf('--')
       const isPatternOption = (word = '') => /^-\w*[ef]$/.test(word)
       const others = words.filter((word, i) => !isOption(word) && !isPatternOption(words[i - 1]))
       const behindPattern = others.slice(words.some(isPatternOption) ? 0 : 1)
-      const paths = start < 0 ? behindPattern.filter((word) => !REVISION.test(word)) : words.slice(start + 1)
+      const paths = words.includes('--')
+        ? listPaths(words)
+        : behindPattern.filter((word) => !REVISION.test(word))
       // What is no path is a state, in which all is searched.
       return { question: [...LIST_KEPT, '--error-unmatch', '--', ...paths] }
     }
@@ -176,6 +181,7 @@ export function findStaging([program, command = '', ...words]: readonly string[]
 export function findNamesQuestion([command = '', ...words]: readonly string[]):
   readonly string[] | undefined {
   if (command === 'status') return findStaging(['git', 'add'])?.question
+  if (command === 'grep') return findGitReading(['git', command, ...words], false)?.question
   const isNaming = /^(diff|show|log)$/.test(command) && words.some((word) => /^--name-/.test(word))
   return isNaming ? findGitReading(['git', command, '-p', ...words], false)?.question : undefined
 }
@@ -191,7 +197,7 @@ export function findGitReading(
   const isUnknown = (word: string) => ONLY_SHELL_KNOWS.test(word)
   // Whoever goes to another branch changes nothing that matters here.
   if (!found || found.isChange || !(isToldNames || words.some(isUnknown))) return found
-  const [, ...paths] = words.includes('--') ? words.slice(words.indexOf('--')) : []
+  const paths = listPaths(words)
   const isLimited = paths.length > 0 && !isToldNames && !paths.some(isUnknown)
   return { ...found, question: isLimited ? [...LIST_KEPT, '--', ...paths] : ALL_KEPT }
 }
