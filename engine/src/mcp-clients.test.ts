@@ -1,3 +1,4 @@
+import { isUnanswered } from '@lumet/shared/mcp/mcp-requests'
 import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { randomInt, randomUUID } from 'node:crypto'
@@ -112,6 +113,13 @@ test('a server whose settings were changed lets go of its files before it is sta
     await endFormerConnections(server)
     await callServerTool(server, 'execute_select_sql', {}, { session: 'one' })
   }
+})
+
+test('a call whose server could not be started is not told as one that may have been done', async () => {
+  const server: McpServer = { name: 'test', transport: 'stdio', command: process.execPath, args: ['-e', ''] }
+  const error: unknown = await callServerTool(server, 'drop_table', {}).catch((reason: unknown) => reason)
+  expect(error).toBeInstanceOf(Error)
+  expect(isUnanswered(error)).toBe(false)
 })
 
 test('where only the last connection is answered, sessions share it', async () => {

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { waitAtMost } from '@lumet/core/time-limit'
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideInAnswer, hideInError } from '@lumet/shared/mcp/hide-access-keys'
@@ -152,7 +153,8 @@ async function connect(server: McpServer, transport: Transport, forget: () => vo
     return client
   } catch (error) {
     await client.close().catch(() => {})
-    throw error
+    // A plain one: callers must not take it for a call that the server has got.
+    throw new Error(errorText(error))
   }
 }
 
