@@ -1,6 +1,7 @@
 import type { TableRow } from './table-types'
 import { asText } from './table-values'
-import { PLAIN_NUMBER, readCommaAmount, sizeOf } from './value-sizes'
+import { PLAIN_NUMBER } from './value-sizes'
+import { createColumnReader } from './written-column'
 
 export interface TableOrder {
   key: string
@@ -35,10 +36,9 @@ const CODE = /^\d+\.\d+[.-]/
 export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, language: string): TableRow[] {
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
   const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
-  const sized = rows.map((row): SizedRow => {
-    const value = row[key]
-    return { row, value, size: sizeOf(value) ?? readCommaAmount(asText(value)) }
-  })
+  const values = rows.map((row) => row[key])
+  const read = createColumnReader(values, language)
+  const sized = rows.map((row, i): SizedRow => ({ row, value: values[i], size: read(values[i]) }))
   const areCodes = sized.some(({ value, size }) => size === undefined && CODE.test(asText(value)))
   sized.sort((a, b) => {
     if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))

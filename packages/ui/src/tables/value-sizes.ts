@@ -22,12 +22,6 @@ export function readWrittenFigure(text: string): number | undefined {
   return unit && Number(`${text.replace(/[^\d.-]/g, '')}e${ZEROS[unit.unit ?? ''] ?? 0}`)
 }
 
-/** As databases write money in many languages, such as -1.234,50 €. Spreadsheets read them otherwise. */
-const COMMA_AMOUNT = /^(?=.*\p{Sc})-?(\p{Sc}\s?)?-?(\d{1,3}([.\s]\d{3})+|\d+),\d\d(\s?\p{Sc})?$/u
-
-export const readCommaAmount = (text: string): number | undefined =>
-  COMMA_AMOUNT.test(text) ? Number(text.replace(/[^\d,-]/g, '').replace(',', '.')) : undefined
-
 /** Of a time such as 02:30:00.25, a longer one with a sign, or an offset such as -0130. */
 function toSeconds(clock: string): number {
   const [hours = 0, minutes = 0, seconds = 0] = clock
