@@ -139,13 +139,34 @@ const isLimited = ([program, time, command]: readonly Word[]) =>
 const nameTest = (words: string[]) =>
   words[0] === '[' && words.at(-1) === ']' ? ['test', ...words.slice(1, -1)] : words
 
+/** Messages of several lines are given as `"$(cat <<'END' …)"`, which is no more than a text in quotes. */
+function writeOutText<Item extends Command['suffix'][number] | Command['prefix'][number]>(
+  item: Item,
+): Item | Word {
+  if (item.type !== 'Word' || item.parts?.length !== 1) return item
+  const [part] = item.parts
+  const [expansion, ...others] = part?.type === 'DoubleQuoted' ? part.parts : []
+  if (expansion?.type !== 'CommandExpansion' || others.length > 0) return item
+  const [line, ...lines] = expansion.script?.commands ?? []
+  const command = line?.command
+  if (command?.type !== 'Command' || line?.background || lines.length > 0) return item
+  const [heredoc, ...words] = command.suffix
+  const isPlain = command.name?.text === 'cat' && command.prefix.length + words.length === 0
+  if (!isPlain || heredoc?.type !== 'HereDoc' || heredoc.operator !== '<<' || !heredoc.delimiter?.quoted)
+    return item
+  const value = heredoc.body.text.replace(/\n+$/, '')
+  const text = `'${value.replaceAll("'", "'\\''")}'`
+  return { ...item, text, value, parts: [{ type: 'SingleQuoted', text, value }] }
+}
+
 function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
   const { consent } = walk
   let words: Word[] = name ? [name] : []
   if (name) checkWord(name)
   const settings: string[] = []
   let { isFed } = walk
-  for (const item of [...prefix, ...suffix]) {
+  for (const given of [...prefix, ...suffix]) {
+    const item = consent ? writeOutText(given) : given
     if (item.type === 'Assignment') {
       const { text, value, index } = item
       // Behind a command such as `export`, it stays.
