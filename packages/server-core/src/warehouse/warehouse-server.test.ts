@@ -725,12 +725,12 @@ test('knowledge is found by its words, within what the data source may see', asy
   const table = join(homedir(), '字典.csv')
   writeFileSync(
     table,
-    `sep=,\r\n字段,含义\n${Array.from({ length: 200 }, (_, i) => `c${i},"第 ${i} 个\n字段"`).join('\n')}`,
+    `sep=,\r\n字段,含义\n${Array.from({ length: 200 }, (_, i) => `c${i},"第 ${i} 个\n\n# 字段"`).join('\n')}`,
   )
   const { document_id } = await call('kb_add_document_from_file', { base_id, path: table })
   const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
   expect(passages.length).toBeGreaterThan(1)
-  for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n字段"$/)
+  for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n # 字段"$/)
   // So it is with a table in Markdown, whose figures also stay whole.
   const rows = Array.from({ length: 200 }, (_, i) => `| c${i} | ${i}.50 |`).join('\n')
   const prices = { base_id, title: '价格', content: `| 旧 | 新 |\n| --- | --- |\n${rows}` }

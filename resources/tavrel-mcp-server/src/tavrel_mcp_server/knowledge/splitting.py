@@ -71,6 +71,11 @@ def _records(table: str) -> list[str]:
     """The records of a CSV text: a quoted value may hold lines. A stray quote doesn't join all that follow it."""
     records: list[str] = []
     for line in re.split(r"\r\n?|\n", table.strip()):
+        if records and not line.strip():
+            continue
+        if records and _HEADING.match(line):
+            # It stands within a value, and is no heading of the records behind it.
+            line = " " + line
         if records and records[-1].count('"') % 2 and len(records[-1]) + len(line) < LARGEST_PASSAGE // 3:
             records[-1] += "\n" + line
         else:
