@@ -1,4 +1,5 @@
 import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react'
+import { markFigure } from './mark-figure'
 import { findPlace, HEADER } from './marked-cells'
 
 type Anchor = [node: Node | null, offset: number]
@@ -107,4 +108,4 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** What the browser's marking lacks in a table of which only the rows in view are drawn. */
-export const marking = { onPointerDown, onClick, onKeyDown }
+export const marking = { onPointerDown, onClick, onDoubleClick: markFigure, onKeyDown }

@@ -9,6 +9,10 @@ test('a table keeps its order when it is copied or shown large', async () => {
   await expect.poll(firstCell).not.toBe(first)
   const smallest = await firstCell()
 
+  // A figure is marked with its signs.
+  await page.getByRole('cell', { name: '-3.2%' }).dblclick()
+  expect(await page.evaluate(() => String(getSelection()))).toBe('-3.2%')
+
   await page.evaluate(() => {
     navigator.clipboard.writeText = (text) => {
       document.title = text.split('\n')[1]!
