@@ -17,7 +17,7 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   date: /^(-[^-]*s|--s)/,
   awk: /^(-[filE]|--(fil|i|l|e|s))/,
   // What follows the first of its commands may write or run. To a pattern, the blank between them ends a word.
-  sed: /^\d+(,(\d+|\$))?p\s/,
+  sed: /^[\d,$;p]*p\s/,
   // The index of an array is computed, and a command in it runs.
   test: /^-[vR]$/,
 }
