@@ -71,6 +71,9 @@ test('neither a folder in the lock’s place nor a clock that was put back holds
   // The number belongs to another process by now.
   writeFileSync(`${path}.lock`, `${process.ppid} left`)
   utimesSync(`${path}.lock`, later, later)
+  // Nor does one that was killed while it took such a lock away.
+  writeFileSync(`${path}.lock.removal`, '')
+  utimesSync(`${path}.lock.removal`, 0, 0)
   expect(withFileLockSync(path, () => 'done')).toBe('done')
   expect(readdirSync(folder).filter((name) => name.startsWith('odd'))).toEqual([])
 })
@@ -79,7 +82,7 @@ test.skipIf(process.platform === 'win32')(
   'a left lock that can’t be taken away is an error, not a wait for ever',
   () => {
     // With what the lock is renamed to, the name is too long.
-    const path = join(folder, 'x'.repeat(240))
+    const path = join(folder, 'x'.repeat(250))
     writeFileSync(`${path}.lock`, '999999999 left')
     expect(() => withFileLockSync(path, () => 'done')).toThrow('ENAMETOOLONG')
   },

@@ -1,16 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import {
-  closeSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isProcessRunning, processPlace } from './process-running'
+import { sleepSync } from './sleep-sync'
 
 const LONGEST_WORK_MS = 5000
 /** A server that keeps the files may have another time. */
@@ -37,12 +29,16 @@ export function withFileLockSync<T>(path: string, work: () => T): T {
 }
 
 function acquire(lock: string): () => void {
-  const owner = `${process.pid} ${randomUUID()} ${processPlace}`
   for (;;) {
+    const owner = `${process.pid} ${randomUUID()} ${processPlace} ${Date.now()}`
     try {
       createLock(lock, owner)
       return () => {
-        if (readOwner(lock) === owner) rmSync(lock, { force: true })
+        try {
+          if (readOwner(lock) === owner) rmSync(lock, { force: true })
+        } catch {
+          // The work is done all the same, and soon the lock counts as left behind.
+        }
       }
     } catch (error) {
       if (!isTaken(error)) throw error
@@ -72,36 +68,37 @@ function isTaken(error: unknown): boolean {
 
 /** A process that was killed leaves its lock behind. */
 function removeAbandoned(lock: string): boolean {
-  const owner = readOwner(lock)
-  if (owner === undefined) return true
-  if (!isAbandoned(lock, owner)) return false
-  const aside = `${lock}.${randomUUID()}`
+  if (!isAbandoned(lock)) return false
+  // One process at a time: a second one would remove the lock that somebody has made since.
+  const removal = `${lock}.removal`
   try {
-    renameSync(lock, aside)
+    closeSync(openSync(removal, 'wx'))
   } catch (error) {
-    // Somebody else removed it.
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return true
+    if (!isTaken(error)) throw error
+    if (isAbandoned(removal)) rmSync(removal, { force: true })
+    return false
+  }
+  try {
+    if (isAbandoned(lock)) rmSync(lock, { force: true, recursive: true })
+    return true
+  } catch (error) {
     // Windows refuses while another process has it open. Elsewhere it is refused for good, as in a read-only folder.
     if (process.platform === 'win32') return false
     throw error
+  } finally {
+    rmSync(removal, { force: true })
   }
-  try {
-    // Another waiting process may have been faster, and this is its new lock.
-    if (readOwner(aside) === owner) rmSync(aside, { force: true, recursive: true })
-    else renameSync(aside, lock)
-  } catch {
-    // Under its new name it holds nobody up.
-  }
-  return true
 }
 
-function isAbandoned(lock: string, owner: string): boolean {
+function isAbandoned(lock: string): boolean {
+  const owner = readOwner(lock)
   const stats = statSync(lock, { throwIfNoEntry: false })
-  if (!stats) return false
-  const age = Date.now() - stats.mtimeMs
+  if (owner === undefined || !stats) return false
+  const [pid, , place = processPlace, since] = owner.split(' ')
+  // Who keeps the files may have another time than who works with them.
+  const age = Date.now() - (Number(since) || stats.mtimeMs)
   // The clock was put back since, as after a power cut: nobody is to wait until it is that late again.
   if (age > LONGEST_WORK_MS || age < -LARGEST_SKEW_MS) return true
-  const [pid, , place = processPlace] = owner.split(' ')
   return place === processPlace && Number(pid) > 0 && !isProcessRunning(Number(pid))
 }
 
@@ -112,8 +109,4 @@ function readOwner(lock: string): string | undefined {
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : ''
   }
-}
-
-function sleepSync(ms: number): void {
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
 }
