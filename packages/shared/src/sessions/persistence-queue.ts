@@ -1,8 +1,9 @@
-import { open, rename } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import { debug } from '@lumet/core/scoped-logger'
 import { passIfDriveCannot } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
+import { replaceFile } from '../utils/replace-file'
 import { diskFullError, tellIfDiskIsFull } from '../utils/storage-problems'
 import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
 import { ensureSessionDir, getSessionFilePath, getSessionPath } from './session-folders'
@@ -190,7 +191,7 @@ export class SessionPersistenceQueue {
       await file.close()
     }
     if (!onDisk) setDamagedFileAside(path)
-    await rename(temporary, path)
+    await replaceFile(temporary, path)
     debug(`[PersistenceQueue] Wrote session ${session.id}`)
   }
 }

@@ -14,6 +14,7 @@ import {
 import { join } from 'node:path'
 import { isProcessRunning, processPlace } from './process-running'
 import { readRegularFileSync } from './regular-files'
+import { replaceFileSync } from './replace-file'
 import { tellIfDiskIsFull } from './storage-problems'
 
 /** Tells in a temporary file's name whose process number it has. */
@@ -57,7 +58,7 @@ export function atomicWriteFileSync(
       closeSync(file)
     }
     options.beforeReplace?.()
-    renameSync(temporary, path)
+    replaceFileSync(temporary, path)
   } catch (error) {
     try {
       rmSync(temporary, { force: true })
