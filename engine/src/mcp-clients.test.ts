@@ -110,7 +110,7 @@ test('a server whose settings were changed lets go of its files before it is sta
       cwd,
       env: { LEVEL },
     }
-    await endFormerConnections(server)
+    await endFormerConnections(cwd, [server])
     await callServerTool(server, 'execute_select_sql', {}, { session: 'one' })
   }
 })

@@ -313,11 +313,13 @@ export function closeIdleServers(): () => void {
   return () => clearInterval(timer)
 }
 
-/** Once the settings say something else of a server: its files may still be held. */
-export async function endFormerConnections(server: McpServer): Promise<void> {
-  const target = describeTarget(server)
-  const isFormer = (known: Connection) =>
-    known.server.name === server.name && known.server.cwd === server.cwd && known.target !== target
+/** Ends what the settings of a folder had before and no longer name so: its files may still be held. */
+export async function endFormerConnections(cwd: string, ofSettings: McpServer[], others: McpServer[] = []) {
+  const isFormer = ({ server, target }: Connection) => {
+    if (others.some(({ name }) => name === server.name)) return false
+    const now = ofSettings.find(({ name }) => name === server.name)
+    return now ? now.cwd === server.cwd && describeTarget(now) !== target : server.cwd === cwd
+  }
   await Promise.all([...connections].filter(isFormer).map(leaveConnection))
 }
 

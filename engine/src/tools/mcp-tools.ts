@@ -184,23 +184,22 @@ export async function loadMcpTools(
     const { env, headers } = server
     const valueOf = scope === 'workspace' ? valueForWorkspace : valueForUser
     return toMcpServer(name, {
+      cwd: session.cwd,
       ...server,
       ...(env && { env: expandVariables(env, valueOf) }),
       ...(headers && { headers: expandVariables(headers, valueOf) }),
     })
   })
-  const servers = new Map(
-    [...configured, ...session.mcpServers, ...clientServers].map((server) => [server.name, server]),
-  )
+  const others = [...session.mcpServers, ...clientServers].map((server) => ({ cwd: session.cwd, ...server }))
+  await untilAborted(endFormerConnections(session.cwd, configured, others), signal)
+  const servers = new Map([...configured, ...others].map((server) => [server.name, server]))
   const tools = new Map<string, Tool>()
   await Promise.all(
     [...servers.values()].map(async (server) => {
       try {
-        const here = { cwd: session.cwd, ...server }
-        if (configured.includes(server)) await endFormerConnections(here)
-        const definitions = await listInTime(here, session.id, signal, onWaiting)
+        const definitions = await listInTime(server, session.id, signal, onWaiting)
         for (const definition of definitions) {
-          const tool = toTool(here, definition)
+          const tool = toTool(server, definition)
           if (tool.isFromApp || !tools.get(tool.name)?.isFromApp) tools.set(tool.name, tool)
         }
       } catch (error) {
