@@ -6,6 +6,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { buildMcpServer } from '@lumet/shared/sources/source-servers'
@@ -719,9 +720,14 @@ test('knowledge is found by its words, within what the data source may see', asy
   })
   expect(refused.error).toContain('a password in line 2')
   expect(refused.error).not.toContain('hunter2')
-  const path = join(homedir(), 'letters only.pdf')
-  writeFileSync(path, '%PDF-1.4\nstream\nGasc]95OEV*J~>\nendstream')
-  expect((await call('kb_add_document_from_file', { base_id, path })).error).toContain('只支持文本文件')
+  for (const [name, text] of [
+    ['letters only.pdf', '%PDF-1.4\nstream\nGasc]95OEV*J~>\nendstream'],
+    ['saved page.mhtml', 'From: <Saved by Blink>\n\n<p>=E9=80=80=\n=E8=B4=A7'],
+  ] as const) {
+    const path = join(homedir(), name)
+    writeFileSync(path, text)
+    expect((await call('kb_add_document_from_file', { base_id, path })).error).toContain('只支持文本文件')
+  }
   const table = join(homedir(), '字典.csv')
   writeFileSync(
     table,
@@ -935,6 +941,14 @@ test('a web page becomes a document, and only http and https are fetched, after 
     response.setHeader('content-type', 'text/html')
     // 退货 in the encoding of older Chinese pages.
     if (decodeURI(request.url!) === '/旧 页面?版=1') return response.end(Buffer.from('cdcbbbf5', 'hex'))
+    // The last sign is cut in two, and the page packed though nobody asked for that.
+    if (request.url === '/packed') {
+      const page = Buffer.concat([
+        Buffer.from('<meta charset="gbk">'),
+        Buffer.from('cdcbbbf5cdcbbbf5cdcbbb', 'hex'),
+      ])
+      return response.setHeader('content-encoding', 'gzip').end(gzipSync(page))
+    }
     // Each of them could end anywhere.
     if (request.url === '/login') return response.end('<h1>Sign in</h1>')
     if (request.url === '/notes?en')
@@ -996,6 +1010,10 @@ test('a web page becomes a document, and only http and https are fetched, after 
   const old = await call('kb_add_document_from_url', { base_id, url: `${address}/旧 页面?版=1` })
   expect(await call('kb_list_chunks', { document_id: old.document_id as string })).toMatchObject([
     { content: '退货' },
+  ])
+  const packed = await call('kb_add_document_from_url', { base_id, url: `${address}/packed` })
+  expect(await call('kb_list_chunks', { document_id: packed.document_id as string })).toMatchObject([
+    { content: '退货退货退\uFFFD' },
   ])
   const refusal = /Only http and https|not allowed/
   expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)

@@ -71,9 +71,8 @@ def _guess_old_charset(content: bytes) -> str:
     return _guess_western_charset(content) if found.count(b"") * 2 > len(found) else "gb18030"
 
 
-def _is_damaged_utf8(content: bytes) -> bool:
-    """A file that was cut off, or holds a line of another encoding. By chance, few signs of others are some of UTF-8."""
-    text = content.decode("utf-8", "replace")
+def _has_few_gaps(text: str) -> bool:
+    """Its file was cut off, or holds a line of another encoding. By chance, few signs of others can be read."""
     return sum(sign > "\x7f" for sign in text) > 4 * text.count("\ufffd")
 
 
@@ -83,11 +82,14 @@ def decode(content: bytes, charset: str | None = None) -> str | None:
     # Japanese mails are written in plain bytes, which UTF-8 would take for letters.
     mail = "iso2022_jp" if b"\x1b$" in content else None
     names = [_MARKS.get(content[:2]), charset, mail, "utf-8-sig", meta and meta[1].decode("ascii", "replace")]
-    guess = None if _is_damaged_utf8(content) else _guess_old_charset(content)
-    for name in filter(None, [*names, guess]):
+    # A guess would read nearly anything, be it as gibberish.
+    guess = None if _has_few_gaps(content.decode("utf-8", "replace")) else _guess_old_charset(content)
+    tries = [(name, "strict") for name in [*names, guess] if name] + [(name, "replace") for name in names if name]
+    for name, errors in tries:
         try:
-            text = content.decode("utf-8-sig" if name.lower() in ("utf-8", "utf8") else name)
+            text = content.decode("utf-8-sig" if name.lower() in ("utf-8", "utf8") else name, errors)
         except (LookupError, UnicodeDecodeError):
             continue
-        return None if "\0" in text else text
-    return None if guess or b"\0" in content else content.decode("utf-8", "replace")
+        if errors == "strict" or _has_few_gaps(text) or text.count("\ufffd") * 100 < len(text):
+            return None if "\0" in text else text
+    return None

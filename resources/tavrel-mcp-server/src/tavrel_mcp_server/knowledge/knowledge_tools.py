@@ -17,6 +17,8 @@ from .web_pages import fetch_page
 LARGEST_FILE = 10 * 1024 * 1024
 # Also where all their bytes are letters, only their programs can read them.
 DOCUMENT_MARKS = (b"%PDF-", b"{\\rtf")
+# Pages that a browser or Word saved with their pictures write letters and line ends in figures.
+PACKED_PAGES = (".mht", ".mhtml")
 DONE = {"success": True}
 # Set by the app for its own pages, which also search without a data source; an agent sees what its session may.
 SEES_ALL = "TAVREL_KB_SEES_ALL"
@@ -112,10 +114,10 @@ def _read_file(path: Path) -> str:
         raise ToolError("没有找到该文件，请检查路径是否完整") from None
     except OSError as error:
         raise ToolError(f"文件无法读取：{error.strerror}") from None
-    text = None if content.startswith(DOCUMENT_MARKS) else decode(content)
+    kind = path.suffix.lower()
+    text = None if content.startswith(DOCUMENT_MARKS) or kind in PACKED_PAGES else decode(content)
     if text is None:
         raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）；PDF、Word、Excel 文件请先另存为其中一种")
-    kind = path.suffix.lower()
     if kind in (".csv", ".tsv"):
         # Here its lines are still those of the file.
         documents.refuse_secrets(text)

@@ -6,6 +6,7 @@ import time
 import urllib.error
 import urllib.parse
 import urllib.request
+import zlib
 
 from ..tool_registry import ToolError
 from .decoding import decode
@@ -58,14 +59,19 @@ def fetch_page(address: str) -> tuple[str, str, str]:
                     raise ToolError("The page is larger than 5 MB.")
                 if time.monotonic() - started > SECONDS:
                     raise ToolError(f"The page took longer than {SECONDS} seconds.")
+            if answer.headers.get("Content-Encoding") == "gzip":
+                # Nobody asked for that, but some stores keep their pages so.
+                content = zlib.decompressobj(16 + zlib.MAX_WBITS).decompress(content, LARGEST_BYTES)
             charset = answer.headers.get_content_charset()
             asked, found = (urllib.parse.urlsplit(each) for each in (request.full_url, answer.geturl()))
             led_to = f"{found.scheme}://{found.netloc}{found.path}" if _page_of(found) != _page_of(asked) else ""
     except urllib.error.HTTPError as error:
         raise ToolError(f"The address answered {error.code} {error.reason}.") from None
-    except (OSError, ValueError) as error:
+    except (OSError, ValueError, zlib.error) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
-    text = decode(content, charset) or content.decode("utf-8", "replace")
+    text = decode(content, charset)
+    if text is None:
+        raise ToolError("The address gives no text that can be read.")
     if not led_to and PASSWORD_FIELD.search(text):
         # Many sites ask for a sign-in at the very address.
         led_to = ASKS_PASSWORD
