@@ -27,6 +27,7 @@ function addWindow(id: string, fields: Partial<BrowserInstanceInfo>): void {
 beforeEach(() => {
   vi.clearAllMocks()
   panes.createForSession.mockReturnValue('own')
+  panes.getInstance.mockReturnValue(undefined)
   windows = []
   session = { id: 'one' }
   fns = createBrowserPaneFns(panes as unknown as BrowserPaneManager, session, { info: vi.fn() })
@@ -51,9 +52,12 @@ test('what was meant for a page that is gone happens in no other', async () => {
   await fns.navigate('https://a.test')
   await fns.type('public')
   expect(panes.typeText).toHaveBeenCalledExactlyOnceWith('shop', 'public')
+  // Between the agent's turns, the user goes on in the same window.
+  panes.getInstance.mockReturnValue({ currentUrl: 'https://bank.test' })
+  await expect(fns.type('secret')).rejects.toThrow('Nothing was done')
 })
 
-test('a window command without a name is for the window that the agent knows', async () => {
+test('a window command without a name is for the window that the agent saw last', async () => {
   for (const id of ['shop', 'popup']) addWindow(id, { ownerSessionId: 'one' })
   await fns.focusWindow('popup')
   expect(await fns.closeWindow()).toMatchObject({ affectedIds: ['popup'] })

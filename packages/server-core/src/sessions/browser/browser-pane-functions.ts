@@ -30,8 +30,15 @@ const ACTS_ANYWHERE: (keyof BrowserPageOperations)[] = [
   'goForward',
 ]
 
-/** The page that each session's agent knows itself in. It is closed by the user or by itself at any time. */
-const knownPages = new WeakMap<object, string>()
+interface SeenPage {
+  instanceId: string
+  url?: string
+  /** Between the agent's turns, the user or another agent has gone on to another page there. */
+  isLeft?: boolean
+}
+
+/** The page that each session's agent has seen last. It may also be closed at any time. */
+const seenPages = new WeakMap<object, SeenPage>()
 
 /**
  * One session's hold on the browser, for its agent's browser tool. What it does in a page happens in the session's own
@@ -52,18 +59,26 @@ export function createBrowserPaneFns(
     name: Name,
   ): BrowserPageOperations[Name] => {
     const work = async (...args: unknown[]) => {
+      const isBack = panes.listInstances().every(({ boundSessionId }) => boundSessionId !== session.id)
       const instanceId = panes.createForSession(session.id, { show: false })
       const ids = `session=${session.id} instance=${instanceId}`
       log.info(`[browser-pane] tool target resolved: ${toolLabel} ${ids} ${describe(instanceId)}`)
-      const known = knownPages.get(session)
-      if (!known || LOOKS.includes(name)) knownPages.set(session, instanceId)
-      else if (known !== instanceId && ACTS_ANYWHERE.includes(name)) {
+      const readUrl = () => panes.getInstance(instanceId)?.currentUrl
+      const seen = seenPages.get(session)
+      if (seen && isBack && seen.url !== readUrl()) seen.isLeft = true
+      if (LOOKS.includes(name)) seenPages.set(session, { instanceId })
+      else if (ACTS_ANYWHERE.includes(name) && (seen?.instanceId !== instanceId || seen.isLeft)) {
         throw new Error(
-          `Nothing was done: you don't have the page in ${known} any more, and this would reach the one in ${instanceId}. Take a snapshot first.`,
+          `Nothing was done: you have not seen the page that ${instanceId} shows now. Take a snapshot first.`,
         )
       }
       const operation = panes[name] as (id: string, ...args: unknown[]) => unknown
-      return operation.call(panes, instanceId, ...args)
+      try {
+        return await operation.call(panes, instanceId, ...args)
+      } finally {
+        const now = seenPages.get(session)
+        if (now?.instanceId === instanceId) now.url = readUrl()
+      }
     }
     return work as BrowserPageOperations[Name]
   }
@@ -73,7 +88,7 @@ export function createBrowserPaneFns(
     const instanceId = background
       ? panes.createForSession(session.id, { show: false })
       : panes.focusBoundForSession(session.id)
-    knownPages.set(session, instanceId)
+    seenPages.set(session, { instanceId, url: panes.getInstance(instanceId)?.currentUrl })
     const ids = `session=${session.id} instance=${instanceId} background=${background}`
     log.info(`[browser-pane] route decision: browser_open ${ids} ${describe(instanceId)}`)
     return { instanceId }
@@ -84,7 +99,7 @@ export function createBrowserPaneFns(
     if (windows.length === 0) throw new Error('No browser windows available to focus. Use "open" first.')
     const target = requestedId
       ? windows.find(({ id }) => id === requestedId)
-      : findOwnWindow(windows, session.id, knownPages.get(session))
+      : findOwnWindow(windows, session.id, seenPages.get(session)?.instanceId)
     if (!target) {
       const hint =
         'No browser window is currently bound to this session. Use "open --foreground" to create or reuse one.'
@@ -93,9 +108,9 @@ export function createBrowserPaneFns(
     const lock = explainLock(target, session.id)
     if (lock) throw new Error(lock)
     panes.bindSession(target.id, session.id)
-    knownPages.set(session, target.id)
     panes.focus(target.id)
     const { title = target.title, currentUrl: url = target.url } = panes.getInstance(target.id) ?? {}
+    seenPages.set(session, { instanceId: target.id, url })
     return { instanceId: target.id, title, url }
   }
 
@@ -110,7 +125,7 @@ export function createBrowserPaneFns(
       session.id,
       command,
       requestedInstanceId,
-      knownPages.get(session),
+      seenPages.get(session)?.instanceId,
     )
     const { action, reason } = target ? work(target.id) : { action: 'noop' as const, reason: refusal }
     const ids = `session=${session.id} requested=${requestedInstanceId ?? 'auto'}`
@@ -181,13 +196,13 @@ export function createBrowserPaneFns(
           }),
     closeWindow: async (requestedId?: string) =>
       changeWindow('close', requestedId, (id) => {
-        const known = knownPages.get(session)
-        if (!requestedId && known && known !== id) {
-          const reason = `You don't have ${known} any more. "close ${id}" would close another one.`
+        const seenId = seenPages.get(session)?.instanceId
+        if (!requestedId && seenId && seenId !== id) {
+          const reason = `You don't have ${seenId} any more. "close ${id}" would close another one.`
           return { action: 'noop', reason }
         }
         panes.destroyInstance(id)
-        if (known === id) knownPages.delete(session)
+        if (seenId === id) seenPages.delete(session)
         return { action: 'closed' }
       }),
     hideWindow: async (requestedId?: string) =>

@@ -7,16 +7,16 @@ export interface BrowserTargetResolution {
   reason?: string
 }
 
-/** The one that the session works in, else the one that it knows itself in, else one that it has opened. */
+/** The one that the session works in, else the one that its agent has seen last, else one that it has opened. */
 export function findOwnWindow(
   windows: BrowserInstanceInfo[],
   sessionId: string,
-  knownId?: string,
+  seenId?: string,
 ): BrowserInstanceInfo | undefined {
   const owned = windows.filter(({ ownerSessionId }) => ownerSessionId === sessionId)
   return (
     windows.find(({ boundSessionId }) => boundSessionId === sessionId) ??
-    owned.find(({ id }) => id === knownId) ??
+    owned.find(({ id }) => id === seenId) ??
     owned[0]
   )
 }
@@ -27,14 +27,14 @@ export function resolveLifecycleWindowTarget(
   sessionId: string,
   command: 'release' | 'close' | 'hide',
   requestedId?: string,
-  knownId?: string,
+  seenId?: string,
 ): BrowserTargetResolution {
   if (windows.length === 0) {
     return { windows, reason: 'No browser windows are available. Use "open" first.' }
   }
   const target = requestedId
     ? windows.find(({ id }) => id === requestedId)
-    : findOwnWindow(windows, sessionId, knownId)
+    : findOwnWindow(windows, sessionId, seenId)
   if (!target) return { windows, reason: explainMissing(command, requestedId) }
   const reason = explainLock(target, sessionId) ?? explainOwner(target, sessionId)
   return reason ? { windows, reason } : { windows, target }
