@@ -91,6 +91,9 @@ function writeOut({ name, suffix }: Command): string {
   return pieces.join(' ').trim()
 }
 
+/** Unless another command hears them, the words of these are only told or looked up. */
+const OPENS_NONE = /^(echo|test|\[)$/
+
 const isText = (word: string) => /[\s;&|]/.test(word)
 
 const canEnter = (folder: string) => existsSync(`${folder}/.`)
@@ -185,6 +188,7 @@ export function listStartedCommands(line: string, folder?: string): StartedComma
       const folders = /^(git|tar)$/.test(name) ? inside : places
       const place = { folders, hasInput, isHeard, isToldNames, isStarter: isShell || isStarter, isChange }
       leavingOut.push(...reading.readCommand(command, place))
+      if (OPENS_NONE.test(name) && !isHeard) leavingOut.push(...words)
       if (name === 'git') leavingOut.push(...command.filter((word) => LEFT_OUT.test(word)))
       const keeping = findGitReading(command, isToldNames)
       if (keeping) addKeptByGit(keeping, inside)
