@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
-import { readTextPattern } from './read-text-pattern'
+import { readTextPattern, withPlainSigns } from './read-text-pattern'
+
+const find = (query: string, text: string) => text.match(new RegExp(readTextPattern(query), 'iu'))?.[0]
 
 test('marks of Markdown that are searched hold nobody up at a long row of them', () => {
-  const find = (query: string, text: string) => text.match(new RegExp(readTextPattern(query), 'iu'))?.[0]
   const banner = `/${'*'.repeat(200)}/`
   expect(find('******结论', `${banner} ******结论`)).toBe('******结论')
   expect(find('*****x', banner)).toBeUndefined()
+})
+
+test('what was typed finds signs that look the same', () => {
+  for (const text of ['**1.234,56\u00a0€**', '\u22125,4\u202f%', 'Q4\u2011Umsatz', '¥12万', 'l\u2019année'])
+    expect(find(withPlainSigns(text.replaceAll('*', '')).replace('¥', '￥'), text)).toBeTruthy()
 })

@@ -1,3 +1,4 @@
+import { withPlainSigns } from '@lumet/core/read-text-pattern'
 import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-text'
 import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
 import type { Turn } from '@lumet/ui/chat/turn-types'
@@ -124,14 +125,14 @@ function showRange(viewport: HTMLElement, range: Range): void {
 }
 
 function findRanges(content: HTMLElement, turnIds: ReadonlySet<string>, query: string): Map<string, Range[]> {
-  const searched = query.toLowerCase()
+  const searched = withPlainSigns(query.toLowerCase())
   const found = new Map<string, Range[]>()
   let left = MAX_HIGHLIGHT_RANGES
   for (const container of content.querySelectorAll<HTMLElement>('[data-turn]')) {
     const key = container.dataset.turn!
     if (!turnIds.has(key)) continue
     const text = readElementText(container.querySelector('[data-search-root="response"]') ?? container)
-    const lower = text.text.toLowerCase()
+    const lower = withPlainSigns(text.text.toLowerCase())
     const ranges: Range[] = []
     for (let at = lower.indexOf(searched); at >= 0; at = lower.indexOf(searched, at + searched.length)) {
       const range = rangeOf(text, at, at + searched.length)
