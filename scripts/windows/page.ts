@@ -1,14 +1,16 @@
 import { decodeFrame, encodeFrame } from '@lumet/server-core/transport/frame-codec'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import { ALL_CONTRACTS } from '@lumet/shared/protocol/all-contracts'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { TransportMode } from '@lumet/shared/protocol/connection-state'
 import { createStore } from 'jotai'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { loadedSessionsAtom } from '@/atoms/sessions'
 import { showMessagesAtom } from '@/atoms/shown-messages'
-import { appStateAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { appStateAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createRoot, startRoot } from '@/operations/create-root'
 import type { Root } from '@/operations/root'
 import { createSessionActions } from '@/operations/session-actions'
@@ -16,7 +18,9 @@ import { checkStart, loadReadyState } from '@/operations/start-up'
 import { followWorkspaceLists } from '@/operations/workspace-lists'
 import { buildClientApi } from '../../apps/desktop/transport/build-client-api'
 import { OVERTAKABLE } from '../../apps/desktop/bridge/connect-window'
+import { withRemoteServer } from '../../apps/desktop/main/remote-servers/connect-to-remote'
 import type { DesktopApi } from '../../apps/desktop/transport/desktop-api'
+import { RoutedClient } from '../../apps/desktop/transport/routed-client'
 import type { Random } from '../random'
 import { takeStep } from './steps'
 import { readView } from './view'
@@ -25,8 +29,12 @@ export interface PageOptions {
   url: string
   token: string
   workspaceId: string
+  /** Where the workspace is on another server. */
+  remoteServer?: RemoteServerConfig
   /** Who sits there. */
   name: string
+  /** How many of its steps lead to another workspace, beside the usual ones. */
+  roaming?: number
   /** Over a line that is no private one, the page looks whether it still lives. */
   mode: TransportMode
   random: Random
@@ -38,9 +46,10 @@ export interface Page {
   root: Root
   actions: ReturnType<typeof createSessionActions>
   random: Random
+  roaming: number
   show: (id: string | null) => void
   getShownId: () => string | null
-  /** A text that nobody else writes. */
+  /** A text that nobody else writes, and that says on which server it was written. */
   makeText: (text: string) => string
 }
 
@@ -48,27 +57,38 @@ const QUIET_EVENTS = ['text_delta', 'usage_update', 'available_commands_update']
 const RETRY_DELAYS_MS = [400, 1200]
 
 /** A window's page without what it draws: its state, its operations and its line are the app's own. */
-export function openPage({ url, name, random, ...options }: PageOptions) {
+export function openPage({ url, name, random, remoteServer, roaming = 0, ...options }: PageOptions) {
   void setupI18n([])
   let isForgotten = false
-  const client = createNodeRpcClient(url, {
-    ...options,
-    writer: name,
-    requestTimeout: 60_000,
-    overtakable: OVERTAKABLE,
-    maxReconnectDelay: 1500,
-    connectTimeout: 5000,
-    codec: {
-      encode: (envelope) =>
-        encodeFrame(
-          isForgotten && envelope.type === 'handshake'
-            ? { ...envelope, reconnectClientId: undefined }
-            : envelope,
-        ),
-      decode: (frame) => decodeFrame(frame as Buffer),
-    },
-  })
-  client.connect()
+  const clients: ReturnType<typeof createNodeRpcClient>[] = []
+  const connect = (to: string, more: Pick<PageOptions, 'token' | 'workspaceId' | 'mode'>) => {
+    const client = createNodeRpcClient(to, {
+      ...more,
+      writer: name,
+      requestTimeout: 60_000,
+      overtakable: more.mode === 'remote' ? OVERTAKABLE : undefined,
+      maxReconnectDelay: 1500,
+      connectTimeout: 5000,
+      codec: {
+        encode: (envelope) =>
+          encodeFrame(
+            isForgotten && envelope.type === 'handshake'
+              ? { ...envelope, reconnectClientId: undefined }
+              : envelope,
+          ),
+        decode: (frame) => decodeFrame(frame as Buffer),
+      },
+    })
+    clients.push(client)
+    client.connect()
+    return client
+  }
+  const connectRemote = ({ url, token, remoteWorkspaceId }: RemoteServerConfig) =>
+    connect(url, { token, workspaceId: remoteWorkspaceId, mode: 'remote' })
+  const ownClient = connect(url, options)
+  const client = new RoutedClient(ownClient, remoteServer ? connectRemote(remoteServer) : ownClient)
+  if (remoteServer) client.setWorkspaceMapping(options.workspaceId, remoteServer.remoteWorkspaceId)
+  client.setClientFactory(connectRemote)
   const api = {
     ...buildClientApi(client, ALL_CONTRACTS, (channel) => client.isChannelAvailable(channel)),
     getRuntimeEnvironment: () => 'desktop',
@@ -77,6 +97,8 @@ export function openPage({ url, name, random, ...options }: PageOptions) {
     getTransportConnectionState: async () => client.getConnectionState(),
     onTransportConnectionStateChanged: (callback) => client.onConnectionStateChanged(callback),
     getSystemWarnings: async () => ({ vcredistMissing: false }),
+    invokeOnServer: (to: string, token: string, channel: string, ...args: unknown[]) =>
+      withRemoteServer({ url: to, token }, (other) => other.invoke(channel, ...args)),
     getWindowFocusState: async () => true,
     onWindowFocusChange: () => () => {},
     onNotificationNavigate: () => () => {},
@@ -147,7 +169,8 @@ export function openPage({ url, name, random, ...options }: PageOptions) {
     store.sub(appStateAtom, () => store.get(appStateAtom) === 'ready' && loadReadyState(root)),
   ]
 
-  let count = 0
+  // A page that comes after a reload must not use the same numbers again.
+  let count = Date.now() % 1e8
   const page: Page = {
     name,
     root,
@@ -155,7 +178,12 @@ export function openPage({ url, name, random, ...options }: PageOptions) {
     random,
     show,
     getShownId: () => shownId,
-    makeText: (text) => `${text} ${name}-${++count}`,
+    roaming,
+    makeText: (text) => {
+      // The list of workspaces may still be on its way.
+      const { remoteServer: isFar } = store.get(windowWorkspaceAtom) ?? { remoteServer }
+      return `${text} ${name}-${++count}_${isFar ? 'far' : 'near'}_`
+    },
   }
   return {
     ...page,
@@ -168,11 +196,18 @@ export function openPage({ url, name, random, ...options }: PageOptions) {
     read: (opensAll: boolean, usesEngineIds?: boolean) => readView(page, opensAll, usesEngineIds),
     /** As a server does that was started again, or that the window was away from for long. */
     setForgotten: (is: boolean) => (isForgotten = is),
+    /** What could not be sent where it was written. */
+    takeGivenBack: () => {
+      const text = root.drafts.getText(NEW_SESSION_DRAFT_ID)
+      root.drafts.setText(NEW_SESSION_DRAFT_ID, '')
+      return text
+    },
+    leave: () => void window.dispatchEvent(new Event('pagehide')),
     close() {
       leave()
       undoLists()
       undos.forEach((undo) => undo())
-      client.destroy()
+      clients.forEach((each) => each.destroy())
     },
   }
 }

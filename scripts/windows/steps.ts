@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { findOpenPlan } from '@lumet/shared/sessions/open-plan'
@@ -9,6 +10,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { createAutomationActions } from '@/operations/automations'
 import { changeChatSettings } from '@/operations/chat-settings'
+import { requireShownServer, watchServer } from '@/operations/leave-server'
 import { handleRespondToCredential, handleRespondToPermission } from '@/operations/pending-requests'
 import { handleSendMessage } from '@/operations/send-message'
 import { stopSession } from '@/operations/stop-session'
@@ -90,7 +92,10 @@ async function branch(page: Page, id: string): Promise<void> {
 async function copy(page: Page, id: string): Promise<void> {
   const { api, store } = page.root
   const { id: workspaceId } = page.random.pick(store.get(workspacesAtom))
-  await api.importSession(workspaceId, await api.exportSession(id), 'fork')
+  const isHere = watchServer(page.root)
+  const bundle = await api.exportSession(id)
+  requireShownServer(page.root, isHere)
+  await api.importSession(workspaceId, bundle, 'fork')
 }
 
 async function annotate(page: Page, id: string): Promise<void> {
@@ -173,6 +178,22 @@ async function changeAutomations(page: Page): Promise<void> {
   else void actions[random.pick(['toggle', 'duplicate'] as const)](automation.id)
 }
 
+/** Sometimes there and back at once. */
+async function goElsewhere(page: Page): Promise<void> {
+  const { random, root } = page
+  const before = getWorkspaceId(page)
+  const going = handleSelectWorkspace(root, random.pick(root.store.get(workspacesAtom)).id)
+  if (random.chance(0.75)) return going
+  await sleep(random.between(0, 700))
+  await handleSelectWorkspace(root, before)
+}
+
+async function sayAndLeave(page: Page, id: string): Promise<void> {
+  const sent = handleSendMessage(page.root, id, order(page))
+  await goElsewhere(page)
+  await sent
+}
+
 const pickSome = <Value>({ random }: Page, values: readonly Value[]) =>
   values.filter(() => random.chance(0.5))
 
@@ -193,10 +214,8 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
   delete: [1.5, ({ actions }, id) => actions.onDeleteSession(id, true)],
   show: [12, ({ show }, id) => show(id)],
   showNone: [1, ({ show }) => show(null)],
-  goElsewhere: [
-    4,
-    ({ random, root }) => handleSelectWorkspace(root, random.pick(root.store.get(workspacesAtom)).id),
-  ],
+  goElsewhere: [4, goElsewhere],
+  sayAndLeave: [2, sayAndLeave],
   type: [
     8,
     (page, id) => page.root.drafts.setText(id, page.random.chance(0.25) ? '' : page.makeText('Draft of')),
@@ -259,6 +278,12 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
   ],
 }
 
+/** What these call directly, no page offers while its window is between two servers. */
+const LOCKED_STEPS = [
+  ...['repeat', 'annotate', 'newTitle', 'share', 'sources', 'labels', 'automations', 'orderStatuses'],
+  ...['branch', 'copy'],
+]
+
 const BAG = Object.entries(STEPS).flatMap(([name, [weight]]) => Array<string>(weight * 10).fill(name))
 
 /** Most often in the chat that is shown. */
@@ -267,9 +292,11 @@ export async function takeStep(page: Page): Promise<void> {
   const chats = listChats(page)
   const shown = page.getShownId()
   const id = shown && chats.includes(shown) && random.chance(0.6) ? shown : random.pick(chats.slice(0, 8))
-  const name = id ? random.pick(BAG) : 'begin'
+  const usual = id ? random.pick(BAG) : 'begin'
+  const name = random.chance(page.roaming) ? 'goElsewhere' : usual
   console.log('step', name, id)
   try {
+    if (LOCKED_STEPS.includes(name)) requireShownServer(page.root)
     await STEPS[name]![1](page, id ?? '')
     console.log('done', name, id)
   } catch (error) {

@@ -11,11 +11,15 @@ export interface Line {
   close: () => void
 }
 
-export async function openLine(serverPort: number, setForgotten: (is: boolean) => void): Promise<Line> {
+export async function openLine(
+  serverPort: number,
+  setForgotten: (is: boolean) => void,
+  usualDelay = 0,
+): Promise<Line> {
   const sockets = new Set<Socket>()
   let isDown = false
   let isFrozen = false
-  let delay = 0
+  let delay = usualDelay
   const cut = () => sockets.forEach((socket) => socket.destroy())
   const pass = (from: Socket, to: Socket, isSlow: boolean) => {
     let last = Promise.resolve()
@@ -61,7 +65,7 @@ export async function openLine(serverPort: number, setForgotten: (is: boolean) =
     slow: async (random: Random) => {
       delay = 600
       await sleep(random.between(1000, 5000))
-      delay = 0
+      delay = usualDelay
     },
     frozen: async (random: Random) => {
       isFrozen = true

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { compileFunction } from 'node:vm'
 import type { OpenedPage, OpenPage, PageOptions } from './page'
 
-const FILE = join(process.cwd(), 'build/agree/page.cjs')
+const FILE = join(process.cwd(), 'build/windows/page.cjs')
 const GIVEN = ['require', 'module', 'window', 'localStorage', 'sessionStorage', 'navigator', 'console']
 const CODE = readFileSync(FILE, 'utf8')
 const require = createRequire(FILE)
@@ -23,8 +23,15 @@ class PageStorage {
   }
 }
 
+/** What a window keeps over a reload: its own storage behind that of all windows. */
+export const makeStorages = () => [new PageStorage(), new PageStorage()]
+
 /** Runs the page's code for one window. What it says goes into the log. */
-export function openWindow(options: PageOptions, logFile: string): OpenedPage {
+export function openWindow(
+  options: PageOptions,
+  logFile: string,
+  storages: PageStorage[] = makeStorages(),
+): OpenedPage {
   const log = (...words: unknown[]) => {
     const texts = words.map((word) =>
       word instanceof Error ? word.message : typeof word === 'string' ? word : JSON.stringify(word),
@@ -36,7 +43,6 @@ export function openWindow(options: PageOptions, logFile: string): OpenedPage {
   const navigator = { language: 'en', userAgent: '', platform: 'Linux', locks }
   const console = { log, info: log, warn: log, error: log, debug: log }
   const module = { exports: {} as { openPage: OpenPage } }
-  const storages = [new PageStorage(), new PageStorage()]
   const run = compileFunction(CODE, GIVEN, { filename: FILE }) as (...given: unknown[]) => void
   run(require, module, window, ...storages, navigator, console)
   return module.exports.openPage(options)
