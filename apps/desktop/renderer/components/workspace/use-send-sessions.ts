@@ -8,7 +8,7 @@ import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { routes } from '@/navigation/navigate'
-import { watchServer } from '@/operations/leave-server'
+import { requireShownServer, watchServer } from '@/operations/leave-server'
 
 /** Copies sessions to a workspace of another server, one after the other, and says how it went. */
 export function useSendSessions() {
@@ -34,7 +34,7 @@ export function useSendSessions() {
       for (const [index, sessionId] of sessionIds.entries()) {
         if (store.get(sessionMetaMapAtom).get(sessionId)?.isProcessing)
           throw new Error(i18n.t('sendToWorkspace.stillAtWork'))
-        if (!isHere()) throw new Error('The window has gone to another server.')
+        requireShownServer({ store }, isHere)
         const copy = await api.transferSessionToWorkspace(sessionId, id, index, sessionIds.length)
         arrived.current.add(`${id} ${sessionId}`)
         sent.push(copy.sessionId)
