@@ -3,8 +3,8 @@ import type { TableColumn, TableRow } from './table-types'
 import { asText } from './table-values'
 import { readMoment, sizeOf } from './value-sizes'
 
-/** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007. */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,}(\.\d+)?)$/
+/** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007 or 01.2024. */
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$/
 const DAY = /^\d{4}-\d\d-\d\d$/
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
 const DAYS_BEFORE_1970 = 25_569
