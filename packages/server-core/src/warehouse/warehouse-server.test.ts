@@ -803,6 +803,13 @@ test('knowledge is found by its words, within what the data source may see', asy
     expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ heading_path, content }])
     await call('kb_delete_document', { document_id })
   }
+  // Each 台 could also be a letter of UTF-8.
+  writeFileSync(note, Buffer.from(`b2fac6b72cb5a5cebb0a${'54562ccca80a'.repeat(50)}`, 'hex'))
+  const { document_id: unitsId } = await call('kb_add_document_from_file', { base_id, path: note })
+  expect(JSON.stringify(await call('kb_list_chunks', { document_id: unitsId }))).toContain(
+    '产品,单位\\nTV,台',
+  )
+  await call('kb_delete_document', { document_id: unitsId })
   // Half a figure would be another one.
   const long = `${'华东销售额，'.repeat(249)}12 345元`
   const { document_id: longId } = await call('kb_add_document', { base_id, title: '长', content: long })

@@ -72,8 +72,11 @@ def _guess_old_charset(content: bytes) -> str:
 
 
 def _has_few_gaps(text: str) -> bool:
-    """Its file was cut off, or holds a line of another encoding. By chance, few signs of others can be read."""
-    return sum(sign > "\x7f" for sign in text) > 4 * text.count("\ufffd")
+    """Its file was cut off, or holds a line of another encoding. Of others only single signs can be read, by chance."""
+    signs = re.sub("[\x00-\x7f\ufffd]+", "", text)
+    gaps = text.count("\ufffd")
+    # A column may hold such a sign a thousand times, as 台 is one.
+    return len(signs) > 4 * gaps and len(set(signs)) > gaps
 
 
 def decode(content: bytes, charset: str | None = None) -> str | None:
