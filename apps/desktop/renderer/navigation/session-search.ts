@@ -1,3 +1,4 @@
+import { withPlainSigns } from '@lumet/core/read-text-pattern'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 
@@ -25,9 +26,9 @@ export function rankSearchResults(
   contentResults: ContentSearchResults,
   isListed: (session: SessionMeta) => boolean,
 ): RankedSessions {
-  const text = query.trim().toLowerCase()
+  const text = withPlainSigns(query.trim().toLowerCase())
   const found = sessions.flatMap((session) => {
-    const score = scoreTitle(getSessionTitle(session).toLowerCase(), text)
+    const score = scoreTitle(withPlainSigns(getSessionTitle(session).toLowerCase()), text)
     const matchCount = contentResults.get(session.id)?.matchCount ?? 0
     return score > 0 || matchCount > 0 ? [{ session, score, matchCount }] : []
   })

@@ -58,6 +58,8 @@ it('finds what is shown, and writes exact values as CSV', () => {
   expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '1,2', 'en')).toHaveLength(
     1,
   )
+  const share = { key: 'id', label: '', type: 'percent' } as const
+  expect(searchRows([{ id: 0.188 }], [share], '18,8 %', 'de')).toHaveLength(1)
   expect(toCsv(columns, [{ id: null, name: '' }])).toBe('Id,"Name, full"\n,""')
   expect(toCsv(columns, rows.slice(1, 3))).toBe('Id,"Name, full"\n,"x ""y"""\n9007199254740993,Ä')
 })

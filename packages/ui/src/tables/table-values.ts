@@ -1,4 +1,5 @@
 import { ExactNumber, writeExactJson } from '@lumet/core/exact-json'
+import { withPlainSigns } from '@lumet/core/read-text-pattern'
 import type { ColumnType, TableColumn, TableRow } from './table-types'
 import { asNumber } from './value-sizes'
 
@@ -84,13 +85,13 @@ export function searchRows(
   text: string,
   language: string,
 ): TableRow[] {
-  const wanted = text.trim().toLowerCase()
+  const plain = (each: string) => withPlainSigns(each.toLowerCase())
+  const wanted = plain(text.trim())
   if (wanted === '') return rows
   return rows.filter((row) =>
     columns.some((column) => {
       const value = row[column.key]
-      const shown = formatCell(value, column, language).toLowerCase()
-      return shown.includes(wanted) || asText(value).toLowerCase().includes(wanted)
+      return [formatCell(value, column, language), asText(value)].some((each) => plain(each).includes(wanted))
     }),
   )
 }
