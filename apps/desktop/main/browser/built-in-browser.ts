@@ -49,6 +49,7 @@ export function createBuiltInBrowser(
       clipboard,
       resize: (width: number, height: number) => resize(instance, width, height),
       downloads: () => [...downloads.values()],
+      hasCrashed: () => instance.hasCrashed,
       agentTurn: () => (instance.info.boundSessionId === null ? undefined : instance.agentTurns),
     }
     const made = createPageOperations(host, refs, journal)

@@ -84,6 +84,7 @@ beforeAll(async () => {
     clipboard: new PaneClipboard({ openPane: open }),
     resize: (width: number, height: number) => Promise.resolve({ width, height }),
     downloads: () => [...downloads.values()],
+    hasCrashed: () => false,
     agentTurn: () => agentTurn,
   }
   page = createPageOperations(host, refs, journal)
@@ -308,6 +309,14 @@ test.each<[string, () => Promise<unknown>]>([
 test('a script that never ends keeps nobody in its page', async () => {
   await page.navigate(`${origin}/form`)
   void pane.protocol('Runtime.evaluate', { expression: 'for (;;);' }).catch(() => {})
+  expect(await page.navigate(`${origin}/form`)).toMatchObject({ title: 'Form' })
+})
+
+test('a page that crashes is told at once', async () => {
+  await page.navigate(`${origin}/form`)
+  const reading = page.evaluate('new Promise(() => {})')
+  pane.protocol('Page.crash').catch(() => {})
+  await expect(reading).rejects.toThrow('has crashed')
   expect(await page.navigate(`${origin}/form`)).toMatchObject({ title: 'Form' })
 })
 

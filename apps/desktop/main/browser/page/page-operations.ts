@@ -19,7 +19,7 @@ import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
 import { describeTold, findOther } from './told-elements'
-import { freeFromScript, LIMIT_MS } from './page-limits'
+import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
@@ -37,6 +37,7 @@ export interface PageHost {
   clipboard: { read(): Promise<string>; write(text: string): Promise<void> }
   resize(width: number, height: number): Promise<{ width: number; height: number }>
   downloads(): PageDownload[]
+  hasCrashed(): boolean
   /** Of the agent that has the page: none once the user has stopped it, and another one when it goes on after that. */
   agentTurn(): number | undefined
 }
@@ -60,6 +61,7 @@ export function createPageOperations(
   const inPage = async <Result>(
     work: (pane: Pane, requireTurn: () => void) => Promise<Result>,
     limitMs = LIMIT_MS,
+    { leavesPage = false } = {},
   ): Promise<Result> => {
     const turn = host.agentTurn()
     let isLate = false
@@ -71,8 +73,8 @@ export function createPageOperations(
       }
     }
     const pane = await host.pane
+    if (host.hasCrashed() && !leavesPage) throw new Error(CRASHED)
     const explain = () => {
-      isLate = true
       void freeFromScript(pane)
       return `The page did not answer within ${limitMs / 1000} s.`
     }
@@ -80,7 +82,9 @@ export function createPageOperations(
       requireTurn()
       return work(ready, requireTurn)
     })
-    return failAfter(working, limitMs, () => new Error(explain()))
+    return failAfter(failOnCrash(pane, working), limitMs, () => new Error(explain())).finally(() => {
+      isLate = true
+    })
   }
   /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
   const findTold = async (pane: Pane, name: string, requireTurn: () => void): Promise<ElementPlace> => {
@@ -181,8 +185,8 @@ export function createPageOperations(
       await inPage(async (pane, requireTurn) => upload(pane, await findTold(pane, ref, requireTurn), files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
-    goBack: () => inPage((pane) => goInHistory(pane, -1)),
-    goForward: () => inPage((pane) => goInHistory(pane, 1)),
+    goBack: () => inPage((pane) => goInHistory(pane, -1), LIMIT_MS, { leavesPage: true }),
+    goForward: () => inPage((pane) => goInHistory(pane, 1), LIMIT_MS, { leavesPage: true }),
     evaluate: (expression) =>
       inPage((pane) => {
         pane.noteAct()
