@@ -9,6 +9,7 @@ SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "f
 HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
 BLOCKS |= {"hr", "figure", "figcaption", "caption", "address", "fieldset", "legend", "details", "summary", "center"}
+BLOCKS |= {"dl", "form", "menu", "dir", "hgroup", "search", "dialog"}
 # No longer true. Read on, an old price would join the new one.
 STRUCK = {"del", "s", "strike"}
 # More only stands in pages that are made to take long.
