@@ -84,6 +84,7 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
         throw new Error(`Workspace not found: ${workspaceId}`)
       }
       logger.info(`Workspace ${workspaceId} is now served by ${remoteServer.url}`)
+      server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
       return { success: true }
     },
 
