@@ -71,6 +71,9 @@ def fetch_page(address: str) -> tuple[str, str, str]:
         raise ToolError(f"The address can't be fetched: {error}") from None
     text = decode(content, charset)
     if text is None:
+        # Browsers pass over these as well.
+        text = decode(content.replace(b"\0", b""), charset)
+    if text is None:
         raise ToolError("The address gives no text that can be read.")
     if not led_to and PASSWORD_FIELD.search(text):
         # Many sites ask for a sign-in at the very address.
