@@ -41,14 +41,22 @@ function askGit(folder: string, question: readonly string[], settings: Record<st
   })
 }
 
+/** Each command is judged several times: what took too long is not asked again for a while. */
+const WHILE_MS = 60_000
+const late = new Map<string, number>()
+
 function attempt(
   folder: string,
   question: readonly string[],
   settings: Record<string, string> = STARTS_NOTHING,
 ): string | undefined {
+  const key = JSON.stringify([folder, question])
+  if (performance.now() < (late.get(key) ?? 0)) return undefined
   try {
     return askGit(folder, question, settings)
   } catch (error) {
+    const isLate = (error as NodeJS.ErrnoException).code === 'ETIMEDOUT'
+    if (isLate && /^(log|show|diff)/.test(question[0]!)) late.set(key, performance.now() + WHILE_MS)
     // Then the command itself does nothing either.
     return /^fatal: .*(unknown|bad) revision/m.test(errorText(error)) ? '' : undefined
   }
