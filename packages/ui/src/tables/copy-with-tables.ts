@@ -1,7 +1,8 @@
 import { cleanCopy } from './copied-part'
 import { readMarkedRows } from './marked-cells'
 import { fitsSheet, readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
-import { toText } from './table-values'
+import type { TableColumn, TableRow } from './table-types'
+import { formatCell, toText } from './table-values'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -29,6 +30,14 @@ function markCells(table: HTMLTableElement): void {
   }
 }
 
+const languageOf = (element: Element) => element.closest<HTMLElement>('[lang]')?.lang || 'en'
+
+/** In a mail, nobody wants to read 0.629004874624 for 62.9%. */
+const asShown = (columns: TableColumn[], rows: readonly TableRow[], language: string): TableRow[] =>
+  rows.map((row) =>
+    Object.fromEntries(columns.map((column) => [column.key, formatCell(row[column.key], column, language)])),
+  )
+
 /** The marked text, with all rows of tables that draw only those in view. */
 function readText(selection: Selection, marked: Range, tables: Element[]): string {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
@@ -45,7 +54,7 @@ function readText(selection: Selection, marked: Range, tables: Element[]): strin
     const text = readBetween(before)
     const { columns, rows, hasHeader } = readMarkedRows(table, marked)
     rest.setStartAfter(table)
-    return [text, toText(columns, rows, { hasHeader })]
+    return [text, toText(columns, asShown(columns, rows, languageOf(table)), { hasHeader })]
   })
   texts.push(readBetween(rest))
   selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
@@ -100,7 +109,7 @@ export function copyWithTables(event: ClipboardEvent): void {
   tables.forEach(markCells)
   copy.querySelectorAll('.data-table').forEach((table, i) => {
     const { columns, rows, hasHeader } = contents[i]!
-    table.innerHTML = toSheetTable(columns, rows, hasHeader)
+    table.innerHTML = toSheetTable(columns, rows, hasHeader, languageOf(around))
   })
   event.clipboardData.setData('text/html', wrapSheet(copy.innerHTML))
 }

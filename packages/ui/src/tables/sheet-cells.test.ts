@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { toSheetCells, toSheetText } from './sheet-cells'
+import { toSheetCells, toSheetTable, toSheetText } from './sheet-cells'
 
 it.each([
   ['1.234', 'sdval="1.234"'],
@@ -40,4 +40,12 @@ it.each([
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
   const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))
   expect(toSheetText(columns, [{ a, b }])).toContain(expected)
+})
+
+it('shows people in a text what the page shows, and spreadsheets the figures', () => {
+  const columns = (['percent', 'number'] as const).map((type) => ({ key: type, label: '2026', type }))
+  const table = toSheetTable(columns, [{ percent: 0.62904, number: '12345678901234567' }], true, 'de')
+  expect(table).toContain('x:num="0.62904">62,9\u00a0%</td>')
+  expect(table).toContain('>12345678901234567</td>')
+  expect(table).toContain('>2026</td>')
 })

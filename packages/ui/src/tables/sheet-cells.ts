@@ -1,6 +1,6 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import type { TableColumn, TableRow } from './table-types'
-import { asText } from './table-values'
+import { asText, formatCell } from './table-values'
 import { readMoment, sizeOf } from './value-sizes'
 
 /** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007 or 01.2024. */
@@ -49,17 +49,18 @@ function howToRead(value: unknown, text: string): string {
 
 type HowToRead = (value: unknown, text: string) => string
 
-function cell(value: unknown, read: HowToRead): string {
+/** What is shown may stand in place of a figure that its marks tell. */
+function cell(value: unknown, read: HowToRead, shown?: string): string {
   if (value === null || value === undefined) return '<td></td>'
   const text = asText(value)
-  const lines = escapeHtml(text).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
-  return `<td${read(value, text)}>${lines}</td>`
+  const marks = read(value, text)
+  const written = (marks.includes('sdval') ? shown : undefined) ?? text
+  const lines = escapeHtml(written).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
+  return `<td${marks}>${lines}</td>`
 }
 
-function toTable(lines: unknown[][], read: HowToRead): string {
-  const body = lines.map((line) => `<tr>${line.map((value) => cell(value, read)).join('')}</tr>`).join('\n')
-  return `<table>${body}</table>`
-}
+const toTable = (lines: string[][]) =>
+  `<table>${lines.map((cells) => `<tr>${cells.join('')}</tr>`).join('\n')}</table>`
 
 /** More would take hundreds of megabytes. */
 const MOST_CELLS = 1_000_000
@@ -71,9 +72,6 @@ export const fitsSheet = (columns: TableColumn[], rows: readonly TableRow[]) =>
 export const wrapSheet = (content: string) =>
   `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><meta charset="utf-8">${content}</html>`
 
-const valuesOf = (columns: TableColumn[], rows: readonly TableRow[]) =>
-  rows.map((row) => columns.map(({ key }) => row[key]))
-
 /**
  * The cells as spreadsheets take them from the clipboard rather than a text. Of a text, each reads the figures by its
  * own language: 1.234 is a thousand times as much in a German one, and =1+1 is calculated.
@@ -81,10 +79,21 @@ const valuesOf = (columns: TableColumn[], rows: readonly TableRow[]) =>
 export const toSheetCells = (columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean) =>
   wrapSheet(toSheetTable(columns, rows, hasHeader))
 
-/** The same, to stand in a text. */
-export function toSheetTable(columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean): string {
-  const header = hasHeader ? [columns.map(({ label }) => label)] : []
-  return toTable([...header, ...valuesOf(columns, rows)], howToRead)
+/** The same, to stand in a text: with a language, people read there what the page shows. */
+export function toSheetTable(
+  columns: TableColumn[],
+  rows: readonly TableRow[],
+  hasHeader: boolean,
+  language?: string,
+): string {
+  const header = hasHeader ? [columns.map(({ label }) => cell(label, howToRead))] : []
+  const lines = rows.map((row) =>
+    columns.map((column) => {
+      const value = row[column.key]
+      return cell(value, howToRead, language && formatCell(value, column, language))
+    }),
+  )
+  return toTable([...header, ...lines])
 }
 
 /** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
@@ -113,6 +122,7 @@ export function readWrittenCells(lines: unknown[][]): HowToRead {
 }
 
 export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
-  const lines = valuesOf(columns, rows)
-  return wrapSheet(toTable(lines, readWrittenCells(lines)))
+  const lines = rows.map((row) => columns.map(({ key }) => row[key]))
+  const read = readWrittenCells(lines)
+  return wrapSheet(toTable(lines.map((line) => line.map((value) => cell(value, read)))))
 }
