@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -14,6 +14,7 @@ import { promisify } from 'node:util'
 import { buildSync } from 'esbuild'
 import { expect, test } from 'vitest'
 import { withFileLockSync } from './file-lock'
+import { getProcessStart, isProcessRunning, processPlace } from './process-running'
 
 const folder = mkdtempSync(join(tmpdir(), 'file-lock-'))
 
@@ -26,6 +27,7 @@ test('processes that change one file at the same time lose none of the changes',
       contents: `
         import { readFileSync, writeFileSync } from 'node:fs'
         import { withFileLockSync } from './file-lock'
+import { getProcessStart, isProcessRunning, processPlace } from './process-running'
         const path = ${JSON.stringify(path)}
         for (let i = 0; i < 50; i++) {
           withFileLockSync(path, () => writeFileSync(path, String(Number(readFileSync(path, 'utf8')) + 1)))
@@ -61,6 +63,17 @@ test('a process of a container or another machine keeps its lock, though its num
   utimesSync(lock, begin / 1000, begin / 1000)
   withFileLockSync(join(folder, 'shared.txt'), () => expect(Date.now() - begin).toBeGreaterThan(4990))
 })
+
+test.runIf(process.platform === 'linux')(
+  'a process that the drive holds up keeps its lock while it lives',
+  () => {
+    const path = join(folder, 'slow.txt')
+    const pid = spawn('sleep', ['0.3']).pid!
+    const begin = Date.now() - 10_000
+    writeFileSync(`${path}.lock`, `${pid} held ${processPlace} ${begin} ${getProcessStart(pid)}`)
+    withFileLockSync(path, () => expect(isProcessRunning(pid)).toBe(false))
+  },
+)
 
 test('neither a folder in the lock’s place nor a clock that was put back holds anybody up for ever', () => {
   const path = join(folder, 'odd.txt')

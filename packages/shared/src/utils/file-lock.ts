@@ -1,14 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import { closeSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { isProcessRunning, processPlace } from './process-running'
+import { getProcessStart, isProcessRunning, processPlace } from './process-running'
 import { sleepSync } from './sleep-sync'
 
 const LONGEST_WORK_MS = 5000
+/** A drive may hold up whoever works on it: what they write in the end would undo what others did meanwhile. */
+const LONGEST_DELAY_MS = 30_000
+const RETRY_MS = 1000
 /** A server that keeps the files may have another time. */
 const LARGEST_SKEW_MS = 60_000
 
 const held = new Set<string>()
+/** What this process wrote into locks that it has let go and could not take away. */
+const unreleased = new Set<string>()
+const ownStart = getProcessStart(process.pid)
 
 /**
  * Keeps other processes out while this one reads, changes and writes a file, so that none puts back what it read
@@ -30,20 +36,26 @@ export function withFileLockSync<T>(path: string, work: () => T): T {
 
 function acquire(lock: string): () => void {
   for (;;) {
-    const owner = `${process.pid} ${randomUUID()} ${processPlace} ${Date.now()}`
+    const owner = `${process.pid} ${randomUUID()} ${processPlace} ${Date.now()} ${ownStart}`
     try {
       createLock(lock, owner)
-      return () => {
-        try {
-          if (readOwner(lock) === owner) rmSync(lock, { force: true })
-        } catch {
-          // The work is done all the same, and soon the lock counts as left behind.
-        }
-      }
+      return () => release(lock, owner)
     } catch (error) {
       if (!isTaken(error)) throw error
     }
     if (!removeAbandoned(lock)) sleepSync(5)
+  }
+}
+
+function release(lock: string, owner: string): void {
+  try {
+    if (readFileSync(lock, 'utf8') === owner) rmSync(lock, { force: true })
+    unreleased.delete(owner)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
+    // The work is done all the same, and nobody is to wait for long because the drive failed.
+    unreleased.add(owner)
+    setTimeout(() => release(lock, owner), RETRY_MS).unref()
   }
 }
 
@@ -94,12 +106,17 @@ function isAbandoned(lock: string): boolean {
   const owner = readOwner(lock)
   const stats = statSync(lock, { throwIfNoEntry: false })
   if (owner === undefined || !stats) return false
-  const [pid, , place = processPlace, since] = owner.split(' ')
+  const [pid, , place = processPlace, since, start] = owner.split(' ')
   // Who keeps the files may have another time than who works with them.
   const age = Date.now() - (Number(since) || stats.mtimeMs)
   // The clock was put back since, as after a power cut: nobody is to wait until it is that late again.
-  if (age > LONGEST_WORK_MS || age < -LARGEST_SKEW_MS) return true
-  return place === processPlace && Number(pid) > 0 && !isProcessRunning(Number(pid))
+  if (age > LONGEST_DELAY_MS || age < -LARGEST_SKEW_MS || unreleased.has(owner)) return true
+  if (place === processPlace && Number(pid) > 0) {
+    if (!isProcessRunning(Number(pid))) return true
+    const presentStart = getProcessStart(Number(pid))
+    if (presentStart !== undefined && presentStart === start) return false
+  }
+  return age > LONGEST_WORK_MS
 }
 
 /** Nothing for a lock that is gone. One that can't be read, as a folder of that name, has no known owner. */
