@@ -128,6 +128,8 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
         instances.interacted(instance.info.id)
         closeMenu(instance, 'overlay-tap')
       }
+      if ('insert' in event || 'paste' in event || ('text' in event && event.text))
+        instance.hasUserText = true
       await (await instance.pane).input(event)
     }),
     'pane:resize': on(find, async ({ info, pane }, width: number, height: number) => {

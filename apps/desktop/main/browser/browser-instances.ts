@@ -37,6 +37,8 @@ export interface BrowserInstance {
   /** The user's answer for all files that the page sends by itself. */
   moreDownloads?: Promise<boolean>
   hasCrashed: boolean
+  /** The user has typed into the page, and no agent was told yet that it would be lost. */
+  hasUserText: boolean
   /** How often agents have left it: one that is stopped and comes back has another turn. */
   agentTurns: number
   /** Of its own window, the toolbar included. */
@@ -134,6 +136,7 @@ export class BrowserInstances {
       downloads: new Map(),
       mayAsk: createDialogLimit(),
       hasCrashed: false,
+      hasUserText: false,
       agentTurns: 0,
       windowSize: WINDOW_SIZE,
     }
@@ -257,6 +260,7 @@ export class BrowserInstances {
       onNewPage: () => {
         instance.refs.forget()
         instance.hasCrashed = false
+        instance.hasUserText = false
         instance.moreDownloads = undefined
       },
       onNewFrame: (frameId) => instance.refs.forget(frameId),
@@ -286,6 +290,11 @@ export class BrowserInstances {
       if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
+        keepsText: () => {
+          const keepsText = instance.hasUserText && instance.info.dadudControlActive
+          instance.hasUserText = false
+          return keepsText
+        },
         ask: async (...question) => {
           const answer = isShown ? await this.#ask(instance, ...question) : undefined
           // Who closed its window and then wants to keep the page gets it back.

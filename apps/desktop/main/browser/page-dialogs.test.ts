@@ -12,6 +12,7 @@ import { BrowserInstances } from './browser-instances'
 import { createDialogLimit } from './page-dialogs'
 import { evaluate } from './page/evaluate'
 import { goTo } from './page/navigation'
+import { createPageOperations, type PageHost } from './page/page-operations'
 
 test('a page that asks without end is shown a few times, and again once its user does something in it', () => {
   const mayAsk = createDialogLimit()
@@ -48,6 +49,24 @@ test('a page that its user closes may ask them first, also while it is hidden or
   messageBox.mockResolvedValue({ response: 1 })
   ownWindows[1]!.emit('closed')
   await vi.waitFor(() => expect(instances.all()).toEqual([]))
+  await panes.close()
+})
+
+test('an agent leaves what the user has typed only once it was told', async () => {
+  const { panes, instances, instance, pane } = await openPage({})
+  const page = createPageOperations(
+    { pane: Promise.resolve(pane), toAddress: async (url: string) => url } as PageHost,
+    instance.refs,
+    instance.journal,
+  )
+  await page.navigate(
+    `data:text/html,<input autofocus><script>onbeforeunload = (e) => e.preventDefault()</script>`,
+  )
+  await pane.input({ type: 'keyDown', key: 'a', code: 'KeyA', text: 'a', windowsVirtualKeyCode: 65 })
+  instance.hasUserText = true
+  instances.change(instance, { dadudControlActive: true })
+  await expect(page.navigate('data:text/html,<title>Next</title>')).rejects.toThrow('would be lost')
+  expect(await page.navigate('data:text/html,<title>Next</title>')).toMatchObject({ title: 'Next' })
   await panes.close()
 })
 

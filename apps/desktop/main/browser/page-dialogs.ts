@@ -2,6 +2,7 @@ import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabiliti
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { AskedText, Pane } from '../../shell/shell-types'
 import type { PageJournal } from './page/journal'
+import { KEPT_FOR_USER } from './page/navigation'
 
 export interface PageDialog {
   url: string
@@ -19,6 +20,8 @@ export interface UserAnswer {
 
 export interface DialogHost {
   journal: PageJournal
+  /** Whether an agent is about to leave what the user has typed. */
+  keepsText: () => boolean
   ask: (question: ConfirmDialogSpec, texts?: AskedText[]) => Promise<UserAnswer | undefined>
 }
 
@@ -56,13 +59,15 @@ export function createSilencer(pane: Pane): () => void {
 export async function answerDialog(
   pane: Pane,
   dialog: PageDialog,
-  { journal, ask }: DialogHost,
+  { journal, ask, keepsText }: DialogHost,
 ): Promise<void> {
   const { type, message, defaultPrompt } = dialog
   const asked = type === 'prompt' ? [{ label: message, value: defaultPrompt }] : undefined
   const answer = await ask(describe(dialog), asked).catch(() => undefined)
-  const accept = answer ? answer.isYes : type === 'alert' || type === 'beforeunload'
-  if (!answer) journal.write('dialog', `${type}: ${message} (${accept ? 'accepted' : 'dismissed'})`)
+  const isKept = !answer && type === 'beforeunload' && keepsText()
+  const accept = answer ? answer.isYes : type === 'alert' || (type === 'beforeunload' && !isKept)
+  const note = isKept ? KEPT_FOR_USER : `${type}: ${message} (${accept ? 'accepted' : 'dismissed'})`
+  if (!answer) journal.write('dialog', note)
   const promptText = answer?.texts?.[0]
   await pane.protocol('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => {
     // The page has gone on by itself.

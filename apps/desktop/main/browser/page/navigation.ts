@@ -23,6 +23,9 @@ export async function readHistory(pane: Pane): Promise<PageHistory> {
     : { currentIndex, entries }
 }
 
+export const KEPT_FOR_USER =
+  'The page was not left: what the user has typed there would be lost. Ask them first. The same again leaves it.'
+
 /** Resolves once the page can be read. */
 export async function goTo(pane: Pane, url: string): Promise<{ url: string; title: string }> {
   await freeFromScript(pane)

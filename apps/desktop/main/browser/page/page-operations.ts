@@ -13,7 +13,7 @@ import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
-import { goInHistory, goTo, readHistory } from './navigation'
+import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { dragBetween, pointAt, press, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
@@ -104,6 +104,15 @@ export function createPageOperations(
       `Nothing was done: the page has changed, and ${ref} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
     )
   }
+  const readLastDialog = () => journal.console.findLast(({ level }) => level === 'dialog')
+  /** Fails where the page has stayed for what its user has typed. */
+  const leave = async <Result>(work: Promise<Result>): Promise<Result> => {
+    const before = readLastDialog()
+    await work.catch(() => {})
+    const last = readLastDialog()
+    if (last !== before && last?.text === KEPT_FOR_USER) throw new Error(KEPT_FOR_USER)
+    return work
+  }
   const untilText = async (pane: Pane, text: string, limitMs: number) => {
     const end = Date.now() + limitMs
     while (!(await evaluate<boolean>(pane, `document.body.innerText.includes(${JSON.stringify(text)})`))) {
@@ -115,7 +124,7 @@ export function createPageOperations(
   return {
     navigate: async (typed) => {
       const url = await host.toAddress(typed)
-      return goTo(await host.pane, url)
+      return leave(goTo(await host.pane, url))
     },
     getAccessibilitySnapshot: () =>
       inPage(async (pane) => {
@@ -185,8 +194,8 @@ export function createPageOperations(
       await inPage(async (pane, requireTurn) => upload(pane, await findTold(pane, ref, requireTurn), files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
-    goBack: () => inPage((pane) => goInHistory(pane, -1), LIMIT_MS, { leavesPage: true }),
-    goForward: () => inPage((pane) => goInHistory(pane, 1), LIMIT_MS, { leavesPage: true }),
+    goBack: () => inPage((pane) => leave(goInHistory(pane, -1)), LIMIT_MS, { leavesPage: true }),
+    goForward: () => inPage((pane) => leave(goInHistory(pane, 1)), LIMIT_MS, { leavesPage: true }),
     evaluate: (expression) =>
       inPage((pane) => {
         pane.noteAct()
