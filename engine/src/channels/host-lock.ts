@@ -1,7 +1,7 @@
 import { getChannelsFolder } from '@lumet/engine-channels/files/channel-files'
 import { makePrivateFolder } from '@lumet/engine-channels/files/private-files'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { isProcessRunning } from '@lumet/shared/utils/process-running'
+import { isProcessRunning, processPlace } from '@lumet/shared/utils/process-running'
 import { readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -9,10 +9,13 @@ const SIGN_OF_LIFE_MS = 10_000
 
 function findRunningHost(path: string): number | undefined {
   try {
-    const pid = Number(readFileSync(path, 'utf8'))
+    const [number, place = processPlace] = readFileSync(path, 'utf8').split(' ')
+    const pid = Number(number)
+    const age = Date.now() - statSync(path).mtimeMs
+    // Only its signs of life tell whether one in a container still runs.
+    if (place !== processPlace) return age < 3 * SIGN_OF_LIFE_MS ? pid : undefined
     // After a restart of the machine, another program may have the number.
-    const isFresh = Date.now() - statSync(path).mtimeMs < 6 * SIGN_OF_LIFE_MS
-    return isFresh && isProcessRunning(pid) ? pid : undefined
+    return age < 6 * SIGN_OF_LIFE_MS && isProcessRunning(pid) ? pid : undefined
   } catch {
     return undefined
   }
@@ -26,7 +29,7 @@ export function lockHost(): () => void {
   withFileLockSync(path, () => {
     const running = findRunningHost(path)
     if (running) throw new Error(`The channels run already, in process ${running}.`)
-    writeFileSync(path, String(process.pid), { mode: 0o600 })
+    writeFileSync(path, `${process.pid} ${processPlace}`, { mode: 0o600 })
   })
   // This also keeps the process alive while no platform can be reached.
   const timer = setInterval(() => {
