@@ -32,6 +32,8 @@ export function readDatePhrase(text: string, now = new Date()): Date | undefined
   const phrase = text
     .normalize('NFKC')
     .trim()
+    // With points, the day comes first; the parser takes 01.12. for January.
+    .replace(/^(\d\d?)\.\s?(\d\d?)\.\s?(\d{4})$/, '$3-$2-$1')
     .replace(/^[去今明后]年(?=.)/, (year) => `${now.getFullYear() + YEARS[year]!}年`)
   return readChineseWeekday(phrase, now) ?? parseDate(phrase, now) ?? hans.parseDate(phrase, now) ?? undefined
 }
