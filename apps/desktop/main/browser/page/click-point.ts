@@ -1,6 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { bringToRest, callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
+import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
 const FIND_COVER = `function (pointX, pointY) {
@@ -93,8 +94,9 @@ const TAKES_NO_CLICKS = `function () { return getComputedStyle(this).pointerEven
 
 async function look(pane: Pane, place: ElementPlace): Promise<{ point: Point; cover?: string }> {
   const point = await findCentre(pane, place)
-  if (!(await findCover(pane, place, point))) return { point }
-  // A bar that stays at the window's edge covers what has been scrolled no further than there.
+  if ((await isInView(pane, point)) && !(await findCover(pane, place, point))) return { point }
+  // A bar that stays at the window's edge covers what has been scrolled no further than there. And what is wider than the
+  // window counts as seen though its middle is not.
   await callOn(pane, place, TO_THE_MIDDLE)
   await bringToRest(pane, place)
   const centre = await findCentre(pane, place)

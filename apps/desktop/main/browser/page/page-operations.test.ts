@@ -230,7 +230,7 @@ test('a click reaches what the page moves or changes once it is scrolled there',
       <button style="display: block" onclick="document.title = 'Pay'">Pay</button>
       <button style="display: block" onclick="document.title = 'Cancel'">Cancel</button><div style="height: 900px"></div>
       <div id="list" style="height: 90px; overflow: auto">\${'<p>Item <b></b> <button>Buy</button></p>'.repeat(9)}</div>
-      <button disabled>Off</button><button style="rotate: 180deg" onclick="document.title = 'Up'">Up</button>\`)
+      <button disabled>Off</button><button style="width: 4000px" onclick="document.title = 'Wide'">Wide</button><button style="rotate: 180deg" onclick="document.title = 'Up'">Up</button>\`)
     new IntersectionObserver(([{ isIntersecting }]) => {
       if (isIntersecting) late.style.height = '30px'
     }).observe(late)
@@ -249,8 +249,10 @@ test('a click reaches what the page moves or changes once it is scrolled there',
   await expect(page.clickElement(buy)).rejects.toThrow('is now button "Buy" after "Item oat"')
   await expect(page.clickElement(await refOf('Off'))).rejects.toThrow('switched off')
   expect(await title()).toBe('Cancel')
-  await page.clickElement(await refOf('Up'))
-  expect(await title()).toBe('Up')
+  for (const name of ['Up', 'Wide']) {
+    await page.clickElement(await refOf(name))
+    expect(await title()).toBe(name)
+  }
 })
 
 test('a text comes into its own field or none', async () => {

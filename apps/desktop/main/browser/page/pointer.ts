@@ -18,10 +18,18 @@ export async function readViewport(
   return { width: view.clientWidth, height: view.clientHeight, x: view.pageX, y: view.pageY }
 }
 
+const isInside = ({ x, y }: Point, { width, height }: { width: number; height: number }) =>
+  x >= 0 && y >= 0 && x < width && y < height
+
+export const isInView = async (pane: Pane, point: Point): Promise<boolean> =>
+  isInside(point, await readViewport(pane))
+
 async function requireInside(pane: Pane, points: Point[]): Promise<void> {
-  const { width, height } = await readViewport(pane)
-  for (const { x, y } of points) {
-    if (!(x >= 0 && y >= 0 && x < width && y < height)) {
+  const view = await readViewport(pane)
+  const { width, height } = view
+  for (const point of points) {
+    const { x, y } = point
+    if (!isInside(point, view)) {
       throw new Error(`${x}, ${y} lies outside the page, which is ${width} × ${height} pixels large.`)
     }
   }
