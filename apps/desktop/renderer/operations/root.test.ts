@@ -470,6 +470,22 @@ test('a message that waits for a line goes to its own server, or comes back, onc
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['Never does', null])
 })
 
+test('a message whose answer is lost while its window goes there and back is sent, and not given back', async () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
+  root.store.set(workspacesAtom, [workspace('w', { remoteServer }), workspace('v')])
+  root.store.set(addSessionAtom, session('s'))
+  let lose = () => {}
+  const answer = new Promise<never>((_, reject) => (lose = () => reject(new Error('Client destroyed'))))
+  api.sendMessage.mockReturnValueOnce(answer)
+  const sent = handleSendMessage(root, 's', 'Once')
+  await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
+  for (const id of ['v', 'w']) await handleSelectWorkspace(root, id)
+  lose()
+  await sent
+  const [lost, again] = api.sendMessage.mock.calls
+  expect([again, root.drafts.getText('s')]).toEqual([lost, ''])
+})
+
 test('a message that is sent on the way back from a server that hangs waits for its own', async () => {
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
   root.store.set(workspacesAtom, [workspace('w'), workspace('far', { remoteServer })])

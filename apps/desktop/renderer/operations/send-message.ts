@@ -174,12 +174,18 @@ async function deliver(
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
   const sent = [sessionId, message.content, files.map(toProcessedAttachment), records, options] as const
-  try {
-    await callServerOf(root, home, (api) => api.sendMessage(...sent))
-  } catch (error) {
-    if (!isAwayFrom(root, home)) throw error
-    await reachLeftServer(root.api, home).sendMessage(...sent)
+  const send = async (): Promise<unknown> => {
+    const { count } = root.workspaceSwitch
+    try {
+      return await callServerOf(root, home, (api) => api.sendMessage(...sent))
+    } catch (error) {
+      if (isAwayFrom(root, home)) return reachLeftServer(root.api, home).sendMessage(...sent)
+      // A window that was away for a moment has lost the answer with its connection.
+      if (root.workspaceSwitch.count === count) throw error
+      return send()
+    }
   }
+  await send()
 }
 
 /** What the server has not got when the user stops the session must not set its agent to work afterwards. */
