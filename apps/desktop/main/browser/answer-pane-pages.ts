@@ -2,7 +2,7 @@ import type { MainNotices, MainRequests, WindowNotices } from '../../bridge/main
 import type { PaneInput, Shell, WindowHandler } from '../../shell/shell-types'
 import type { MenuCloseNotice } from '../../transport/pane-view'
 import type { Answers, BrowserRequest } from '../windows/window-requests'
-import type { BrowserInstance } from './browser-instances'
+import { TYPING_PAUSE_MS, type BrowserInstance } from './browser-instances'
 import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'
 import { reload, stopLoading, unlessSeen } from './page/navigation'
@@ -127,6 +127,11 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       if ('type' in event && event.type === 'mousePressed') {
         instances.interacted(instance.info.id)
         closeMenu(instance, 'overlay-tap')
+        instance.strayKeysUntil = 0
+      }
+      if (!('x' in event) && Date.now() < instance.strayKeysUntil) {
+        instance.strayKeysUntil = Date.now() + TYPING_PAUSE_MS
+        return
       }
       if ('insert' in event || 'paste' in event || ('text' in event && event.text))
         instance.hasUserText = true

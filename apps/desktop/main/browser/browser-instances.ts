@@ -39,6 +39,8 @@ export interface BrowserInstance {
   hasCrashed: boolean
   /** The user has typed into the page, and no agent was told yet that it would be lost. */
   hasUserText: boolean
+  /** Until then, keys are meant for where the user typed when an agent brought the page to the front. */
+  strayKeysUntil: number
   /** How often agents have left it: one that is stopped and comes back has another turn. */
   agentTurns: number
   /** Of its own window, the toolbar included. */
@@ -64,6 +66,9 @@ export interface BrowserEvents {
   /** Its site, the line or the disk has failed before such a file was whole. */
   notSaved?(instance: BrowserInstance, name: string): void
 }
+
+/** After such a pause, the user has seen what is in front of them. */
+export const TYPING_PAUSE_MS = 1000
 
 const WINDOW_SIZE = { width: 1200, height: 860 }
 const TOOLBAR_HEIGHT = 48
@@ -137,6 +142,7 @@ export class BrowserInstances {
       mayAsk: createDialogLimit(),
       hasCrashed: false,
       hasUserText: false,
+      strayKeysUntil: 0,
       agentTurns: 0,
       windowSize: WINDOW_SIZE,
     }

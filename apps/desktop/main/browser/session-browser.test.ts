@@ -1,8 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { BrowserPaneManager } from '@lumet/server-core/sessions/browser/browser-pane-manager'
-import type { Pane } from '../../shell/shell-types'
+import type { Pane, PaneInput, Shell, Win, WindowHandler } from '../../shell/shell-types'
 import { createFakeShell, type FakeShell } from '../fixtures/fake-shell'
 import { WindowManager } from '../windows/window-manager'
+import { answerPanePages } from './answer-pane-pages'
 import { createBuiltInBrowser, type BuiltInBrowser } from './built-in-browser'
 
 let onClosed = () => {}
@@ -20,6 +21,7 @@ const pane = {
     onClosed = listener
   },
   resize: () => {},
+  input: async () => {},
   close: () => {},
 } as unknown as Pane
 
@@ -117,4 +119,18 @@ test('a page that is shown has a window, which takes it along when the user clos
   desktop.windows[1]!.destroy()
   await expect.poll(() => sessions.getInstance(id), { timeout: 3000 }).toBeUndefined()
   await expect(sessions.typeText(id, 'x')).rejects.toThrow(`Browser instance not found: ${id}`)
+})
+
+test('who types elsewhere while an agent shows a page does not type into it', async () => {
+  const input = vi.spyOn(pane, 'input')
+  const handlers = new Map<string, WindowHandler>()
+  const shell = { handle: (name: string, answer: WindowHandler) => handlers.set(name, answer) }
+  answerPanePages(shell as unknown as Shell, browser)
+  const id = sessions.focusBoundForSession('a')
+  const send = (event: PaneInput) => handlers.get('pane:input')!({} as Win, id, event)
+  await send({ insert: 'stray' })
+  expect(input).not.toHaveBeenCalled()
+  await send({ type: 'mousePressed', x: 1, y: 1, button: 'left' })
+  await send({ insert: 'meant' })
+  expect(input).toHaveBeenLastCalledWith({ insert: 'meant' })
 })

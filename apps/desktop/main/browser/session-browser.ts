@@ -5,7 +5,7 @@ import type {
 import { explainLock, explainOwner } from '@lumet/server-core/sessions/browser/browser-window-target'
 import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
 import { mainLog } from '../logs/main-log'
-import type { BrowserInstance, BrowserInstances } from './browser-instances'
+import { TYPING_PAUSE_MS, type BrowserInstance, type BrowserInstances } from './browser-instances'
 
 /** Which session works in which browser, and what its agent does there. */
 export function createSessionBrowser(
@@ -55,10 +55,15 @@ export function createSessionBrowser(
     )
   }
 
+  const bringToFront = (instance: BrowserInstance) => {
+    instance.strayKeysUntil = Date.now() + TYPING_PAUSE_MS
+    instances.show(instance)
+  }
+
   const createForSession = (sessionId: string, { show = false } = {}): string => {
     const instance = findFor(sessionId) ?? instances.create()
     bind(instance, sessionId)
-    if (show) instances.show(instance)
+    if (show) bringToFront(instance)
     return instance.info.id
   }
 
@@ -89,7 +94,7 @@ export function createSessionBrowser(
     },
     focus: (id) => {
       const instance = instances.find(id)
-      if (instance) instances.show(instance)
+      if (instance) bringToFront(instance)
     },
     hide: (id) => {
       const instance = instances.find(id)
