@@ -41,7 +41,7 @@ test.skipIf(process.platform !== 'linux' || process.getuid?.() !== 0)(
 )
 
 test.skipIf(!process.getuid)('another user who listens in the temporary folder hears nothing', async () => {
-  const folder = join(homedir(), 'long'.repeat(25))
+  const folder = join(homedir(), '数据'.repeat(12))
   const heard: string[][] = []
   const theirs = await lockInstance(folder, [], (argv) => heard.push(argv) > 0)
   vi.spyOn(process, 'getuid').mockReturnValueOnce(process.getuid!() + 1)

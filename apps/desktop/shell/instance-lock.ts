@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { ShellError } from './shell-types'
 
-/** Systems refuse longer paths for sockets. */
+/** In bytes. Of a longer path the system takes the beginning, where no killed app's socket would be found. */
 const SOCKET_PATH_LIMIT = 95
 /** How long an app may take to end before a start that waits for it gives up, or to answer at all. */
 const ENDING_LIMIT_MS = 60_000
@@ -95,7 +95,7 @@ function refuseOthersSocket(path: string): void {
 function socketPath(folder: string): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\lumet-${nameOf(folder)}`
   const path = join(folder, 'instance.sock')
-  return path.length < SOCKET_PATH_LIMIT ? path : temporaryPath(folder)
+  return Buffer.byteLength(path) < SOCKET_PATH_LIMIT ? path : temporaryPath(folder)
 }
 
 /**
