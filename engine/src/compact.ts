@@ -1,3 +1,4 @@
+import { getMessageId } from '@lumet/shared/dadud/engine-transcript'
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
 import type { ChatMessage } from './model/chat-types'
@@ -39,7 +40,7 @@ export async function compactSession(
       await putSummaryInPlace(turn, messages, {}, rawCommand.replace(/^\s*\/compact\s*/, ''))
       text = 'The conversation was summed up. The agent goes on from the summary.'
     }
-    transcript.append({
+    const { uuid } = transcript.append({
       type: 'system',
       subtype: 'slash_command',
       parentUuid: invocation.uuid,
@@ -48,8 +49,12 @@ export async function compactSession(
     sendUpdate({
       sessionUpdate: 'dadud_message_chunk',
       content: { type: 'text', text },
-      // How full the context is now, only the next answer tells.
-      _meta: { source: 'slash_command', ...(isSummedUp && { usage: { totalTokens: 0 } }) },
+      _meta: {
+        source: 'slash_command',
+        messageId: getMessageId({ sessionId: turn.session.id, uuid }),
+        // How full the context is now, only the next answer tells.
+        ...(isSummedUp && { usage: { totalTokens: 0 } }),
+      },
     })
     return 'end_turn'
   })

@@ -381,6 +381,21 @@ test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts'
   }
 })
 
+test('windows that are open over a restart know each answer by its id, also that of a command', async () => {
+  let server = await startServer()
+  const { id } = await server.createSession(workspace.id)
+  await say(server, id, 'Before')
+  await say(server, id, '/compact')
+  const readAnswers = async () =>
+    (await server.getSession(id))!.messages.flatMap((message) =>
+      message.role === 'assistant' ? [[message.id, message.content]] : [],
+    )
+  const answers = await readAnswers()
+  expect(answers).toHaveLength(2)
+  server = await restart(server)
+  expect(await readAnswers()).toEqual(answers)
+})
+
 test('a message that waited when the server ended is sent by the next one, once', async () => {
   const server = await startServer()
   const { id } = await server.createSession(workspace.id)
