@@ -2,6 +2,8 @@ import type { ChatRequest, ScriptedAnswer } from '../../tests/model-endpoint/mod
 import { trialAnswer } from '../../tests/model-endpoint/trial-script'
 import type { Random } from '../random'
 
+/** The engine then sums up what was said before it goes on. */
+const FULL = { prompt_tokens: 95_000, completion_tokens: 20, total_tokens: 95_020 }
 const TRIAL_ORDERS = ['run', 'ask', 'plan', 'label']
 
 /** Does what people say in a trial, and a little more. */
@@ -21,5 +23,5 @@ export function answer(random: Random, request: ChatRequest): ScriptedAnswer {
     if (order === 'sign-in') return call('source_credential_prompt', { sourceSlug: target, mode: 'bearer' })
     if (!TRIAL_ORDERS.includes(order)) return { delay, text: `All is well, ${target}`, pieceDelay: 30 }
   }
-  return { delay, ...trialAnswer(request) }
+  return { delay, ...(random.chance(0.05) && { usage: FULL }), ...trialAnswer(request) }
 }

@@ -17,7 +17,7 @@ const QUIET_TIMEOUT_MS = 90_000
 export async function startModel(home: string, random: Random) {
   process.env.HOME = home
   const model = await startModelEndpoint({ models: MODELS, fallback: (request) => answer(random, request) })
-  writeEngineSettings(model.url, {}, MODELS)
+  writeEngineSettings(model.url, {}, MODELS, { contextWindowSize: 100_000 })
   return model
 }
 
@@ -39,6 +39,10 @@ export async function createWorkspaces({ url }: RunningServer, home: string): Pr
     const automations = { FlagChange: [{ id: 'watch', name: 'Watcher', matcher: 'true', actions }] }
     const file = join(home, '.lumet-dadud/workspaces', name.toLowerCase(), 'automations.json')
     writeFileSync(file, JSON.stringify({ version: 2, automations }))
+  }
+  for (const name of ['Shop', 'Bank']) {
+    const place = { host: '127.0.0.1', port: 9, user: 'ann', password: 'secret', database: 'sales' }
+    await client.invoke('tavrel:dataSources:create', { name, ...place })
   }
   client.destroy()
   return ids

@@ -10,6 +10,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { createAutomationActions } from '@/operations/automations'
 import { changeChatSettings } from '@/operations/chat-settings'
+import { chooseDataSource } from '@/operations/choose-data-source'
 import { requireShownServer, watchServer } from '@/operations/leave-server'
 import { handleRespondToCredential, handleRespondToPermission } from '@/operations/pending-requests'
 import { handleSendMessage } from '@/operations/send-message'
@@ -148,6 +149,12 @@ async function approvePlan(page: Page): Promise<void> {
   if (id) await handleSendMessage(root, id, buildPlanApprovalMessage(i18n.t))
 }
 
+async function chooseData(page: Page, id: string): Promise<void> {
+  const { random, root } = page
+  const source = random.pick(await root.api.getTavrelDataSources())
+  await chooseDataSource(root, getWorkspaceId(page), id, source.id)
+}
+
 async function changeSources(page: Page): Promise<void> {
   const { random, root } = page
   const [workspaceId, sources] = [getWorkspaceId(page), root.store.get(sourcesAtom)]
@@ -207,6 +214,7 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
     (page, id) =>
       handleSendMessage(page.root, id, `tell ${page.random.pick(listChats(page))} ${order(page)}`),
   ],
+  compact: [1, ({ root }, id) => handleSendMessage(root, id, '/compact')],
   stop: [3, (page, id) => stopSession(page.root.store, id, page.root.api)],
   repeat: [3, repeat],
   branch: [1, branch],
@@ -225,6 +233,7 @@ const STEPS: Record<string, [weight: number, step: (page: Page, id: string) => u
   askForSignIn: [1, askForSignIn],
   signIn: [2, signIn],
   set: [5, (page, id) => changeChatSettings(page.root, id, page.random.pick(SETTINGS))],
+  chooseData: [2, chooseData],
   rename: [2, (page, id) => page.actions.onRenameSession(id, page.makeText('Name'))],
   newTitle: [0.5, ({ root }, id) => root.api.sessionCommand(id, { type: 'refreshTitle' })],
   label: [

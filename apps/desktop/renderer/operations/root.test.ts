@@ -48,6 +48,7 @@ import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { selectAll } from '@/lib/multi-select'
 import { onPageEvent } from '@/lib/page-events'
 import { changeChatSettings } from './chat-settings'
+import { chooseDataSource } from './choose-data-source'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
 import { startNotifications } from './notifications'
@@ -1053,6 +1054,11 @@ test('the last of several switches counts, and a failed one leaves page and serv
   reachServer()
   await Promise.all([away, further])
   expect([shown(), root.store.get(isBetweenServersAtom)]).toEqual(['v', true])
+  // The other server may know a chat of this id, too.
+  const setSessionDataSource = vi.fn()
+  Object.assign(api, { setSessionDataSource })
+  await chooseDataSource(root, 'v', 'of-v', 'other')
+  expect(setSessionDataSource).not.toHaveBeenCalled()
   await handleSelectWorkspace(root, 'v')
   expect([shown(), root.store.get(isBetweenServersAtom)]).toEqual(['v', false])
 })
