@@ -1,9 +1,12 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -15,17 +18,28 @@ import {
   type ScriptedAnswer,
 } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram, type RunningServer } from '../../tests/server-program'
+import { startTelegramServer, type TelegramServer } from '../../tests/telegram-server'
 import { findEngines, killNow } from '../engines'
 import { createRandom, type Random } from '../random'
 import { Composers } from './composers'
 import { Ledger, type Said } from './ledger'
 
 const CHATS = 4
+const WITH_FILE = ' with a file'
 /** A chat that grows for ever would make each start slower. */
 const MESSAGES_PER_CHAT = 25
 const MODELS = ['scripted-model', 'other-model']
 const AUTOMATION = 'Watcher'
-const CHAT_FIELDS = ['name', 'labels', 'isFlagged', 'isArchived', 'thinkingLevel', 'model'] as const
+const BOT_TOKEN = '1:token'
+const CHAT_FIELDS = [
+  'name',
+  'labels',
+  'isFlagged',
+  'isArchived',
+  'sessionStatus',
+  'thinkingLevel',
+  'model',
+] as const
 const SETTINGS = [
   'input:getSpellCheck',
   'appearance:getPetSize',
@@ -43,15 +57,17 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
   const random = createRandom(seed)
   const model = await startModelEndpoint({ fallback: (request) => answer(random, request) })
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } }, MODELS)
+  const telegram = await startTelegramServer(BOT_TOKEN)
   const env = {
     LUMET_RPC_PORT: String(await findLastingPort()),
+    LUMET_TELEGRAM_API_ROOT: telegram.url,
     ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
   }
   const log = join(home, 'servers.log')
   const start = () => startServerProgram(join(process.cwd(), 'build/main/headless.mjs'), env)
   let server = await start()
   const problems: string[] = []
-  const people = new People(random, problems)
+  const people = new People(random, problems, telegram)
   try {
     await people.settle(server)
     let killsSinceCheck = 0
@@ -85,6 +101,7 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
   } finally {
     await server.end('SIGKILL')
     await model.close()
+    await telegram.close()
     appendFileSync(log, server.output())
     if (problems.length === 0) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
     else console.log(`What they left, with all that the servers wrote: ${home}`)
@@ -120,6 +137,8 @@ class People {
   private readonly branches = new Map<string, string[]>()
   /** Messages that were there at an earlier check. */
   private readonly settled = new Set<string>()
+  /** What was written to the session that a chat on a phone is bound to. */
+  private readonly phoned: string[] = []
   private bundle: SessionBundle | undefined
   private workspaceId = ''
   private isWorking = false
@@ -128,6 +147,7 @@ class People {
   constructor(
     private readonly random: Random,
     private readonly problems: string[],
+    private readonly telegram: TelegramServer,
   ) {}
 
   /** What stays wrong is found again by each check. */
@@ -149,6 +169,22 @@ class People {
     const automation = { id: 'watch', name: AUTOMATION, matcher: 'true', actions: [action] }
     const file = join(homedir(), '.lumet-dadud/workspaces/sales/automations.json')
     writeFileSync(file, JSON.stringify({ version: 2, automations: { FlagChange: [automation] } }))
+    await this.pairPhone(server)
+  }
+
+  private async pairPhone(server: RunningServer): Promise<void> {
+    const client = this.connect(server)
+    await client.invoke('messaging:saveTelegram', BOT_TOKEN)
+    const { id } = (await client.invoke('sessions:create', this.workspaceId, {})) as Session
+    const { code } = (await client.invoke('messaging:generateCode', id, 'telegram')) as { code: string }
+    this.telegram.write({ text: `/pair ${code}` })
+    while (!(await this.findPhonedId(client))) await sleep(50)
+    client.destroy()
+  }
+
+  private async findPhonedId(client: Client): Promise<string | undefined> {
+    const [binding] = (await client.invoke('messaging:getBindings')) as MessagingBinding[]
+    return binding?.sessionId
   }
 
   private connect({ url, token }: RunningServer): Client {
@@ -183,8 +219,8 @@ class People {
     const client = this.connect(server)
     const places = Array.from({ length: CHATS }, (_, place) => () => this.chat(client, place))
     await Promise.all(
-      [...places, () => this.changeSettings(client), () => this.import(client)].map((act) =>
-        this.repeat(act),
+      [...places, () => this.changeSettings(client), () => this.import(client), () => this.phone()].map(
+        (act) => this.repeat(act),
       ),
     )
     client.destroy()
@@ -227,14 +263,32 @@ class People {
     let message = said.find(({ isAcknowledged, isStopped }) => !isAcknowledged && !isStopped)
     if (!message) {
       const number = ++this.number
-      const text = this.random.chance(0.08) ? `/compact Number ${number}.` : `Message ${number}.`
+      const text = this.random.chance(0.08)
+        ? `/compact Number ${number}.`
+        : `Message ${number}${this.random.chance(0.2) ? WITH_FILE : ''}.`
       message = { id: `message-${number}`, texts: [text], isAcknowledged: false }
       said.push(message)
     }
     const { texts, id: optimisticMessageId } = message
+    const files = texts[0]!.includes(WITH_FILE) ? [await this.storeFile(client, id)] : undefined
     await this.ledger.say(message, () =>
-      client.invoke('sessions:sendMessage', id, texts[0], undefined, undefined, { optimisticMessageId }),
+      client.invoke('sessions:sendMessage', id, texts[0], files, files, { optimisticMessageId }),
     )
+  }
+
+  private async storeFile(client: Client, id: string): Promise<StoredAttachment & { path: string }> {
+    const name = `file-${++this.number}.txt`
+    const base64 = Buffer.from(name).toString('base64')
+    const file = { type: 'text', name, path: name, mimeType: 'text/plain', size: name.length, base64 }
+    const stored = (await client.invoke('file:storeAttachment', id, file)) as StoredAttachment
+    return { ...stored, path: name }
+  }
+
+  private async phone(): Promise<void> {
+    if (!this.random.chance(0.1)) return
+    const text = `Phoned ${++this.number}.`
+    this.phoned.push(text)
+    this.telegram.write({ text })
   }
 
   /** The server refuses some of it, such as a change while the agent works. */
@@ -296,6 +350,10 @@ class People {
       labels: [[`label-${number}`], (labels: unknown) => command({ type: 'setLabels', labels })],
       isFlagged: [random.chance(0.5), (is: unknown) => command({ type: is ? 'flag' : 'unflag' })],
       isArchived: [random.chance(0.5), (is: unknown) => command({ type: is ? 'archive' : 'unarchive' })],
+      sessionStatus: [
+        random.pick(['todo', 'needs-review', 'done']),
+        (state: unknown) => command({ type: 'setSessionStatus', state }),
+      ],
       thinkingLevel: [
         random.pick(['off', 'low', 'medium', 'high']),
         (level: unknown) => command({ type: 'setThinkingLevel', level }),
@@ -366,7 +424,7 @@ class People {
         const texts = listSaid(chat.messages)
         for (const text of this.branches.get(id) ?? [])
           if (!texts.includes(text)) this.report(`${id}: the branch lacks "${text}"`)
-        this.report(...this.ledger.checkSaid(id, texts))
+        this.report(...this.ledger.checkSaid(id, texts), ...(await this.findLostFiles(chat)))
         if (isAllAnswered) this.report(...this.findUnanswered(this.ledger.said.get(id)!, chat))
         for (const { content, isQueued } of chat.messages) if (!isQueued) this.settled.add(content)
         for (const field of CHAT_FIELDS) {
@@ -388,6 +446,11 @@ class People {
         if (list.some((each) => each.name === name)) this.report(`${name} is back`)
       }
       await this.checkRuns(client, list)
+      const phoned = (await client.invoke('sessions:getMessages', await this.findPhonedId(client))) as Session
+      for (const text of this.phoned) {
+        const count = listSaid(phoned.messages).filter((each) => each === text).length
+        if (count !== 1) this.report(`"${text}" is there ${count} times`)
+      }
       const exported = this.bundle?.session.messages.map(({ content }) => content) ?? []
       for (const { id, name } of list) {
         // A branch keeps what its parent had said.
@@ -401,6 +464,19 @@ class People {
     } finally {
       client.destroy()
     }
+  }
+
+  private async findLostFiles({ id, messages }: Session): Promise<string[]> {
+    const lost: string[] = []
+    for (const { content, attachments = [] } of messages) {
+      if (content.includes(WITH_FILE) && attachments.length !== 1)
+        lost.push(`${id}: "${content}" has ${attachments.length} files`)
+      for (const { name, storedPath } of attachments) {
+        const text = await readFile(storedPath, 'utf8').catch(String)
+        if (text !== name) lost.push(`${id}: ${name} of "${content}" reads "${text}"`)
+      }
+    }
+    return lost
   }
 
   /** The engine keeps the names, and may only be starting. */
@@ -466,6 +542,9 @@ class People {
     const isWaiting = (await Promise.all(chats)).some((chat) =>
       chat?.messages.some(({ isQueued }) => isQueued),
     )
-    return isWaiting || ((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0
+    const isHeard = this.telegram.waiting() === 0
+    return (
+      isWaiting || !isHeard || ((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0
+    )
   }
 }

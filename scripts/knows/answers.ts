@@ -36,10 +36,16 @@ export function answer(
   }
   const said = `It is ${makeMark('A')} and that is the end of it ${makeMark('A')}.`
   const order =
-    last.role === 'user' && /\b(work|slow|think|fail|break|plan|cut)\b/.exec(withoutAsides(text))?.[1]
+    last.role === 'user' && /\b(work|slow|think|fail|break|plan|cut|ask)\b/.exec(withoutAsides(text))?.[1]
   switch (order) {
     case 'work':
       return lookAround(random.pick([1, 1, 2, 3]))
+    case 'ask': {
+      // The user's answer is the result.
+      const question = `Which one, ${makeMark('R').slice(1, -1)} #?`
+      const questions = [{ question, header: 'One', options: [{ label: 'This' }, { label: 'That' }] }]
+      return { delay, toolCalls: [{ name: 'ask_user_question', arguments: { questions } }] }
+    }
     case 'slow':
       return { ...common, text: said, pieceDelay: 150 }
     case 'think':

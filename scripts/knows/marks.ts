@@ -27,6 +27,13 @@ const ASIDES = [
 export const withoutAsides = (text: string): string =>
   ASIDES.reduce((rest, aside) => rest.replace(aside, ''), text)
 
+/** The name of the one that a turn is told. */
+export const readDataSource = (message: ChatMessage): string | undefined =>
+  /<data_source>"?(\w+)/.exec(message.role === 'user' ? textOf(message) : '')?.[1]
+
+export const tellsOfOtherData = (message: ChatMessage): boolean =>
+  textOf(message).includes('The data source was changed or replaced')
+
 const SPEAKERS: Record<string, string> = {
   ...{ Q: 'user', F: 'user', P: 'user', A: 'assistant', C: 'assistant', R: 'tool' },
 }

@@ -6,6 +6,7 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { findOpenPlan } from '@lumet/shared/sessions/open-plan'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -19,14 +20,23 @@ import type {
 import { Composers } from '../kills/composers'
 import type { Random } from '../random'
 import { answer } from './answers'
-import { findMarks, readRequest, readShown, textOf, withoutAsides, withoutRepeatedNames } from './marks'
+import {
+  findMarks,
+  readDataSource,
+  readRequest,
+  readShown,
+  tellsOfOtherData,
+  textOf,
+  withoutAsides,
+  withoutRepeatedNames,
+} from './marks'
 
 export const MODELS = ['scripted-model', 'other-model']
 const CHATS = 5
 const STEPS_PER_CHAT = 45
 /** Of what was said longer ago, a branch is told the user's words alone. */
 const SEED_MARKS = 24
-const ORDERS = ['hello', 'work', 'work', 'work', 'slow', 'think', 'fail', 'break', 'cut', 'plan']
+const ORDERS = ['hello', 'work', 'work', 'work', 'slow', 'think', 'fail', 'break', 'cut', 'plan', 'ask']
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
@@ -41,10 +51,12 @@ export class People {
   compared = 0
   private number = 0
   private workspaceIds: string[] = []
+  private dataSources: TavrelDataSourceRecord[] = []
   private readonly chats: string[] = []
   private readonly composers = new Composers()
   private readonly steps = new Map<string, string[]>()
-  private readonly copies = new Set<string>()
+  /** The last message that a copy brought along. */
+  private readonly copies = new Map<string, string | undefined>()
   private readonly summaries = new Map<string, string[]>()
   private readonly answers = new Map<ChatMessage[], string[]>()
   private readonly awaited = new Map<string, (request: ChatRequest) => void>()
@@ -61,6 +73,11 @@ export class People {
     await client.invoke('onboarding:deferSetup')
     for (const name of ['Sales', 'Stock']) {
       this.workspaceIds.push(((await client.invoke('server:createWorkspace', name)) as { id: string }).id)
+    }
+    for (const name of ['Shop', 'Bank']) {
+      const place = { host: '127.0.0.1', port: 9, user: 'ann', password: 'secret', database: 'sales' }
+      const created = await client.invoke('tavrel:dataSources:create', { name, ...place })
+      this.dataSources.push(created as TavrelDataSourceRecord)
     }
     client.destroy()
   }
@@ -98,8 +115,11 @@ export class People {
         const place = this.chats.indexOf(event.previousId)
         if (place >= 0) this.chats[place] = event.sessionId
         this.steps.set(event.sessionId, this.steps.get(event.previousId) ?? [])
+        this.copies.set(event.sessionId, this.copies.get(event.previousId))
       } else if (event.type === 'permission_request') {
-        const allows = [event.sessionId, event.request.requestId, true, false]
+        const { requestId, questions = [] } = event.request
+        const answers = questions.map(({ question }) => [question, `R${/\d+/.exec(question)![0]}z`])
+        const allows = [event.sessionId, requestId, true, false, { answers: Object.fromEntries(answers) }]
         client.invoke('sessions:respondToPermission', ...allows).catch(() => {})
       }
     })
@@ -134,6 +154,7 @@ export class People {
       [1, 'branches', () => this.branch(client, place, id)],
       [0.5, 'copies', () => this.copy(client, place, id)],
       [1, 'model', () => client.invoke('session:setModel', id, this.workspaceIds[0], random.pick(MODELS))],
+      [2, 'data', () => this.changeData(client, id)],
       [1, 'folder', () => command({ type: 'updateWorkingDirectory', dir: random.pick(['/tmp', '/usr']) })],
       [4, 'waits', () => sleep(random.between(0, 1500))],
     ]
@@ -207,12 +228,18 @@ export class People {
   /** Of what a copy or a branch brought along, its summary tells still. */
   private async repeat(client: Client, id: string, isEdit: boolean): Promise<void> {
     const { messages, branchFromMessageId } = await this.readAtRest(client, id)
-    const own = messages.slice(messages.findIndex((message) => message.id === branchFromMessageId) + 1)
+    const lastOld = this.copies.get(id) ?? branchFromMessageId
+    const own = messages.slice(messages.findIndex((message) => message.id === lastOld) + 1)
     const last = own.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
-    if (!last || (this.copies.has(id) && this.steps.get(id)!.length < 4)) return
+    if (!last) return
     const content = `Please ${this.random.pick(ORDERS)} ${this.makeMark('Q')}`
     const type = isEdit ? 'updateMessageContent' : 'retryMessage'
     await client.invoke('sessions:command', id, { type, messageId: last.id, ...(isEdit && { content }) })
+  }
+
+  private async changeData(client: Client, id: string): Promise<void> {
+    const { id: dataSourceId } = this.random.pick(this.dataSources)
+    await client.invoke('tavrel:dataSources:setSessionDataSource', this.workspaceIds[0], id, dataSourceId)
   }
 
   private async approve(client: Client, id: string): Promise<void> {
@@ -252,7 +279,7 @@ export class People {
     const workspaceId = this.random.pick(this.workspaceIds)
     const imported = await client.invoke('sessions:import', workspaceId, bundle, 'fork')
     const { sessionId } = imported as { sessionId: string }
-    this.copies.add(sessionId)
+    this.copies.set(sessionId, bundle.session.messages.findLast(({ type }) => type === 'user')?.id)
     this.goTo(place, sessionId, `copies ${id}`)
   }
 
@@ -291,13 +318,25 @@ export class People {
     const surplus = marks.filter(
       (each) => !visible.includes(each) && !cut.includes(each) && !each.startsWith('C'),
     )
-    const problems: string[] = []
+    const problems = this.findOtherSettings(shown, asked)
     if (missing.length > 0) problems.push(`lacks ${missing.join(' ')}`)
     if (surplus.length > 0) problems.push(`has still ${surplus.join(' ')}`)
     const inOrder = (list: string[]) =>
       list.filter((each) => /^[QA]/.test(each) && !retold.has(each) && !cut.includes(each)).join()
     if (problems.length === 0 && old.length === 0 && inOrder(marks) !== inOrder(expected))
       problems.push('has another order')
+    return problems
+  }
+
+  private findOtherSettings({ dataSourceId, model }: Session, asked: ChatRequest): string[] {
+    const problems: string[] = []
+    if (model && asked.model !== model) problems.push(`${asked.model} is asked instead of ${model}`)
+    const told = asked.messages.flatMap((message) => readDataSource(message) ?? [])
+    const { name } = this.dataSources.find(({ id }) => id === dataSourceId) ?? {}
+    const [before, now] = [told.at(-2), told.at(-1)]
+    if (now !== (name ?? 'None')) problems.push(`is told of the data source ${now} instead of ${name}`)
+    if (before && before !== 'None' && before !== now && !tellsOfOtherData(asked.messages.at(-1)!))
+      problems.push(`is not told that the data source was ${before}`)
     return problems
   }
 
