@@ -151,7 +151,9 @@ async function approvePlan(page: Page): Promise<void> {
 
 async function chooseData(page: Page, id: string): Promise<void> {
   const { random, root } = page
+  const isHere = watchServer(root)
   const source = random.pick(await root.api.getTavrelDataSources())
+  requireShownServer(root, isHere)
   await chooseDataSource(root, getWorkspaceId(page), id, source.id)
 }
 
