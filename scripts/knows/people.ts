@@ -44,6 +44,14 @@ const PICTURE = Buffer.from(
 
 type Client = ReturnType<typeof createNodeRpcClient>
 
+/** Before its window had a word of the answer, which may have been on the way. */
+function isStopped(shown: Session['messages'], { messages }: ChatRequest): boolean {
+  const last = messages.at(-1)!
+  const [asked] = last.role === 'user' ? findMarks(withoutAsides(textOf(last))) : []
+  const place = asked ? shown.findIndex(({ content }) => content.includes(asked)) : -1
+  return place >= 0 && shown[place + 1]?.content === 'Response interrupted'
+}
+
 /** They chat at random, and now and then compare what the model is told with what their window shows. */
 export class People {
   /** The first difference of each chat. */
@@ -118,7 +126,7 @@ export class People {
         this.copies.set(event.sessionId, this.copies.get(event.previousId))
       } else if (event.type === 'permission_request') {
         const { requestId, questions = [] } = event.request
-        const answers = questions.map(({ question }) => [question, `R${/\d+/.exec(question)![0]}z`])
+        const answers = questions.map(({ question }, index) => [index, `R${/\d+/.exec(question)![0]}z`])
         const allows = [event.sessionId, requestId, true, false, { answers: Object.fromEntries(answers) }]
         client.invoke('sessions:respondToPermission', ...allows).catch(() => {})
       }
@@ -302,7 +310,7 @@ export class People {
     const { messages, branchFromMessageId } = shown
     // How much of an answer was still taken in, its two sides may see differently.
     const cut = this.model.requests.flatMap((each) =>
-      each.aborted ? (this.answers.get(each.messages) ?? []) : [],
+      each.aborted || isStopped(messages, each) ? (this.answers.get(each.messages) ?? []) : [],
     )
     const { marks, retold } = readRequest(asked, this.summaries)
     const expected = [...readShown(messages, branchFromMessageId), mark]

@@ -124,7 +124,7 @@ async function answer(page: Page): Promise<void> {
   const { random, root } = page
   const [id, [request] = []] = random.pick([...root.store.get(pendingPermissionsAtom)]) ?? []
   if (!id || !request) return
-  const answers = { 'Which colour shall it be?': random.pick(['Blue', 'Green']) }
+  const answers = { 0: random.pick(['Blue', 'Green']) }
   await handleRespondToPermission(root, id, request.requestId, random.chance(0.7), false, { answers })
 }
 
