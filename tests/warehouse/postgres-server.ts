@@ -58,6 +58,8 @@ export async function startPostgres(): Promise<{
     'listen_addresses=127.0.0.1',
     '-c',
     'max_prepared_transactions=1',
+    '-c',
+    'shared_preload_libraries=pg_stat_statements',
   ]
   const [command = '', ...rest] = [...asUser, join(programs, 'postgres'), ...options]
   const server = spawn(command, rest, { stdio: 'ignore', cwd: folder })

@@ -144,6 +144,25 @@ test('what a user may not see of others is not told as if there were nothing', a
   close()
 })
 
+test('what a function runs is no query of its own, and a slow one counts also behind a comment and WITH', async () => {
+  postgres.sql('CREATE EXTENSION pg_stat_statements')
+  const key = 'tavrel_qps,tavrel_query_rt'
+  await call('get_instance_metrics', { key })
+  const start = Date.now()
+  postgres.sql(`SET pg_stat_statements.track = 'all';
+    DO $$ BEGIN FOR i IN 1..9999 LOOP PERFORM count(*) FROM stock; END LOOP; END $$;
+    /* report */ WITH slow AS (SELECT pg_sleep(1)) SELECT * FROM slow`)
+  const answer = JSON.parse(await call('get_instance_metrics', { key })) as {
+    PerformanceKeys: { Series: { Values: { Point: string[] }[] }[] }[]
+  }
+  const [rate = NaN, time] = answer.PerformanceKeys.map(({ Series }) =>
+    Number(Series[0]?.Values[0]?.Point[1]),
+  )
+  expect((rate * (Date.now() - start)) / 1000).toBeLessThan(999)
+  expect(time).toBeGreaterThan(9)
+  postgres.sql('DROP EXTENSION pg_stat_statements')
+})
+
 test('a table in partitions has about as many rows as they have, and is as bloated', async () => {
   postgres.sql(`CREATE TABLE sold (id int) PARTITION BY RANGE (id);
     CREATE TABLE sold_1 PARTITION OF sold FOR VALUES FROM (0) TO (10);

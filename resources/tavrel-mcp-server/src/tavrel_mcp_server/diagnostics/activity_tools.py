@@ -113,15 +113,16 @@ def get_running_queries(context: CallContext) -> str:
 def find_statement_statistics(context: CallContext) -> str | None:
     """
     What counts past statements, as a table of SQL: before version 13 of the server the times have other names, and before
-    14 it doesn't tell since when it counts.
+    14 it tells neither since when it counts, nor how often it forgot the rarest, nor which ran inside others.
     """
     found = read_rows(
         context,
         "SELECT format(CASE WHEN e.extversion ~ '^1\\.[0-7]$'"
         " THEN '(SELECT *, total_time AS total_exec_time, mean_time AS mean_exec_time, max_time AS max_exec_time,"
-        " NULL::timestamptz AS reset FROM %1$I.pg_stat_statements)'"
-        " WHEN e.extversion = '1.8' THEN '(SELECT *, NULL::timestamptz AS reset FROM %1$I.pg_stat_statements)'"
-        " ELSE '(SELECT *, (SELECT stats_reset FROM %1$I.pg_stat_statements_info) AS reset FROM %1$I.pg_stat_statements)'"
+        " NULL::timestamptz AS reset, NULL::int8 AS dealloc, true AS toplevel FROM %1$I.pg_stat_statements)'"
+        " WHEN e.extversion = '1.8' THEN"
+        " '(SELECT *, NULL::timestamptz AS reset, NULL::int8 AS dealloc, true AS toplevel FROM %1$I.pg_stat_statements)'"
+        " ELSE '(SELECT c.*, i.stats_reset AS reset, i.dealloc FROM %1$I.pg_stat_statements c, %1$I.pg_stat_statements_info i)'"
         " END, n.nspname) AS source"
         " FROM pg_extension e JOIN pg_namespace n ON n.oid = e.extnamespace WHERE e.extname = 'pg_stat_statements'",
     )

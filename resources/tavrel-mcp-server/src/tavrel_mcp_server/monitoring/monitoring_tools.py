@@ -10,7 +10,7 @@ from ..config_file import DataSource, clear_name
 from ..database.reading import read_json, read_rows
 from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden, tell_replica
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
-from .samples import METRICS, read_samples, series, take_sample, tell_long_averages
+from .samples import METRICS, read_samples, series, take_sample, tell_forgotten, tell_long_averages
 
 
 def _on(context: CallContext, instance_id: str) -> CallContext:
@@ -79,7 +79,7 @@ def get_instance_metrics(
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
     samples = read_samples(context.folder, instance.data_source(), start, end)
-    unseen += tell_long_averages(names, samples, start)
+    unseen += tell_long_averages(names, samples, start) + tell_forgotten(names, samples)
     answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
     return answer | ({"note": note} if missing else {}) | ({"unseen": unseen} if unseen else {})
 

@@ -35,13 +35,19 @@ SELECT count(*) AS connections,
   (SELECT count(*) FROM pg_database WHERE NOT has_database_privilege(oid, 'CONNECT')) AS unmeasured
 FROM pg_stat_activity WHERE backend_type = 'client backend' OR datid IS NOT NULL AND {HIDDEN}
 """
+# Programs put comments before their statements, and the heaviest queries begin with WITH, as a few writes do.
+BEGIN = r"^([\s(]|/\*([^*]|\*+[^*/])*\*+/)*"
+READS = rf"query ~* '{BEGIN}(select|with)\M' AND query !~* '{BEGIN}with\M.*\m(insert\s+into|update|delete\s+from|merge\s+into)\M'"
+INSERTS = rf"query ~* '{BEGIN}insert\M'"
+# What a function runs counts with the statement that called it.
 STATEMENT_COUNTERS = f"""
 SELECT sum(calls)::float8 AS calls,
-  sum(calls) FILTER (WHERE query ILIKE 'select%')::float8 AS reads,
-  sum(total_exec_time) FILTER (WHERE query ILIKE 'select%')::float8 AS read_ms,
-  sum(calls) FILTER (WHERE query ILIKE 'insert%')::float8 AS inserts,
-  sum(total_exec_time) FILTER (WHERE query ILIKE 'insert%')::float8 AS insert_ms,
+  sum(calls) FILTER (WHERE {READS})::float8 AS reads,
+  sum(total_exec_time) FILTER (WHERE {READS})::float8 AS read_ms,
+  sum(calls) FILTER (WHERE {INSERTS})::float8 AS inserts,
+  sum(total_exec_time) FILTER (WHERE {INSERTS})::float8 AS insert_ms,
   extract(epoch FROM max(reset))::float8 AS statement_reset,
+  max(dealloc)::float8 AS forgotten,
   coalesce(bool_or({HIDDEN}), false) AS hidden
 FROM """
 # The page that shows the notes speaks Chinese.
@@ -64,7 +70,7 @@ def _count_statements(context: CallContext, notes: list[str]) -> dict[str, Any]:
     if statistics is None:
         return {}
     try:
-        counters = read_rows(context, f"{STATEMENT_COUNTERS}{statistics} s")[0]
+        counters = read_rows(context, f"{STATEMENT_COUNTERS}{statistics} s WHERE toplevel")[0]
     except ToolError as error:
         # Installed, but not loaded, for instance.
         notes.append(f"未统计语句：{error}")
@@ -116,6 +122,8 @@ def _level(name: str):
 def _growth(before: dict, now: dict, name: str) -> float | None:
     if any(before.get(mark) != now.get(mark) for mark in ("started", "reset", "statement_reset")):
         return None  # another server answers at this address, or this one has begun to count anew
+    if before.keys() != now.keys():
+        return None  # by an older version of this program, which told queries in another way
     if before.get(name) is None or now.get(name) is None or now[name] < before[name]:
         return None  # not counted, or statements were forgotten in between
     return now[name] - before[name]
@@ -172,6 +180,15 @@ def tell_long_averages(names: list[str], samples: list[tuple[float, dict[str, An
         return []
     span = f"{longest / 3600:.1f} 小时" if longest >= 3600 else f"{longest / 60:.0f} 分钟"
     return [f"速率和响应时间是自上一次测量以来的平均值，这里最长跨越 {span}。"]
+
+
+def tell_forgotten(names: list[str], samples: list[tuple[float, dict[str, Any]]]) -> list[str]:
+    """The database keeps so many kinds of statements, and takes the counts of the rarest away for new ones."""
+    forgotten = [counters.get("forgotten") for _, counters in samples]
+    is_less = any(None not in (before, now) and now > before for before, now in pairwise(forgotten))
+    if not is_less or not {"tavrel_qps", "tavrel_query_rt", "tavrel_insert_rt"}.intersection(names):
+        return []
+    return ["语句种类超过 pg_stat_statements.max，部分语句的统计已被淘汰：QPS 可能偏低，响应时间可能不准。"]
 
 
 def _point(at: float, value: str) -> dict[str, Any]:
