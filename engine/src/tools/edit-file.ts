@@ -3,6 +3,7 @@ import { fitLineEnds } from '@lumet/core/fit-line-ends'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { stampOf } from './seen-files'
+import { followGaps } from './text-gaps'
 import { writeText } from './write-text'
 
 export interface Edit {
@@ -42,6 +43,7 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   if (isTrial) return count
   const after = pieces.join(replacement)
   const isWanted = () => !stop || Atomics.load(stop, 0) === 0
-  writeText(fullPath, after, cwd, { stamp, isWanted })
+  const keptGaps = followGaps(pieces, old, replacement)
+  writeText(fullPath, after, cwd, { stamp, isWanted, keptGaps })
   return count
 }

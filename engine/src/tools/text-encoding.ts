@@ -1,27 +1,57 @@
-import { decodeText } from '@lumet/core/decode-text'
+import { decodeText, hasFewGaps, hasUtf8Mark } from '@lumet/core/decode-text'
 import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
+import { findGaps, splitAtGaps } from './text-gaps'
 
-const OLD_ENCODINGS = [
-  ...['utf-16le', 'utf-16be', 'gb18030', 'windows-1252'],
+const ENCODINGS = [
+  ...['utf-8', 'utf-16le', 'utf-16be', 'gb18030', 'windows-1252'],
   ...['shift_jis', 'euc-jp', 'euc-kr', 'big5', 'windows-1250', 'windows-1251', 'koi8-r'],
   ...['windows-1253', 'windows-1254', 'windows-1255', 'windows-1256'],
 ]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
 const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
+const BYTE_ORDER_MARK = '\uFEFF'
+const NOTHING = Buffer.alloc(0)
 
-const encode = (text: string, encoding: string) =>
-  iconv.encode(text, encoding, { addBOM: encoding.startsWith('utf-16') })
+/** Japanese mails look like plain text. */
+const isPlain = (file: Buffer) => isUtf8(file) && !file.includes('\x1b$')
 
-/** The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. */
-export function encodeLike(path: string, before: Uint8Array, text: string): string | Uint8Array {
-  if (isUtf8(before)) return text
-  const old = decodeText(before)
-  const encoding = OLD_ENCODINGS.find((encoding) => encode(old, encoding).equals(before))
-  const bytes = encoding && encode(text, encoding)
-  const isKept = bytes && iconv.decode(bytes, encoding) === text
-  if (isKept && !(encoding === 'gb18030' && FOREIGN_LETTERS.test(text) && !FOREIGN_LETTERS.test(old)))
-    return bytes
+/** Reads the file as `decodeText` does, and says how to write a text like it. */
+function openLike(file: Buffer) {
+  const isMarked = hasUtf8Mark(file)
+  const old = (isMarked ? BYTE_ORDER_MARK : '') + decodeText(file)
+  if (!isMarked && !hasFewGaps(old)) return undefined
+  for (const encoding of ENCODINGS) {
+    const mark = encoding.startsWith('utf-16') ? iconv.encode(BYTE_ORDER_MARK, encoding) : NOTHING
+    const content = file.subarray(mark.length)
+    const encode = (part: string) => iconv.encode(part, encoding)
+    const gaps = file.subarray(0, mark.length).equals(mark) && findGaps(content, old, encode)
+    if (gaps) return { old, encoding, mark, gaps, encode }
+  }
+  return undefined
+}
+
+/**
+ * The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. Where the
+ * text has gaps, the file keeps its bytes: those of the given numbers.
+ */
+export function encodeLike(path: string, before: Buffer, text: string, keptGaps?: number[]): string | Buffer {
+  if (isPlain(before)) return text
+  const like = openLike(before)
+  const parts = splitAtGaps(text)
+  // Whoever writes the whole text anew may have moved its lines.
+  const order = keptGaps ?? (like?.old === text || like?.gaps.length === 1 ? [...like.gaps.keys()] : [])
+  const gaps = parts.slice(1).map((_, index) => like?.gaps[order[index] ?? -1])
+  const isForeign =
+    like?.encoding === 'gb18030' && FOREIGN_LETTERS.test(text) && !FOREIGN_LETTERS.test(like.old)
+  if (like && !isForeign && !gaps.includes(undefined)) {
+    const encoded = parts.map(like.encode)
+    const isKept = parts.every(
+      (part, index) => iconv.decode(encoded[index]!, like.encoding, { stripBOM: false }) === part,
+    )
+    if (isKept)
+      return Buffer.concat([like.mark, ...encoded.flatMap((part, index) => [part, gaps[index] ?? NOTHING])])
+  }
   throw new Error(
     `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
   )

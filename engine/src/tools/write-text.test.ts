@@ -114,6 +114,28 @@ test('a file keeps its encoding, and is left alone where that is not known or la
   await expect(write('売上のまとめ')).rejects.toThrow('not encoded in UTF-8')
 })
 
+test('a damaged file keeps every byte that a change does not touch', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const context = contextOf(cwd)
+  const path = 'cut.csv'
+  const edit = (old_text: string, new_text: string) =>
+    editTool.run({ path, old_text, new_text, replace_all: true }, context)
+  const read = () => readFileSync(join(cwd, path), 'latin1')
+  const plain = Buffer.from('Köln;Größe;Höhe\n').toString('latin1')
+  for (const start of ['', '\xef\xbb\xbf']) {
+    writeFileSync(join(cwd, path), `${start}${plain}M\xfcller;1\nK\xc3;2\n`, 'latin1')
+    await edit(';', ',')
+    expect(read()).toBe(`${start}${plain.replaceAll(';', ',')}M\xfcller,1\nK\xc3,2\n`)
+    const text = (await readFileTool.run({ path }, context)) as string
+    await writeFileTool.run({ path, content: text }, context)
+    // Nobody can tell which is which.
+    const content = text.replace(/(M.*\n)(K.*\n)/, '$2$1')
+    await expect(writeFileTool.run({ path, content }, context)).rejects.toThrow('would be damaged')
+    await edit('M\uFFFDller', 'Miller')
+    expect(read()).toBe(`${start}${plain.replaceAll(';', ',')}Miller,1\nK\xc3,2\n`)
+  }
+})
+
 test('a change over several lines fits a file from Windows, which keeps its line ends', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   const path = 'run.bat'

@@ -24,13 +24,13 @@ export function readIfExists(path: string): string | null {
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /** An existing file keeps its encoding; a new one gets that of the settings. */
-function encode(text: string, path: string, cwd: string): string | Uint8Array {
+function encode(text: string, path: string, cwd: string, keptGaps?: number[]): string | Uint8Array {
   const before = existsSync(path) ? readRegularFileSync(path) : undefined
   const isMarked = before?.length
     ? before.subarray(0, 3).toString() === BYTE_ORDER_MARK
     : asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
   const marked = isMarked && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
-  return before ? encodeLike(path, before, marked) : marked
+  return before ? encodeLike(path, before, marked, keptGaps) : marked
 }
 
 /** An engine that was killed while it wrote a large file leaves as large a one beside it. */
@@ -68,6 +68,8 @@ function writeInPlace(path: string, data: string | Uint8Array): void {
 
 interface WriteOptions {
   stamp?: string
+  /** Which bytes of a damaged file remain between the parts of the text. */
+  keptGaps?: number[]
   /** Asked before anything is changed. */
   isWanted?: () => boolean
 }
@@ -80,7 +82,7 @@ export function writeText(
   path: string,
   text: string,
   cwd: string,
-  { stamp = stampOf(path), isWanted = () => true }: WriteOptions = {},
+  { stamp = stampOf(path), keptGaps, isWanted = () => true }: WriteOptions = {},
 ): void {
   const beforeReplace = () => {
     if (!isWanted()) throw new Error('Stopped')
@@ -92,7 +94,7 @@ export function writeText(
     throw new Error(`${path} would lose a login that is hidden from you. Change it by git's own commands.`)
   // Its drive may be away, and the link would be lost.
   if (isLink(path) && !existsSync(path)) throw new Error(`${path} is a link to a file that is not there`)
-  const data = encode(text, path, cwd)
+  const data = encode(text, path, cwd, keptGaps)
   mkdirSync(dirname(path), { recursive: true })
   const target = existsSync(path) ? realpathSync(path) : path
   const stats = statSync(target, { throwIfNoEntry: false })

@@ -17,7 +17,17 @@ test.each([
   ['what its sender declares', Buffer.from('e9', 'hex'), { charset: 'iso-8859-1' }, 'é'],
   ['a wrong declaration', GBK, { charset: 'utf-8' }, '中文'],
   ['a cut file', join('中', Buffer.from('e696', 'hex')), { isCut: true }, '中'],
-  ['what fits no encoding', Buffer.from('41ff', 'hex'), {}, 'A\uFFFD'],
+  ['what fits no encoding', Buffer.from('ffff', 'hex'), {}, '\uFFFD\uFFFD'],
+  ['a Western name with ÿ', Buffer.from("L'Haÿ-les-Roses", 'latin1'), {}, "L'Haÿ-les-Roses"],
+  ['a Japanese mail', Buffer.from('1b2442404740291b2842', 'hex'), {}, '税制'],
+  [
+    'a damaged file',
+    join('Köln;Größe\nM', Buffer.from('c3', 'hex'), 'nchen'),
+    {},
+    'Köln;Größe\nM\uFFFDnchen',
+  ],
+  ['a damaged file with a mark', join('\uFEFFK', Buffer.from('f6', 'hex'), 'ln'), {}, 'K\uFFFDln'],
+  ['a damaged Chinese file', join(GBK, GBK, GBK.subarray(0, 3), '\n'), {}, '中文中文中\uFFFD\n'],
 ])('reads %s', (_case, bytes, source, text) => {
   const read = decodeText(bytes, source)
   if (typeof text === 'string') expect(read).toBe(text)

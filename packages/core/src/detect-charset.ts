@@ -79,7 +79,7 @@ export function guessOldCharset(bytes: Uint8Array): string {
     else alone++
     if (isPair) place++
   }
-  return alone > pairs && !bytes.includes(0xff) ? guessLatinCharset(bytes) : 'gb18030'
+  return alone > pairs ? guessLatinCharset(bytes) : 'gb18030'
 }
 
 /** Read as Western, Polish has signs within its words, and the others have letters that no Western language has together. */
