@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { lockInstance } from './instance-lock'
 
-test('an app of an earlier version, which takes arguments without an answer, stays the only one', async () => {
+test('an app of an earlier version, which takes arguments without an answer, stays the only one until it ends', async () => {
   const folder = mkdtempSync(join(homedir(), 'lock-'))
   const heard: string[] = []
   const earlier = createServer((socket) => {
@@ -23,8 +23,9 @@ test('an app of an earlier version, which takes arguments without an answer, sta
   renameSync(path, `${path}.kept`)
   await new Promise((resolve) => earlier.close(resolve))
   renameSync(`${path}.kept`, path)
-  const lock = await lockInstance(folder, ['link'], () => true)
-  expect(lock).toBeDefined()
+  const starts = Array.from({ length: 10 }, () => lockInstance(folder, ['link'], () => true))
+  const [lock, ...others] = (await Promise.all(starts)).filter(Boolean)
+  expect(others).toEqual([])
   lock!.release()
 })
 

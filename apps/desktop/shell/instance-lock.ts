@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { accessSync, constants, lstatSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { accessSync, constants, lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -45,16 +45,22 @@ export async function lockInstance(
   const patienceEnd = Date.now() + ENDING_LIMIT_MS
   for (;;) {
     if (path === temporaryPath(folder)) refuseOthersSocket(path)
-    const told = await handOver(path, argv)
+    const found = identify(path)
+    let told = await handOver(path, argv)
+    if (found && told === undefined) {
+      // Another start may have made it just now, and will listen in a moment.
+      await sleep(20)
+      told = await handOver(path, argv)
+    }
     // An app of an earlier version takes them without a word. One that has ended just now listens no more.
     if (told === '' && (await isListening(path))) return undefined
-    const answer = told || (await askBehindLeftover(path, argv))
-    if (answer === 'taken') return undefined
-    if (answer === 'ending') {
+    if (told === 'taken') return undefined
+    if (told === 'ending') {
       if (Date.now() > patienceEnd) throw new ShellError('The app that was closed before does not end.')
       await sleep(100)
       continue
     }
+    if (found) removeLeftover(path, found)
     const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, onArgv))
     const problem = await listen(server, path)
     if (!problem) {
@@ -98,23 +104,27 @@ function socketPath(folder: string): string {
   return Buffer.byteLength(path) < SOCKET_PATH_LIMIT ? path : temporaryPath(folder)
 }
 
-/**
- * A killed app leaves its socket behind, which keeps others from listening there. Whoever takes it away may catch the new
- * one of a start that was faster: that is asked, and put back.
- */
-async function askBehindLeftover(path: string, argv: string[]): Promise<Answer | '' | undefined> {
+/** Which socket is there: a new one is another, even if it got the number of the old one. */
+function identify(path: string): string | undefined {
+  // Nothing is left behind there, and a look would connect.
   if (process.platform === 'win32') return undefined
-  const aside = `${path}${process.pid.toString(36)}`
   try {
-    renameSync(path, aside)
+    const { ino, ctimeNs } = lstatSync(path, { bigint: true })
+    return `${ino} ${ctimeNs}`
   } catch {
-    // There is none.
     return undefined
   }
-  const answer = await handOver(aside, argv)
-  if (answer) renameSync(aside, path)
-  else rmSync(aside, { force: true, recursive: true })
-  return answer
+}
+
+/** A killed app leaves its socket behind, which keeps others from listening there. */
+function removeLeftover(path: string, leftover: string): void {
+  // Another start may have been faster, and this is its own.
+  if (identify(path) !== leftover) return
+  try {
+    rmSync(path, { force: true, recursive: true })
+  } catch {
+    // On a read-only disk, another path is taken.
+  }
 }
 
 function isListening(path: string): Promise<boolean> {
