@@ -163,6 +163,17 @@ test('what a function runs is no query of its own, and a slow one counts also be
   postgres.sql('DROP EXTENSION pg_stat_statements')
 })
 
+test('what was measured before a database let nobody in is still shown', async () => {
+  postgres.sql('CREATE ROLE guest LOGIN')
+  const connection = { host: '127.0.0.1', port: postgres.port, user: 'guest', database: 'postgres' }
+  const { id } = await createDataSource({ name: 'Full', ...connection })
+  const measure = () => call('get_instance_metrics', { instance_id: id, key: 'tavrel_conn_count' })
+  const { PerformanceKeys } = JSON.parse(await measure()) as { PerformanceKeys: unknown }
+  postgres.sql('ALTER ROLE guest NOLOGIN')
+  const reason = expect.stringContaining('not permitted to log in') as unknown
+  expect(JSON.parse(await measure())).toEqual({ PerformanceKeys, unseen: [reason] })
+})
+
 test('a table in partitions has about as many rows as they have, and is as bloated', async () => {
   postgres.sql(`CREATE TABLE sold (id int) PARTITION BY RANGE (id);
     CREATE TABLE sold_1 PARTITION OF sold FOR VALUES FROM (0) TO (10);

@@ -75,10 +75,18 @@ def get_instance_metrics(
     if missing == names:
         raise ToolError(note)
     instance = _on(context, instance_id) if instance_id else context
-    unseen = take_sample(instance)
+    failure: ToolError | None = None
+    try:
+        unseen = take_sample(instance)
+    except ToolError as error:
+        failure = error
+        unseen = [f"现在无法测量：{error}"]
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
     samples = read_samples(context.folder, instance.data_source(), start, end)
+    # What led to a full pool or a crash was measured before it.
+    if failure and all(at < start for at, _ in samples):
+        raise failure
     unseen += tell_long_averages(names, samples, start) + tell_forgotten(names, samples)
     answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
     return answer | ({"note": note} if missing else {}) | ({"unseen": unseen} if unseen else {})
