@@ -103,9 +103,10 @@ test.each([
   ['0', '3min'],
 ])('a query runs as long as its user and the app let it: %s', async (own, limit) => {
   await shop.db.exec(`SET statement_timeout = '${own}'`)
-  const rows = await select("SELECT current_setting('statement_timeout') AS limit")
+  const answer: unknown = await select("SELECT current_setting('statement_timeout') AS limit")
   await shop.db.exec('RESET statement_timeout')
-  expect(rows).toEqual([{ limit }])
+  // Which must not pass for the database's own.
+  expect(answer).toContain(`[{"limit": "${limit}"}]\nThis connection sets limits of its own`)
 })
 
 test('what another program left in a session that a pooler shares changes no result', async () => {

@@ -1,6 +1,7 @@
 """Tools that read the user's data and its structure."""
 
 import codecs
+import re
 from pathlib import Path
 
 from ..call_context import CallContext
@@ -12,9 +13,19 @@ from .part_files import written_in_part
 from .reading import read_json, read_rows
 
 
+def _tell_usual_limits(context: CallContext, query: str, answer: str) -> str:
+    """Who asks which limits a database sets would take those of this connection for them."""
+    if not re.search(r"\bshow\b|setting", query, re.I) or not re.search("(statement|lock)_timeout", query + answer):
+        return ""
+    limits = read_rows(context, "SELECT name, reset_val FROM pg_settings WHERE name IN ('statement_timeout', 'lock_timeout') ORDER BY name DESC")
+    usual = " and ".join(f"{limit['name']} is {limit['reset_val']} ms" for limit in limits)
+    return f"\nThis connection sets limits of its own. Without them, {usual}; 0 means no limit."
+
+
 @tool("执行只读 SQL 查询，返回 JSON 行数组", query={**TEXT, "description": "一条 SELECT 语句"})
 def execute_select_sql(context: CallContext, query: str) -> str:
-    return read_json(context, query, tells_lag=True)
+    answer = read_json(context, query, tells_lag=True)
+    return answer + _tell_usual_limits(context, query, answer)
 
 
 @tool("列出可访问的数据库")
