@@ -69,7 +69,7 @@ def get_lock_waits_master(context: CallContext) -> str:
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
         " b.pid AS blocking_pid, b.usename AS blocking_user, b.application_name AS blocking_application,"
         " CASE WHEN blocker.pid = 0 THEN 'prepared transaction, see pg_prepared_xacts' ELSE b.state END AS blocking_state,"
-        " left(b.query, 2000) AS blocking_query,"
+        " left(b.query, 2000) AS blocking_query, b.backend_start AS blocking_session_start,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
         # A process stands there once for each of its helpers, and a prepared transaction has none.
         " FROM pg_stat_activity a CROSS JOIN LATERAL (SELECT DISTINCT unnest(pg_blocking_pids(a.pid))) AS blocker(pid)"
