@@ -1,4 +1,5 @@
 import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
 import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
@@ -31,17 +32,28 @@ export function getUnknownMessages(managed: ManagedSession, messageId?: string):
   )
 }
 
+/** Where the last turn ends that did more than sum up: by that, the engine heard of nothing that it had lost. */
+function endBeforeSummaries(said: readonly Message[]): number {
+  let end = said.length
+  for (;;) {
+    const start = said.findLastIndex(({ role }, index) => role === 'user' && index < end)
+    if (start < 0 || isEngineDeath(said[end - 1]!) || !isCompactCommand(said[start]!.content)) return end
+    end = start
+  }
+}
+
 /**
  * The last turns, as far as the engine died in each, without the questions that it has recorded: told again, they would
  * be carried out once more.
  */
 function getLostWords({ sdkSessionId = '' }: ManagedSession, said: readonly Message[]): Message[] {
-  let start = said.length
+  const end = endBeforeSummaries(said)
+  let start = end
   while (start > 0 && isEngineDeath(said[start - 1]!))
     start = said.findLastIndex(({ role }, index) => role === 'user' && index < start)
-  if (start === said.length) return []
+  if (start === end) return []
   const recorded = readTextIfPresent(getTranscriptPath(sdkSessionId)) ?? ''
-  return said.slice(Math.max(start, 0)).filter(({ id }) => !recorded.includes(id))
+  return said.slice(Math.max(start, 0), end).filter(({ id }) => !recorded.includes(id))
 }
 
 /** Of a branch: what neither its summary nor its seed tells. */

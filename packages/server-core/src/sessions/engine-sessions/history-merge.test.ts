@@ -168,10 +168,14 @@ test.each(['exited (code=1)', 'is not running'])(
     expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
 
     managed.messages.push(message('user', 'Go on', 5))
-    expect(getUnknownMessages(managed)).toMatchObject([
+    const lost = [
       { type: 'user', content: 'Never answered' },
       { type: 'assistant', content: 'Half an answer' },
-    ])
+    ]
+    expect(getUnknownMessages(managed)).toMatchObject(lost)
+    const summary = [message('user', '/compact', 4.2), message('info', 'Compacted', 4.4)]
+    managed.messages.splice(-1, 0, ...summary)
+    expect(getUnknownMessages(managed)).toMatchObject(lost)
   },
 )
 
