@@ -2,6 +2,7 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { findLastingPort } from '../../tests/free-port'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
@@ -46,6 +47,8 @@ export async function compareKnowledge(seconds: number, seed: number): Promise<n
   await server.end('SIGTERM')
   appendFileSync(log, server.output())
   await model.close()
+  // An engine that was just starting still writes.
+  await sleep(1000)
   if (people.found.size === 0) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   else console.log(`What happened stands in ${home}`)
   return people.found.size

@@ -52,6 +52,23 @@ function isStopped(shown: Session['messages'], { messages }: ChatRequest): boole
   return place >= 0 && shown[place + 1]?.content === 'Response interrupted'
 }
 
+function findOtherSettings(
+  { dataSourceId, messages, model }: Session,
+  sources: readonly TavrelDataSourceRecord[],
+  asked: ChatRequest,
+): string[] {
+  const problems: string[] = []
+  if (model && asked.model !== model) problems.push(`${asked.model} is asked instead of ${model}`)
+  const { name = 'None', movedAt = 0 } = sources.find(({ id }) => id === dataSourceId) ?? {}
+  const told = asked.messages.flatMap((message) => readDataSource(message) ?? [])
+  const [before = 'None', now] = [told.at(-2), told.at(-1)]
+  if (now !== name) problems.push(`is told of the data source ${now} instead of ${name}`)
+  const isMoved = messages.some(({ role, timestamp }) => role === 'user' && timestamp < movedAt)
+  if ((isMoved || ![now, 'None'].includes(before)) && !tellsOfOtherData(asked.messages.at(-1)!))
+    problems.push(`is not told that ${before} was another data source`)
+  return problems
+}
+
 /** They chat at random, and now and then compare what the model is told with what their window shows. */
 export class People {
   /** The first difference of each chat. */
@@ -245,9 +262,15 @@ export class People {
     await client.invoke('sessions:command', id, { type, messageId: last.id, ...(isEdit && { content }) })
   }
 
-  private async changeData(client: Client, id: string): Promise<void> {
-    const { id: dataSourceId } = this.random.pick(this.dataSources)
-    await client.invoke('tavrel:dataSources:setSessionDataSource', this.workspaceIds[0], id, dataSourceId)
+  private async changeData(client: Client, id: string): Promise<unknown> {
+    const { id: sourceId } = this.random.pick(this.dataSources)
+    if (this.random.chance(0.8))
+      return client.invoke('tavrel:dataSources:setSessionDataSource', this.workspaceIds[0], id, sourceId)
+    // It keeps its name, but leads to another database from now on.
+    const host = `127.0.0.${Math.floor(this.random.between(1, 200))}`
+    const changed = await client.invoke('tavrel:dataSources:update', sourceId, { host })
+    const place = this.dataSources.findIndex((source) => source.id === sourceId)
+    this.dataSources = this.dataSources.with(place, changed as TavrelDataSourceRecord)
   }
 
   private async approve(client: Client, id: string): Promise<void> {
@@ -294,6 +317,7 @@ export class People {
   private async compare(client: Client, id: string): Promise<void> {
     const shown = await this.readAtRest(client, id)
     if (shown.messages.some(({ isQueued }) => isQueued)) return
+    const sources = this.dataSources
     const mark = `Q${this.number + 1}z`
     const request = new Promise<ChatRequest>((resolve) => this.awaited.set(mark, resolve))
     await this.say(client, id, 'hello')
@@ -302,7 +326,10 @@ export class People {
     // The engine was killed meanwhile.
     if (!asked) return
     this.compared += 1
-    const problems = this.findDifferences(shown, asked, mark)
+    const problems = [
+      ...findOtherSettings(shown, sources, asked),
+      ...this.findDifferences(shown, asked, mark),
+    ]
     if (problems.length > 0) this.report(id, problems, { shown, asked })
   }
 
@@ -326,25 +353,13 @@ export class People {
     const surplus = marks.filter(
       (each) => !visible.includes(each) && !cut.includes(each) && !each.startsWith('C'),
     )
-    const problems = this.findOtherSettings(shown, asked)
+    const problems: string[] = []
     if (missing.length > 0) problems.push(`lacks ${missing.join(' ')}`)
     if (surplus.length > 0) problems.push(`has still ${surplus.join(' ')}`)
     const inOrder = (list: string[]) =>
       list.filter((each) => /^[QA]/.test(each) && !retold.has(each) && !cut.includes(each)).join()
     if (problems.length === 0 && old.length === 0 && inOrder(marks) !== inOrder(expected))
       problems.push('has another order')
-    return problems
-  }
-
-  private findOtherSettings({ dataSourceId, model }: Session, asked: ChatRequest): string[] {
-    const problems: string[] = []
-    if (model && asked.model !== model) problems.push(`${asked.model} is asked instead of ${model}`)
-    const told = asked.messages.flatMap((message) => readDataSource(message) ?? [])
-    const { name } = this.dataSources.find(({ id }) => id === dataSourceId) ?? {}
-    const [before, now] = [told.at(-2), told.at(-1)]
-    if (now !== (name ?? 'None')) problems.push(`is told of the data source ${now} instead of ${name}`)
-    if (before && before !== 'None' && before !== now && !tellsOfOtherData(asked.messages.at(-1)!))
-      problems.push(`is not told that the data source was ${before}`)
     return problems
   }
 
