@@ -33,6 +33,9 @@ test.each([
   ['select 1 from public.订单 a where exists (select a.| from public.orders a)', ['id', 'status']],
   ['select | from public.orders o, public.订单 d', ['o', 'd', 'archive', 'public', 'sales']],
   ['select 1 from public.orders o; select o.|', []],
+  ['select 1, o.| from orders o', ['id', 'status']],
+  ['select id, status from orders o where o.|', ['id', 'status']],
+  [`select '(";' -- don't\n, o.| from orders /* all */ o`, ['id', 'status']],
 ])('%s', (marked, names) => expect(namesAt(marked)).toEqual(names))
 
 test('names are quoted only where they must be', () => {

@@ -1,4 +1,5 @@
 import type { SchemaNamespace } from './schema-namespace'
+import { hideTexts } from './sql-texts'
 
 export interface SqlNames {
   /** Where the name begins that is being typed. */
@@ -7,18 +8,31 @@ export interface SqlNames {
   names: { name: string; kind: 'schema' | 'table' | 'column' | 'alias' }[]
 }
 
+/** Without quotes, these are no tables: `order` is a mistake, and `user` the name of who asks. */
+const RESERVED = new Set(
+  (
+    'all analyse analyze and any array as asc asymmetric authorization binary both case cast check collate collation' +
+    ' column concurrently constraint create cross current_catalog current_date current_role current_schema' +
+    ' current_time current_timestamp current_user default deferrable desc distinct do else end except false fetch for' +
+    ' foreign freeze from full grant group having ilike in initially inner intersect into is isnull join lateral' +
+    ' leading left like limit localtime localtimestamp natural not notnull null offset on only or order outer overlaps' +
+    ' placing primary references returning right select session_user similar some symmetric system_user table' +
+    ' tablesample then to trailing true union unique user using variadic verbose when where window with'
+  ).split(' '),
+)
+
 const NAME = String.raw`(?:"(?:[^"]|"")+"|[\p{L}_][\p{L}\p{M}\p{N}_$]*)`
-const PATH = String.raw`${NAME}(?:\s*\.\s*${NAME})*`
+/** No word such as `from`, which may stand right behind a column, where an alias could. */
+const FREE_NAME = String.raw`(?!(?:${[...RESERVED].join('|')})(?![\p{L}\p{M}\p{N}_$]))${NAME}`
+const PATH = String.raw`${FREE_NAME}(?:\.${NAME}|\s*\.\s*${FREE_NAME})*`
 /** The finished parts of a name, and the one at which somebody types. */
 const TYPED = new RegExp(String.raw`((?:${NAME}\.)*)([\p{L}_][\p{L}\p{M}\p{N}_$]*)?$`, 'u')
 const TYPED_IN_QUOTES = new RegExp(String.raw`((?:${NAME}\.)*)("[^"]*)$`, 'u')
 const USED_TABLE = new RegExp(
-  String.raw`(?:\b(?:from|join)\b|,)\s*(${PATH})(?:\s+(?:as\s+)?(${NAME}))?`,
+  String.raw`(?:\b(?:from|join)\b|,)\s*(${PATH})(?:\s+(?:as\s+)?(${FREE_NAME}))?`,
   'giu',
 )
 const TABLE_PLACE = /(?:\b(?:from|join)|,)\s*$/i
-const NO_ALIAS =
-  /^(on|using|where|group|order|having|limit|offset|fetch|join|left|right|full|inner|cross|natural|union|intersect|except|window|for|lateral|tablesample|set)$/i
 
 const bare = (name: string) =>
   name.startsWith('"') ? name.slice(1, -1).replaceAll('""', '"') : name.toLowerCase()
@@ -47,7 +61,7 @@ function findUsedTables(text: string, place: number): Map<string, string[]> {
     const [start, end] = findBrackets(statement, match.index)
     if (at < start || at > end) return []
     const path = splitPath(match[1]!)
-    const alias = match[2] && !NO_ALIAS.test(match[2]) ? bare(match[2]) : path.at(-1)!
+    const alias = match[2] ? bare(match[2]) : path.at(-1)!
     return [{ alias, path, width: end - start }]
   })
   return new Map(found.sort((a, b) => b.width - a.width).map(({ alias, path }) => [alias, path]))
@@ -60,8 +74,9 @@ function findColumns({ schemas, searchPath }: SchemaNamespace, path: string[]): 
 }
 
 /** What can stand at a place of a query: schemas, their tables, the tables' columns, and the names given to tables. */
-export function findSqlNames(text: string, place: number, database: SchemaNamespace): SqlNames {
+export function findSqlNames(sql: string, place: number, database: SchemaNamespace): SqlNames {
   const { schemas, searchPath } = database
+  const text = hideTexts(sql)
   const textBefore = text.slice(0, place)
   const isQuoteOpen = textBefore.split('"').length % 2 === 0
   const [, before = '', part = ''] = (isQuoteOpen ? TYPED_IN_QUOTES : TYPED).exec(textBefore)!
@@ -90,19 +105,6 @@ export function findSqlNames(text: string, place: number, database: SchemaNamesp
   const tables = parents.length === 1 ? schemas[first] : undefined
   return { ...result, names: [...named(columns, 'column'), ...named(tables && Object.keys(tables), 'table')] }
 }
-
-/** Without quotes, these are no tables: `order` is a mistake, and `user` the name of who asks. */
-const RESERVED = new Set(
-  (
-    'all analyse analyze and any array as asc asymmetric authorization binary both case cast check collate collation' +
-    ' column concurrently constraint create cross current_catalog current_date current_role current_schema' +
-    ' current_time current_timestamp current_user default deferrable desc distinct do else end except false fetch for' +
-    ' foreign freeze from full grant group having ilike in initially inner intersect into is isnull join lateral' +
-    ' leading left like limit localtime localtimestamp natural not notnull null offset on only or order outer overlaps' +
-    ' placing primary references returning right select session_user similar some symmetric system_user table' +
-    ' tablesample then to trailing true union unique user using variadic verbose when where window with'
-  ).split(' '),
-)
 
 /** As a query has to write it. */
 export function quoteSqlName(name: string): string {

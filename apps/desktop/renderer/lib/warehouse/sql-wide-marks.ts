@@ -1,4 +1,4 @@
-const TEXTS_AND_COMMENTS = /'(?:[^']|'')*'|"(?:[^"]|"")*"|--.*|\/\*[\s\S]*?\*\//g
+import { TEXTS_AND_COMMENTS } from './sql-texts'
 
 /**
  * The signs in a statement's own words that Chinese keyboards give in place of those of SQL. They look alike, and the
