@@ -7,6 +7,7 @@ import { keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { findErrorPlace } from '@/lib/warehouse/sql-error-place'
 import { parseSqlResult, type SqlRow } from '@/lib/warehouse/sql-result'
 import type { SqlTarget } from '@/lib/warehouse/sql-target'
+import { hideTexts } from '@/lib/warehouse/sql-texts'
 
 /** What one run gave. */
 export interface ResultTab {
@@ -87,7 +88,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
 
   async function start(kind: 'execute' | 'explain', statement: string, text: string): Promise<void> {
     // Who typed the word too wants the same plan.
-    const prefix = kind === 'explain' && !/^explain\b/i.test(statement) ? 'EXPLAIN ' : ''
+    const prefix = kind === 'explain' && !/^\s*explain\b/i.test(hideTexts(statement)) ? 'EXPLAIN ' : ''
     const sql = prefix + statement
     setRunning({ kind, since: Date.now() })
     const timestamp = new Date().toLocaleTimeString(getDateLocale())
