@@ -6,4 +6,5 @@ test.each([
   ["select E'a\\''\n'b', ',\n'", "SELECT\n  E'a\\''\n'b',\n  ',\n'"],
   ["select N'a''b'", "SELECT\n  N'a''b'"],
   ["select 'a", "select 'a"],
-])('%j keeps its texts', (text, formatted) => expect(formatSql(text)).toBe(formatted))
+  ["select a &@~ 'b'", "SELECT\n  a &@~ 'b'"],
+])('%j keeps its texts and operators', (text, formatted) => expect(formatSql(text)).toBe(formatted))

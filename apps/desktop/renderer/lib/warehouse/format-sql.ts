@@ -9,11 +9,15 @@ const TEXT_OF_LINES = [
 /** N'a', which the formatter takes for a name before a text. */
 const NATIONAL_TEXT = { regex: "[Nn]'(?:''|[^'])*'" }
 
+/** Of extensions, mostly those that search texts. What the formatter doesn't know it cuts in two. */
+const MORE_OPERATORS = '%% &@ &@* &@~ &^ &^~ === ||| ### ?@> ?<@ ^@> ^<@ <<< >>>'.split(' ')
+
 const { tokenizerOptions } = postgresql
 const dialect = {
   ...postgresql,
   tokenizerOptions: {
     ...tokenizerOptions,
+    operators: [...(tokenizerOptions.operators ?? []), ...MORE_OPERATORS],
     stringTypes: [...TEXT_OF_LINES, NATIONAL_TEXT, ...tokenizerOptions.stringTypes],
   },
 }
