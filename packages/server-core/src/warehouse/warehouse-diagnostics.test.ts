@@ -237,6 +237,8 @@ test.each(['', '; -- all'])('a file holds all rows as they are%s', async (end) =
       file_path,
       replace: true,
     })
+  await select('nullif(n, 2) AS n')
+  expect(readFileSync(file_path, 'utf8').slice(0, 14)).toBe('\uFEFFn\r\n1\r\n""\r\n3\r\n')
   expect(JSON.parse(await select(`n, NULL AS a, '' AS b, E' x\\n"y"' AS "c,d"`))).toMatchObject({
     rows: 9999,
   })

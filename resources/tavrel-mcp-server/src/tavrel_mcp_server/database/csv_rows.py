@@ -14,6 +14,8 @@ from .exact_values import column_names
 from .reading import prepared_query, send_prepared
 
 LINE_END = b"\r\n"
+# A row of one missing value. Programs that read the file skip empty lines, and would count fewer rows.
+EMPTY_ROW = b'""'
 # The kinds of faults by which databases refuse to copy what they would read. Those of the query's own come again.
 NOT_COPIED = (b"0A", b"42", b"XX")
 _NEEDS_QUOTES = re.compile(rb'^$|[",\r\n]')
@@ -21,7 +23,7 @@ _NEEDS_QUOTES = re.compile(rb'^$|[",\r\n]')
 
 def csv_line(cells: Sequence[bytes | None]) -> bytes:
     quoted = (b"" if cell is None else b'"%b"' % cell.replace(b'"', b'""') if _NEEDS_QUOTES.search(cell) else cell for cell in cells)
-    return b",".join(quoted) + LINE_END
+    return (b",".join(quoted) or EMPTY_ROW) + LINE_END
 
 
 def _next_row(connection: pq.abc.PGconn) -> memoryview:
@@ -48,7 +50,7 @@ def _copied(connection: pq.abc.PGconn, query: str) -> Iterator[bytes] | None:
     def lines() -> Iterator[bytes]:
         # Each row comes by itself.
         while line := _next_row(connection):
-            yield bytes(line[:-1]) + LINE_END
+            yield (bytes(line[:-1]) or EMPTY_ROW) + LINE_END
         while (result := connection.get_result()) is not None:
             check(result, query, prefix)
 
