@@ -80,7 +80,8 @@ export function useSettingsForm<Form extends object>(
       setSaveError(undefined)
       setSaving(true)
       try {
-        await save(form)
+        // A colleague's page on the same server says nothing of what it has saved meanwhile.
+        await save(saved ? keepEdits({ form, saved }, await load()) : form)
         if (isLeft.current) forgetBegunForm(name)
         setShown((shown) => ({ ...shown, saved: form }))
         announceSettingsChange('page')

@@ -14,12 +14,16 @@ test('a form takes over what another window saves, and keeps what is typed', asy
   })
   await expect.poll(() => page.getByLabel('Reach directly').inputValue()).toBe('intranet')
   expect(await page.getByLabel('HTTP proxy').inputValue()).toBe('')
+  // From another machine, nothing tells the page.
+  await page.evaluate(() =>
+    window.desktopApi.setNetworkProxySettings({ enabled: true, noProxy: 'intranet,shop' }),
+  )
   await save.click()
   await save.waitFor({ state: 'detached' })
   expect(await page.evaluate(() => window.desktopApi.getNetworkProxySettings())).toEqual({
     enabled: true,
     httpsProxy: 'http://typed:1',
-    noProxy: 'intranet',
+    noProxy: 'intranet,shop',
   })
 })
 
