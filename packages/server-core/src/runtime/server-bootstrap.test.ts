@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
@@ -12,7 +12,7 @@ import {
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
-import { getProcessStart, processPlace } from '@lumet/shared/utils/process-running'
+import { getProcessStart, processNamespace } from '@lumet/shared/utils/process-running'
 import { diskFullError } from '@lumet/shared/utils/storage-problems'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
@@ -56,7 +56,7 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
     startedAt: expect.any(Number) as number,
     bootId: expect.any(String) as string,
     processStart: expect.any(String) as string,
-    place: processPlace,
+    place: processNamespace,
   })
   expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
 
@@ -153,6 +153,8 @@ test.runIf(process.platform === 'linux')(
     await expect(start()).rejects.toThrow('already running')
     releaseServerLock()
     end()
+    // As a container makes one for a file that it missed.
+    mkdirSync(join(dirname(getServerLockPath()), 'server.sock'))
     await (await start()).stop()
   },
 )

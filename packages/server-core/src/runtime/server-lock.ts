@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-import { getProcessStart, isProcessRunning, processPlace } from '@lumet/shared/utils/process-running'
+import { getProcessStart, isProcessRunning, processNamespace } from '@lumet/shared/utils/process-running'
 import { isDiskFull, tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { PlatformLogger } from './platform-services'
 import { giveSignOfLife, seesSignOfLife } from './sign-of-life'
@@ -18,7 +18,7 @@ export interface ServerLockRecord {
   bootId?: string
   /** Of the server, where the system tells. */
   processStart?: string
-  /** Where `pid` is that of the server. */
+  /** Of the container in which `pid` is that of the server, or of the machine. */
   place?: string
   /** Whoever starts meanwhile needs only wait. */
   isEnding?: boolean
@@ -92,7 +92,13 @@ function writeServerLock(logger: PlatformLogger): void {
     endSignOfLife = giveSignOfLife()
     const { pid } = process
     const [bootId, processStart] = [readBootId(), getProcessStart(pid)]
-    const record: ServerLockRecord = { pid, startedAt: Date.now(), bootId, processStart, place: processPlace }
+    const record: ServerLockRecord = {
+      pid,
+      startedAt: Date.now(),
+      bootId,
+      processStart,
+      place: processNamespace,
+    }
     atomicWriteFileSync(path, JSON.stringify(record))
   })
 }
@@ -198,7 +204,7 @@ const isOwn = (lock: ServerLockRecord): boolean => lock.pid === process.pid && !
 
 /** In a container on this machine, or outside of ours: its number means another process here, or none. */
 function isElsewhere({ place, bootId }: ServerLockRecord): boolean {
-  return place !== undefined && place !== processPlace && bootId !== undefined && bootId === readBootId()
+  return place !== undefined && place !== processNamespace && bootId !== undefined && bootId === readBootId()
 }
 
 /** Though another process has its number now. */

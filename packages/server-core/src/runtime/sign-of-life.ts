@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { chmodSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
@@ -15,11 +15,16 @@ const getSocketPath = (): string => join(getConfigDir(), 'server.sock')
 export function giveSignOfLife(): () => void {
   const path = getSocketPath()
   if (process.platform !== 'linux' || Buffer.byteLength(path) > LONGEST_PATH_BYTES) return () => {}
-  rmSync(path, { force: true })
   const server = createServer((socket) => socket.destroy())
-  // The other one may run as another user.
-  server.on('error', () => {}).listen({ path, writableAll: true })
-  server.unref()
+  server.on('error', () => {}).unref()
+  try {
+    rmSync(path, { force: true, recursive: true })
+    server.listen({ path })
+    // The other one may run as another user.
+    chmodSync(path, 0o777)
+  } catch {
+    // Some drives hold no sockets, or know no modes for them.
+  }
   return () => void server.close()
 }
 

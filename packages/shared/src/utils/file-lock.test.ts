@@ -27,7 +27,6 @@ test('processes that change one file at the same time lose none of the changes',
       contents: `
         import { readFileSync, writeFileSync } from 'node:fs'
         import { withFileLockSync } from './file-lock'
-import { getProcessStart, isProcessRunning, processPlace } from './process-running'
         const path = ${JSON.stringify(path)}
         for (let i = 0; i < 50; i++) {
           withFileLockSync(path, () => writeFileSync(path, String(Number(readFileSync(path, 'utf8')) + 1)))

@@ -1,8 +1,11 @@
 import { readFileSync, readlinkSync } from 'node:fs'
 import { hostname } from 'node:os'
 
+/** A container has process numbers of its own. Nothing where the system knows none. */
+export const processNamespace = readNamespace()
+
 /** Where process numbers mean the same: a container or another machine that shares a folder has its own. */
-export const processPlace = describePlace()
+export const processPlace = encodeURIComponent(hostname() + processNamespace)
 
 export function isProcessRunning(pid: number): boolean {
   // 0 and negative numbers stand for whole groups of processes.
@@ -32,12 +35,11 @@ function readStat(pid: number): string[] {
   }
 }
 
-function describePlace(): string {
-  let namespace = ''
+function readNamespace(): string {
   try {
-    namespace = readlinkSync('/proc/self/ns/pid')
+    return readlinkSync('/proc/self/ns/pid')
   } catch {
     // Only Linux has them.
+    return ''
   }
-  return encodeURIComponent(hostname() + namespace)
 }
