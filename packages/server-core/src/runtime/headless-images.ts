@@ -7,9 +7,9 @@ export const headlessImageProcessor: ImageProcessor = {
   async getMetadata(bytes) {
     const sharp = await loadSharp()
     try {
-      const { autoOrient, pages } = await sharp(bytes).metadata()
+      const { autoOrient, pages, orientation = 1 } = await sharp(bytes).metadata()
       const { width, height } = autoOrient
-      return width && height ? { width, height, pages } : null
+      return width && height ? { width, height, pages, ...(orientation > 1 && { isTurned: true }) } : null
     } catch {
       return null
     }

@@ -15,8 +15,10 @@ export interface ImageProcessOptions {
 }
 
 export interface ImageProcessor {
-  /** Null for bytes that are no image. Scans may hold several pages. */
-  getMetadata(bytes: Uint8Array): Promise<{ width: number; height: number; pages?: number } | null>
+  /** Null for bytes that are no image. Scans may hold several pages, and photos may lie on a side until they are shown. */
+  getMetadata(
+    bytes: Uint8Array,
+  ): Promise<{ width: number; height: number; pages?: number; isTurned?: boolean } | null>
   /** Takes a file's path or an image's bytes, and fails when they are no image. */
   process(input: string | Uint8Array, options?: ImageProcessOptions): Promise<Buffer>
 }

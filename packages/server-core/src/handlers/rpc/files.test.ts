@@ -114,6 +114,11 @@ test('an attached image is made to fit, and says so', async () => {
   expect(small).not.toHaveProperty('resizedBase64')
   expect(readFileSync(small.storedPath)).toEqual(jpeg)
 
+  const turned = await sharp(jpeg).withMetadata({ orientation: 6 }).toBuffer()
+  const photo = await store(asAttachment(turned, { type: 'image', name: 'p.jpg', mimeType: 'image/jpeg' }))
+  const upright = await sharp(photo.storedPath).metadata()
+  expect(upright).toMatchObject({ width: 800, height: 1000, format: 'jpeg' })
+
   // Models refuse a whole chat for one drawing.
   const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"/>')
   const drawing = await store(asAttachment(svg, { type: 'image', name: 'd.svg', mimeType: 'image/svg+xml' }))
@@ -158,6 +163,12 @@ test('an attachment stays in its folder, and leaves nothing behind when it fails
   expect(readdirSync(folder)).toEqual(before)
   const { markdownPath } = await storeAttachment(folder, office, platform, () => Promise.resolve('# R'))
   expect(readFileSync(markdownPath!, 'utf8')).toBe('# R')
+
+  const start = Buffer.from(
+    `PK\x03\x04${'\0'.repeat(26)}mimetypeapplication/vnd.oasis.opendocument.spreadsheet`,
+  )
+  const table = asAttachment(start, { type: 'unknown', name: 'a.ods', mimeType: 'application/octet-stream' })
+  await expect(store(table)).rejects.toThrow('save it as .xlsx')
 })
 
 test('files are found by name, and folders listed for a choice', async () => {

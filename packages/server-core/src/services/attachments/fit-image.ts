@@ -47,7 +47,9 @@ export async function fitImage(
   if (check.errorCode === 'size_exceeded') return compress(bytes, isPhoto)
   const smaller =
     check.errorCode === 'dimension_exceeded' ? fitToLargestEdge({ width, height }) : check.suggestedSize
-  if (!smaller && MODEL_TYPES[detectExtensionFromMagic(bytes)] === mimeType) return undefined
+  // Models see a photo as it lies in its file.
+  const { isTurned } = (await host.imageProcessor.getMetadata(bytes)) ?? {}
+  if (!smaller && !isTurned && MODEL_TYPES[detectExtensionFromMagic(bytes)] === mimeType) return undefined
   const target = smaller ?? { width, height }
   host.logger.info(`Resizing image ${width}x${height} to ${target.width}x${target.height}`)
   try {
