@@ -28,7 +28,7 @@ const FIND_COVER = `function (pointX, pointY) {
   }
   const CONTROLS = 'a, button, input, select, textarea, [tabindex]'
   const isAloneIn = (frame) => {
-    const controls = [...(frame?.querySelectorAll(CONTROLS) ?? [])]
+    const controls = [...(frame?.querySelectorAll(CONTROLS) ?? [])].filter((each) => each.getClientRects().length > 0)
     return controls.includes(this) && controls.every((each) => each === this || each.tabIndex < 0)
   }
   // Lists that a page draws itself show what is chosen over the field, within a frame that takes the click.

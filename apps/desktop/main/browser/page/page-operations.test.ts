@@ -190,8 +190,14 @@ test('a click reaches its element or nothing', async () => {
   expect([await click('Small'), await click('Large')]).toEqual(['small', 'large'])
   await add(`<label><input type="checkbox" style="all: unset; position: absolute" onchange="document.title = 'agreed'">Agree</label>
     <div style="position: relative" onclick="document.title = 'list'"><input role="combobox" aria-label="Fruit" readonly>
-    <div style="position: absolute; inset: 0">Apple</div></div><div style="height: 900px"></div>`)
-  expect([await click('Agree'), await click('Fruit')]).toEqual(['agreed', 'list'])
+    <div style="position: absolute; inset: 0">Apple</div></div>
+    <div onclick="document.title = 'zone'"><select hidden></select><input role="combobox" aria-label="Zone" style="pointer-events: none"></div>
+    <div style="height: 900px"></div>`)
+  expect([await click('Agree'), await click('Fruit'), await click('Zone')]).toEqual([
+    'agreed',
+    'list',
+    'zone',
+  ])
   await expect(page.fillElement(await refOf('Fruit'), 'Pear')).rejects.toThrow('Click it')
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
   for (const name of ['Slotted', 'Near', 'Check']) {
