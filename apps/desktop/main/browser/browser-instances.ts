@@ -223,6 +223,13 @@ export class BrowserInstances {
     }
   }
 
+  /** Whether an agent is to be told that what the user has typed would be lost. It is told once. */
+  takeUserText(instance: BrowserInstance): boolean {
+    const { hasUserText } = instance
+    instance.hasUserText = false
+    return hasUserText
+  }
+
   destroy(instance: BrowserInstance): void {
     this.#remove(instance)
     instance.pane.then(
@@ -296,11 +303,7 @@ export class BrowserInstances {
       if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
-        keepsText: () => {
-          const keepsText = instance.hasUserText && instance.info.dadudControlActive
-          instance.hasUserText = false
-          return keepsText
-        },
+        keepsText: () => this.takeUserText(instance) && instance.info.dadudControlActive,
         ask: async (...question) => {
           const answer = isShown ? await this.#ask(instance, ...question) : undefined
           // Who closed its window and then wants to keep the page gets it back.

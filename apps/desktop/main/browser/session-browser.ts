@@ -100,6 +100,10 @@ export function createSessionBrowser(
       const instance = instances.find(id)
       if (instance) instances.hide(instance)
     },
+    takeUserText: (id) => {
+      const instance = instances.find(id)
+      return !!instance && instances.takeUserText(instance)
+    },
     destroyInstance: (id) => {
       const instance = instances.find(id)
       if (instance) instances.destroy(instance)

@@ -12,6 +12,7 @@ const panes = {
   typeText: vi.fn(),
   bindSession: vi.fn(),
   focus: vi.fn(),
+  takeUserText: vi.fn(() => false),
   destroyInstance: vi.fn(),
   hide: vi.fn(),
   clearDadudControl: vi.fn(),
@@ -69,6 +70,17 @@ describe('a window command', () => {
     addWindow('bound', { boundSessionId: 'one' })
     expect(await fns.closeWindow()).toMatchObject({ action: 'closed', affectedIds: ['bound'] })
     expect(panes.destroyInstance).toHaveBeenCalledExactlyOnceWith('bound')
+  })
+
+  test('closes what its user has typed in only once the agent knows of it', async () => {
+    addWindow('own', { ownerSessionId: 'one' })
+    panes.takeUserText.mockReturnValueOnce(true)
+    expect(await fns.closeWindow()).toMatchObject({
+      action: 'noop',
+      reason: expect.stringContaining('typed'),
+    })
+    expect(panes.destroyInstance).not.toHaveBeenCalled()
+    expect(await fns.closeWindow()).toMatchObject({ action: 'closed' })
   })
 
   test.each([

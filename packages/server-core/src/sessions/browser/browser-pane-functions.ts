@@ -201,6 +201,11 @@ export function createBrowserPaneFns(
           const reason = `You don't have ${seenId} any more. "close ${id}" would close another one.`
           return { action: 'noop', reason }
         }
+        if (panes.takeUserText(id)) {
+          const reason =
+            'What the user has typed in this page would be lost. Ask them first. The same again closes it.'
+          return { action: 'noop', reason }
+        }
         panes.destroyInstance(id)
         if (seenId === id) seenPages.delete(session)
         return { action: 'closed' }

@@ -29,6 +29,8 @@ export interface BrowserPaneManager extends PageOperationsById {
   bindSession(id: string, sessionId: string): void
   focus(id: string): void
   hide(id: string): void
+  /** Whether it holds what its user has typed, which would be lost with it. Says so once. */
+  takeUserText(id: string): boolean
   destroyInstance(id: string): void
   destroyForSession(sessionId: string): void
   /** Shows in the session's window that the agent is at work, or in the one that it opens next. */
