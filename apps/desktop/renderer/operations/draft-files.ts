@@ -33,7 +33,8 @@ export async function readDraftFile(
   try {
     const attachment = await api.readUserAttachment(ref.path)
     if (!attachment) console.warn('[drafts] Attachment missing on restore, dropping:', ref.path)
-    return attachment
+    // The copy of a file that was sent already has its id before its name.
+    return attachment && { ...attachment, name: ref.name }
   } catch (error) {
     console.warn('[drafts] Failed to restore attachment, dropping:', ref.path, error)
     return null
