@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
@@ -5,11 +6,11 @@ import { parseSqlResult } from '@/lib/warehouse/sql-result'
 
 const DATABASES = `SELECT datname FROM pg_database WHERE datallowconn = true AND has_database_privilege(datname, 'CONNECT') AND datname NOT IN ('template0','template1','tavreladmin','tavrelmonitor') ORDER BY datname`
 
-async function loadDatabases(dataSourceId: string): Promise<string[] | undefined> {
+async function loadDatabases(dataSourceId: string): Promise<string[]> {
   const answer = await window.desktopApi.executeTavrelSqlByDataSource(dataSourceId, DATABASES)
-  if (!answer.success || typeof answer.result !== 'string') return undefined
-  const { rows, error } = parseSqlResult(answer.result)
-  if (error) return undefined
+  if (!answer.success) throw new Error(answer.error)
+  const { rows, error } = parseSqlResult(String(answer.result))
+  if (error) throw new Error(error)
   return rows.flatMap(({ datname }) => (typeof datname === 'string' && datname ? [datname] : []))
 }
 
@@ -26,20 +27,22 @@ export function useDatabases(
   const [known, setKnown] = useState<{ sourceId: string; changes: number; names: string[] }>()
   const [choice, setChoice] = useState<{ sourceId: string; name: string }>()
   const [isLoading, setIsLoading] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
+  const [failure, setFailure] = useState<string>()
   const sourceId = source?.id
   useEffect(() => {
     if (!sourceId) return
     let isWanted = true
     const load = async () => {
       setIsLoading(true)
-      setHasFailed(false)
-      const names = await loadDatabases(sourceId).catch(() => undefined)
-      if (!isWanted) return
-      setIsLoading(false)
-      setHasFailed(!names)
-      // The earlier list stays when there is no new one.
-      if (names) setKnown({ sourceId, changes, names })
+      setFailure(undefined)
+      try {
+        const names = await loadDatabases(sourceId)
+        if (isWanted) setKnown({ sourceId, changes, names })
+      } catch (error) {
+        // The earlier list stays when there is no new one.
+        if (isWanted) setFailure(errorText(error))
+      }
+      if (isWanted) setIsLoading(false)
     }
     void load()
     return () => {
@@ -56,7 +59,8 @@ export function useDatabases(
   return {
     names,
     isLoading: isLoading && sourceId !== undefined && names.length === 0,
-    hasFailed,
+    /** Why there is no new list. */
+    failure,
     /** Until the list is there, what was chosen, or the data source's own. */
     selected: [chosen, former, usual].find(isOffered) ?? names[0]!,
     select: (name: string) => sourceId && setChoice({ sourceId, name }),

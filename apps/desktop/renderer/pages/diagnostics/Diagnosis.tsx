@@ -1,4 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown, ChevronUp, Plus } from 'lucide-react'
@@ -145,18 +146,23 @@ function SessionChat(props: ChatDisplayProps) {
   return <ChatDisplay {...props} />
 }
 
-function DatabaseState({ isLoading, hasFailed, ...databases }: ReturnType<typeof useDatabases>) {
+function DatabaseState({ isLoading, failure, ...databases }: ReturnType<typeof useDatabases>) {
   if (isLoading)
     return (
       <span lang="zh-CN" className="text-xs text-muted-foreground">
         加载数据库...
       </span>
     )
-  if (hasFailed)
+  if (failure !== undefined)
     return (
-      <span lang="zh-CN" className="text-xs text-destructive-text">
-        数据源不可用
-      </span>
+      <Tooltip>
+        <TooltipTrigger>
+          <span lang="zh-CN" tabIndex={0} className="text-xs text-destructive-text">
+            数据源不可用
+          </span>
+        </TooltipTrigger>
+        <TooltipContent side="bottom">{failure}</TooltipContent>
+      </Tooltip>
     )
   return databases.names.length > 0 && <DatabaseSelect {...databases} />
 }
