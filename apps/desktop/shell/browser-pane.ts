@@ -14,6 +14,7 @@ import {
   COPY_BINDING,
   DRAW_FOR_PICTURES,
   KEEP_INSIDE,
+  LEAVE_FULL_SCREEN,
   NEWS_BINDING,
   OFFER_PASTE,
   OPEN_LINKS_HERE,
@@ -259,6 +260,7 @@ export class BrowserPane implements Pane {
       source: [
         KEEP_INSIDE,
         OPEN_LINKS_HERE,
+        LEAVE_FULL_SCREEN,
         WATCH_TITLE,
         DRAW_FOR_PICTURES,
         TELL_POINTER,

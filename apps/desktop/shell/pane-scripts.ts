@@ -63,6 +63,13 @@ export const OPEN_LINKS_HERE = `for (const type of ['click', 'auxclick']) addEve
   location.href = link.href
 })`
 
+/** Elsewhere the browser's own window does so, and the page never gets the key. */
+export const LEAVE_FULL_SCREEN = `addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape' || !document.fullscreenElement) return
+  event.stopImmediatePropagation()
+  document.exitFullscreen()
+}, true)`
+
 /** The browser itself says nothing of a title that a script changes. */
 export const WATCH_TITLE = `if (window === top) document.addEventListener('DOMContentLoaded', () => {
   const tell = globalThis.${NEWS_BINDING}

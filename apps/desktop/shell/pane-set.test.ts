@@ -237,6 +237,16 @@ test('a page shows the pinyin that is being typed, and the chosen word in its pl
   pane.close()
 })
 
+test('Escape brings a page back from the full screen, and closes nothing in it', async () => {
+  const pane = await openPane(`${origin}/start`)
+  const expression = `onkeydown = () => (document.title = 'key'), document.body.requestFullscreen()`
+  await pane.protocol('Runtime.evaluate', { expression, userGesture: true, awaitPromise: true })
+  await pane.input({ type: 'rawKeyDown', key: 'Escape', code: 'Escape' })
+  await vi.waitFor(async () => expect(await read(pane, 'document.fullscreenElement === null')).toBe(true))
+  expect(await title(pane)).toBe('Start')
+  pane.close()
+})
+
 test('a page may take a pasted text in its own way', async () => {
   const pane = await openPane(`data:text/html,<input id="code" maxlength="1"><input id="rest"><script>
     code.onpaste = (event) => {
