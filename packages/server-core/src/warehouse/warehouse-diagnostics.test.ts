@@ -82,6 +82,12 @@ test('who waits for whom, and what has been open for long, is shown', async () =
   ])
   expect(JSON.parse(await call('get_long_transactions', { minutes: 0 }))).toHaveLength(2)
   expect(JSON.parse(await call('get_running_queries'))).toHaveLength(1)
+  // Each also waits for those before it, which would make four of three.
+  const closeOthers = [2, 3].map((amount) => keepOpen(`UPDATE stock SET amount = ${amount} WHERE id = 1`))
+  await vi.waitFor(() => expect(postgres.sql('SELECT count(*) FROM pg_locks WHERE NOT granted')).toBe('3'))
+  const waits = JSON.parse(await call('get_lock_waits_master')) as { blocking_state: string }[]
+  expect(waits.map((wait) => wait.blocking_state)).toEqual(['idle in transaction', 'active', 'active'])
+  for (const close of closeOthers) close()
   closeWaiter()
   closeHolder()
 

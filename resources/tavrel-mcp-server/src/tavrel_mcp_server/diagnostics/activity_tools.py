@@ -20,6 +20,18 @@ WHERE pg_walfile_name(pg_current_wal_lsn()) !~ '^00000001'
 """
 
 
+# Each session also waits for those that came before it: of a hundred, there would be thousands of pairs. Who holds the lock
+# is enough, if anybody but a queue does.
+BLOCKERS = """
+locks AS (SELECT coalesce(pid, 0) AS pid, granted,
+  (locktype, database, relation, page, tuple, virtualxid, transactionid, classid, objid, objsubid)::text AS target FROM pg_locks),
+pairs AS (SELECT waiting, pid, (waiting, pid) IN (
+    SELECT w.pid, h.pid FROM locks w JOIN locks h USING (target) WHERE h.granted AND NOT w.granted) AS holds
+  FROM (SELECT DISTINCT a.pid AS waiting, unnest(pg_blocking_pids(a.pid)) AS pid FROM pg_stat_activity a) found),
+blockers AS (SELECT waiting, pid, holds OR NOT bool_or(holds) OVER (PARTITION BY waiting) AS is_told FROM pairs)
+"""
+
+
 def tell_hidden(context: CallContext, kind: str, source: str) -> str:
     """For a list without what the user may not see: it would look as if there were nothing."""
     hidden = read_rows(context, f"SELECT count(*)::int AS hidden FROM {source} WHERE {HIDDEN}")[0]["hidden"]
@@ -60,7 +72,7 @@ def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ())
 def get_lock_waits_master(context: CallContext) -> str:
     return read_json(
         context,
-        "SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, left(a.query, 2000) AS waiting_query,"
+        f"WITH {BLOCKERS} SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, left(a.query, 2000) AS waiting_query,"
         # A query may have worked for long before it began to wait; servers before version 14 don't know when.
         " round(extract(epoch FROM now() - coalesce((SELECT min((to_jsonb(l) ->> 'waitstart')::timestamptz)"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted), a.query_start)))::int AS waiting_seconds,"
@@ -72,9 +84,11 @@ def get_lock_waits_master(context: CallContext) -> str:
         " left(b.query, 2000) AS blocking_query, b.backend_start AS blocking_session_start,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
         # A process stands there once for each of its helpers, and a prepared transaction has none.
-        " FROM pg_stat_activity a CROSS JOIN LATERAL (SELECT DISTINCT unnest(pg_blocking_pids(a.pid))) AS blocker(pid)"
+        " FROM blockers blocker JOIN pg_stat_activity a ON a.pid = blocker.waiting"
         " LEFT JOIN pg_stat_activity b ON b.pid = blocker.pid JOIN pg_database here ON here.datname = current_database()"
-        " WHERE b.pid IS NOT NULL OR blocker.pid = 0 ORDER BY waiting_seconds DESC",
+        " WHERE is_told AND (b.pid IS NOT NULL OR blocker.pid = 0)"
+        # Those first who wait for nobody themselves.
+        " ORDER BY blocker.pid IN (SELECT waiting FROM blockers), waiting_seconds DESC",
     )
 
 
