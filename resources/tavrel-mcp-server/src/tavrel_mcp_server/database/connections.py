@@ -91,8 +91,8 @@ def error_text(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> st
     position = result.error_field(pq.DiagnosticField.STATEMENT_POSITION)
     if query and position:
         message += f" ({_place(query, int(position) - len(prefix))})"
-    elif query and field(pq.DiagnosticField.SQLSTATE) == SYNTAX_ERROR:
-        # Only a whole text that holds several statements is wrong at no place.
+    elif query and field(pq.DiagnosticField.SQLSTATE) == SYNTAX_ERROR and field(pq.DiagnosticField.SOURCE_FUNCTION) == "exec_parse_message":
+        # The text holds several. What a function can't read, such as the words of a search, is a syntax error at no place, too.
         message = "Only one statement runs at a time; send them one by one."
     texts = [message, field(pq.DiagnosticField.MESSAGE_DETAIL), field(pq.DiagnosticField.MESSAGE_HINT)]
     return "\n".join(text for text in texts if text) or result.error_message.decode("utf-8", "replace").strip() or "Execution failed"
