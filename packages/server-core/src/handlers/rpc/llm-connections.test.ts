@@ -82,7 +82,7 @@ test('a model that the user removes takes its key along once no other model need
   expect(await call('llm:get-model-providers')).toMatchObject({ openai: [{ id: 'two' }] })
   expect(await connections()).toMatchObject([{ models: [{ id: 'two' }] }])
   expect(settings()).toContain('a-key')
-  await call('llm:remove-model-provider', 'two')
+  await call('llm:remove-model-provider', 'one', 'two')
   expect(settings()).not.toContain('a-key')
   // Whoever offers them next is not who their chats knew.
   const { host } = new URL(model.url)

@@ -25,7 +25,7 @@ import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { readEngineModelEntries, removeEngineModelEntry } from '../../services/models/engine-model-entries'
+import { readEngineModelEntries, removeEngineModelEntries } from '../../services/models/engine-model-entries'
 import { MODEL_LIST_TIMEOUT_MS } from '../../services/models/model-fetchers'
 import { checkProviderEndpoint } from '../../services/models/provider-endpoint'
 import { getOrvanWorkspaceAcpOptions } from '../engine-call-options'
@@ -158,10 +158,10 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         return { openai: [], error: `settings.json: ${errorText(error)}` }
       }
     },
-    removeModelProvider: (_ctx, modelId) =>
+    removeModelProvider: (_ctx, ...modelIds) =>
       answerFailure(logger, 'Failed to remove a model provider', () => {
-        removeEngineModelEntry(modelId)
-        models.forgetModel(ORVAN_CODE_CONNECTION_SLUG, modelId)
+        removeEngineModelEntries(modelIds)
+        models.forgetModels(ORVAN_CODE_CONNECTION_SLUG, modelIds)
         tellOfChange()
         return { success: true }
       }),

@@ -26,25 +26,23 @@ export function readEngineModelEntries(): EngineModelEntry[] {
   return text === undefined ? [] : entriesOf(safeJsonParse(text))
 }
 
-/** Also forgets the key, unless another entry uses it. Raises when the file can't be read or written. */
-export function removeEngineModelEntry(modelId: string): void {
+/** Also forgets their keys, unless another entry uses them. Raises when the file can't be read or written. */
+export function removeEngineModelEntries(modelIds: readonly string[]): void {
   const path = getSettingsPath()
   if (!existsSync(path)) throw new Error('settings.json not found')
   withFileLockSync(path, () => {
     const settings = readJsonFileSync(path)
     if (!isRecord(settings)) throw new Error('settings.json holds no settings')
     const entries = entriesOf(settings)
-    const kept = entries.filter(({ id }) => id !== modelId)
-    if (kept.length === entries.length) return
-    noteFormerModels(
-      settings,
-      entries.filter((entry) => !kept.includes(entry)),
-    )
+    const kept = entries.filter(({ id }) => !modelIds.includes(id))
+    const removed = entries.filter(({ id }) => modelIds.includes(id))
+    if (removed.length === 0) return
+    noteFormerModels(settings, removed)
     settings.modelProviders = { ...(settings.modelProviders as object), openai: kept }
     const { env } = settings
     if (isRecord(env)) {
-      for (const { id, envKey } of entries) {
-        if (id === modelId && envKey && !kept.some((entry) => entry.envKey === envKey)) delete env[envKey]
+      for (const { envKey } of removed) {
+        if (envKey && !kept.some((entry) => entry.envKey === envKey)) delete env[envKey]
       }
     }
     const text = `${JSON.stringify(settings, null, 2)}\n`

@@ -75,10 +75,10 @@ export class ModelRefreshService implements ConnectionModels {
     )
   }
 
-  /** Windows would go on showing it, while another one answers. */
-  forgetModel(slug: string, modelId: string): void {
+  /** Windows would go on showing them, while another one answers. */
+  forgetModels(slug: string, modelIds: readonly string[]): void {
     const state = this.states.get(slug)
-    if (state) state.models = state.models.filter(({ id }) => id !== modelId)
+    if (state) state.models = state.models.filter(({ id }) => !modelIds.includes(id))
   }
 
   /** The connection with the models that it offers now. Its own default model stays. */

@@ -46,5 +46,6 @@ export const LLM_CONNECTIONS = {
     }) => Promise<{ success: true; modelIds: string[] } | { success: false; error: string }>
   >('settings:testOrvanProviderEndpoint'),
   getModelProviders: call<() => Promise<ModelProviders>>('llm:get-model-providers'),
-  removeModelProvider: call<(modelId: string) => Promise<SuccessResult>>('llm:remove-model-provider'),
+  /** All at once or none: a provider may offer hundreds. */
+  removeModelProvider: call<(...modelIds: string[]) => Promise<SuccessResult>>('llm:remove-model-provider'),
 }

@@ -48,8 +48,7 @@ export function useModelSettings() {
 
   async function removeProvider(group: ProviderGroup): Promise<void> {
     try {
-      // One at a time: each reads the engine's settings as the last one left them.
-      for (const { id } of group.models) await requireSuccess(window.desktopApi.removeModelProvider(id))
+      await requireSuccess(window.desktopApi.removeModelProvider(...group.models.map(({ id }) => id)))
       if (connection) await window.desktopApi.refreshLlmConnectionModels(connection.slug)
     } finally {
       await reload()
