@@ -56,7 +56,9 @@ export function ProviderForm({
       if ('failure' in outcome) return setFailure(outcome.failure)
       forgetBegunForm(begunForm)
       const label = outcome.connected.providerLabel ?? provider.label
-      const name = getProviderName(t, { ...provider, label })
+      // "Another service is connected" would sound as if it were not the one that was asked for.
+      const isNamed = provider.id !== 'openai-compatible'
+      const name = isNamed ? getProviderName(t, { ...provider, label }) : form.baseUrl.trim()
       toast.success(t('providerConnect.connectedToast', { provider: name }))
       await onConnected(outcome.connected)
     } finally {
