@@ -16,6 +16,10 @@ test.each([
   ['Database connection error at h:1: FATAL: permission denied for database "shop"', 'databaseRights'],
   ['/home/我/.orvan/settings.json is not valid JSON. Please mend or remove it.', 'settingsDamaged'],
   ['ERROR: relation "order" does not exist\nLINE 1', 'tableMissing'],
+  [
+    '缺少前置条件: age extension, semantic schema。请参考公共云文档创建 schema 及授权后重试。',
+    'databaseNotReady',
+  ],
 ])('%s', (text, meaning) => expect(explainError(text)).toBe(`knownErrors.${meaning}`))
 
 test('what is not known is left to its own words', () => {

@@ -12,6 +12,8 @@ const KNOWN_ERRORS = [
   [/settings\.json is not valid JSON/, 'settingsDamaged'],
   // What the database itself refuses begins with FATAL: then it was reached.
   [/^Database connection error(?![^]*FATAL)/, 'databaseAway'],
+  // How every refusal of a database without the semantic layer's prerequisites ends, in Chinese for everybody.
+  [/请参考公共云文档/, 'databaseNotReady'],
   [/relation .* does not exist/, 'tableMissing'],
   [/column .* does not exist/, 'columnMissing'],
   [/permission denied for/, 'databaseRights'],

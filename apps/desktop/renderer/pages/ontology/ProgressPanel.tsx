@@ -1,6 +1,8 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { explainError } from '@lumet/ui/lib/explain-error'
 import { CircleAlert, CircleCheck, Minus } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { BuildPhase, Progress } from './use-progress'
 
 const ICONS: Record<BuildPhase['status'], ReactNode> = {
@@ -16,6 +18,8 @@ interface ProgressPanelProps extends Progress {
 
 /** What long work has done so far. */
 export function ProgressPanel({ rows, log, error, isBusy }: ProgressPanelProps) {
+  const { t } = useTranslation()
+  const meaning = error && explainError(error)
   return (
     <div className="flex max-h-56 shrink-0 flex-col-reverse overflow-y-auto rounded-lg bg-muted/60 p-3 text-xs">
       <div className="flex flex-col gap-1">
@@ -31,6 +35,7 @@ export function ProgressPanel({ rows, log, error, isBusy }: ProgressPanelProps) 
           </p>
         ))}
         {log.length > 0 && <div className="font-mono whitespace-pre-wrap">{log.join('\n')}</div>}
+        {meaning && <p className="text-sm">{t(meaning)}</p>}
         {error && (
           <p role="alert" className="break-words text-destructive-text">
             {error}
