@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { DatabaseZap, Hammer } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
@@ -20,6 +21,8 @@ import { useProgress } from './use-progress'
 
 function stepOf(state: OntologyState): number {
   switch (state.state) {
+    case 'loading':
+      return 0
     case 'needs_yaml':
       return state.yamlExists ? 3 : 2
     case 'needs_build':
@@ -95,6 +98,12 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   return (
     <div ref={panel} className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />
+      {state.state === 'loading' && (
+        <p role="status" className="flex items-center gap-2 text-sm text-muted-foreground">
+          <Spinner />
+          {t('common.loading')}
+        </p>
+      )}
       {step === 1 && (
         <StepCard
           icon={DatabaseZap}
@@ -103,7 +112,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           action={t('ontology.step.init')}
           isRunning={isPreparing}
           // Preparing a database again would empty its profiles.
-          isDisabled={isBusy || !source || state.state === 'loading'}
+          isDisabled={isBusy || !source}
           onAction={prepare}
         />
       )}
