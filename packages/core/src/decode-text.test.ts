@@ -27,6 +27,12 @@ test.each([
     'Köln;Größe\nM\uFFFDnchen',
   ],
   ['a damaged file with a mark', join('\uFEFFK', Buffer.from('f6', 'hex'), 'ln'), {}, 'K\uFFFDln'],
+  [
+    'a damaged page that says so',
+    Buffer.from('94848fe382cc8d878c76ff', 'hex'),
+    { charset: 'shift_jis' },
+    '売上の合計\uFFFD',
+  ],
   ['a damaged Chinese file', join(GBK, GBK, GBK.subarray(0, 3), '\n'), {}, '中文中文中\uFFFD\n'],
 ])('reads %s', (_case, bytes, source, text) => {
   const read = decodeText(bytes, source)

@@ -100,7 +100,8 @@ export function decodeText(
   if (text !== undefined) return text
   const withGaps = new TextDecoder().decode(bytes, { stream: isCut })
   if (hasUtf8Mark(bytes) || hasFewGaps(withGaps)) return withGaps
+  const fewer = countSigns(withGaps).gaps / 4
   const guesses = [isLine ? () => undefined : detectCharset, guessOldCharset]
-  // An older file may be damaged as well.
-  return read(guesses) ?? read(guesses, countSigns(withGaps).gaps / 4) ?? withGaps
+  // Those of other encodings may be damaged as well.
+  return read([() => charset, findMetaCharset], fewer) ?? read(guesses) ?? read(guesses, fewer) ?? withGaps
 }
