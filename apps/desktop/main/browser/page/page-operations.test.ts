@@ -228,6 +228,38 @@ test('an old name presses nothing in a row that shows another thing now', async 
   expect(await title()).toBe('Bea 12 h ago')
   await page.clickElement(last!)
   expect(await title()).toBe('Dan 4 h ago')
+  // The number that a row goes by is not its thing, and many others change all the time.
+  for (const [told, now, isSame] of [
+    [['1 Ann', '2 Bea', '3 Cid'], ['1 Ann', '2 Cid', '3 Dan'], false],
+    [
+      ['1 #8 Paid 5 €', '2 #7 Open 6 €', '3 #6 Paid 7 €'],
+      ['1 #9 Paid 5 €', '2 #8 Paid 5 €', '3 #7 Paid 6 €'],
+      false,
+    ],
+    [
+      ['ACME 9.10 +2% 70', 'BOLT 8.20 +3% 71', 'CORK 7.30 +4% 72'],
+      ['ACME 1.1 -1% 80', 'BOLT 1.2 -2% 81', 'CORK 1.3 -3% 82'],
+      true,
+    ],
+  ] as const) {
+    await page.evaluate(`show(${JSON.stringify(told).slice(1, -1)})`)
+    const { elements } = await page.getAccessibilitySnapshot()
+    const { ref } = elements.filter(({ name }) => name === 'Drop')[1]!
+    await page.evaluate(`show(${JSON.stringify(now).slice(1, -1)})`)
+    await page.clickElement(ref!).catch(() => {})
+    expect((await title()) === now[1]).toBe(isSame)
+  }
+})
+
+test('rows stay the same for the agent that fills them in', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', ['Fig', 'Pear', 'Plum'].map((name) => \`
+    <p><input aria-label="Item" value="\${name}"><input aria-label="Price"><button onclick="document.title = 'Saved'">Save</button></p>\`).join(''))`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const second = (wanted: string) => elements.filter(({ name, ref }) => ref && name === wanted)[1]!.ref!
+  await page.fillElement(second('Item'), 'Ripe kiwi')
+  await page.fillElement(second('Price'), '3')
+  await page.clickElement(second('Save'))
+  expect(await title()).toBe('Saved')
 })
 
 test('a click reaches what the page moves or changes once it is scrolled there', async () => {

@@ -18,7 +18,7 @@ import { dragBetween, pointAt, press, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
-import { describeTold, findOther } from './told-elements'
+import { describeTold, findOther, tellFilled } from './told-elements'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
@@ -162,7 +162,12 @@ export function createPageOperations(
       }),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) =>
-      inPage(async (pane, requireTurn) => fill(pane, await findTold(pane, ref, requireTurn), value)),
+      inPage(async (pane, requireTurn) => {
+        const place = await findTold(pane, ref, requireTurn)
+        const held = await fill(pane, place, value)
+        tellFilled(refs.told, refs.name(place), held ?? value)
+        return held
+      }),
     typeText: (text) => inPage((pane) => typeText(pane, text)),
     selectOption: (ref, value) =>
       inPage(async (pane, requireTurn) => select(pane, await findTold(pane, ref, requireTurn), value)),
