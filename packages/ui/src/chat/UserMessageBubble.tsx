@@ -12,6 +12,13 @@ import { MessageBadge } from './MessageBadge'
 import { MessageEditor, type MessageEditorProps } from './MessageEditor'
 import { splitFollowUps, splitMessageText } from './message-parts'
 
+/** A change of a sent message that is not sent yet. */
+export interface BegunEdit {
+  text: string
+  /** The message as it was then: somebody else may change it meanwhile. */
+  original: string
+}
+
 export interface UserMessageBubbleProps {
   content: string
   attachments?: StoredAttachment[]
@@ -27,15 +34,15 @@ export interface UserMessageBubbleProps {
   /** Where the message is changed. */
   EditField?: MessageEditorProps['Field']
   /** A change that was begun before the message went out of view. */
-  begunEdit?: string
+  begunEdit?: BegunEdit
   /** Hears of each change that is not sent yet, and of its end. */
-  onEditing?: (text: string | undefined) => void
+  onEditing?: (edit: BegunEdit | undefined) => void
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
   /** Copies by itself without it. */
   onCopy?: (text: string) => void
   /** When it fails, the text can be changed again. */
-  onEdit?: (text: string) => unknown
+  onEdit?: (text: string, original: string) => unknown
 }
 
 export function UserMessageBubble({
@@ -73,10 +80,11 @@ export function UserMessageBubble({
       setLeftOver(false)
       onEditing?.(undefined)
       try {
-        await onEdit?.(changed)
+        await onEdit?.(changed, edited.original)
       } catch {
-        setEdited(changed)
-        onEditing?.(changed)
+        const again = { text: changed, original: content }
+        setEdited(again)
+        onEditing?.(again)
       }
     }
     return (
@@ -84,12 +92,12 @@ export function UserMessageBubble({
       <div className="flex flex-col items-end gap-1.5">
         {files}
         <MessageEditor
-          text={edited}
+          text={edited.text}
           original={content}
           sendMessageKey={sendMessageKey}
           isLeftOver={isLeftOver}
           Field={EditField}
-          onChange={onEditing}
+          onChange={(text) => onEditing?.({ ...edited, text })}
           onSave={(changed) => void save(changed)}
           onCancel={() => {
             isCancelled.current = true
@@ -164,7 +172,7 @@ export function UserMessageBubble({
               }}
               icon={Pencil}
               label={t('chat.editMessage')}
-              onClick={() => setEdited(content)}
+              onClick={() => setEdited({ text: content, original: content })}
             />
           )}
           <CopyButton text={content} onCopy={onCopy} />

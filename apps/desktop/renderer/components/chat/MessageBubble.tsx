@@ -21,7 +21,7 @@ export interface MessageBubbleProps {
   onRetry?: () => void
   canRetry?: boolean
   canEditUserMessage?: boolean
-  onEditUserMessage?: (messageId: string, text: string) => unknown
+  onEditUserMessage?: (messageId: string, text: string, original: string) => unknown
 }
 
 /** A message that stands by itself: the user's, or a line of the app. */
@@ -55,10 +55,10 @@ export function MessageBubble({
           canEdit={canEditUserMessage}
           EditField={EditedMessageField}
           begunEdit={readBegunForm(form)}
-          onEditing={(text) => (text === undefined ? forgetBegunForm(form) : keepBegunForm(form, text))}
+          onEditing={(edit) => (edit ? keepBegunForm(form, edit) : forgetBegunForm(form))}
           onUrlClick={onOpenUrl}
           onFileClick={onOpenFile}
-          onEdit={onEditUserMessage && ((text) => onEditUserMessage(id, text))}
+          onEdit={onEditUserMessage && ((...edit) => onEditUserMessage(id, ...edit))}
         />
       )
     case 'error':

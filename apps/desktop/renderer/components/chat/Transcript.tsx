@@ -88,8 +88,8 @@ export const Transcript = memo(function Transcript({
       follower.current!.goToEnd()
     },
     // The new answer comes at the end.
-    onEditUserMessage: async (messageId: string, text: string) => {
-      await actions.onEditUserMessage(messageId, text)
+    onEditUserMessage: async (...edit: Parameters<TurnActions['onEditUserMessage']>) => {
+      await actions.onEditUserMessage(...edit)
       stable.showEnd()
     },
     onRetry: (failure: Message) => {

@@ -20,8 +20,8 @@ export interface TurnActions extends AnnotationCallbacks {
   onAcceptPlan: (isCompactedFirst: boolean) => void
   /** Only where a session can be branched. */
   onBranch?: (messageId: string, options?: BranchOptions) => void
-  /** Fails when the message stays as it was. */
-  onEditUserMessage: (messageId: string, text: string) => Promise<void>
+  /** Fails when the message stays as it was, also when it is no longer the original that the user has changed. */
+  onEditUserMessage: (messageId: string, text: string, original: string) => Promise<void>
   onRetry: (failure: Message) => void
   onRespondToCredential?: AppShellContextType['onRespondToCredential']
 }

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { trimMessage } from '@lumet/core/trim-message'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
@@ -104,7 +105,13 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         { type: 'removeAnnotation', messageId, annotationId },
         'toast.couldNotRemoveHighlight',
       ).catch(() => {}),
-    onEditUserMessage(messageId: string, text: string) {
+    async onEditUserMessage(messageId: string, text: string, original: string) {
+      const now = messages.find(({ id }) => id === messageId)?.content ?? original
+      if (now !== original) {
+        const reason = `Somebody has changed it meanwhile: “${cutText(now, 200)}”. Send yours again to replace that.`
+        toast.error(t('toast.couldNotEditMessage'), { description: reason })
+        throw new Error(reason)
+      }
       goOnWriting()
       const content = trimMessage(normalizeFollowUpsMarkdown(text))
       const textElements = findTextElements(store, content)

@@ -158,8 +158,19 @@ test('a changed message that could not be saved can be changed further, and show
   await open('Orders')
   // What is typed at once goes into the composer.
   await field.and(page.locator(':focus')).waitFor()
+  await page.evaluate(async () => {
+    const api = window.desktopApi
+    for (const { id } of await api.getSessions()) {
+      const { messages = [] } = (await api.getSessionMessages(id)) ?? {}
+      const { id: messageId } = messages.findLast(({ content }) => content.startsWith('Look at this')) ?? {}
+      if (messageId)
+        await api.sessionCommand(id, { type: 'updateMessageContent', messageId, content: 'Look here' })
+    }
+  })
+  await message.getByRole('textbox').press('Enter')
+  await page.getByText('Somebody has changed it meanwhile: “Look here”').waitFor()
   await running.server.end('SIGKILL')
   await message.getByRole('textbox').press('Enter')
-  await page.getByText('The message could not be changed').waitFor()
+  await page.getByText('The message could not be changed').nth(1).waitFor()
   expect(await message.getByRole('textbox').textContent()).toMatch(/^Look at this.* sales\.csv again\s*$/)
 })
