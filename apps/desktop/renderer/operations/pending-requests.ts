@@ -120,7 +120,8 @@ export function endRequestsOfSession(root: Root, sessionId: string): void {
 /** What was typed stands in the composer then. */
 function sayTooLate({ drafts }: Root, sessionId: string, begun: BegunAnswer[] = []): void {
   toast.info(i18n.t('permission.tooLate'))
-  const typed = begun.map(({ other }) => other.trim()).filter(Boolean)
+  // Untrimmed: somebody may be in the middle of a sentence.
+  const typed = begun.map(({ other }) => other).filter((text) => text.trim())
   if (typed.length > 0) drafts.add(sessionId, typed.join('\n'))
 }
 
