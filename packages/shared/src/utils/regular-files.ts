@@ -65,8 +65,9 @@ function assertRegular(stats: Stats, path: string): void {
 export function isAbsent(path: string): boolean {
   try {
     return statSync(path, { throwIfNoEntry: false }) === undefined
-  } catch {
-    return false
+  } catch (error) {
+    // A file stands in its folder's place.
+    return (error as NodeJS.ErrnoException).code === 'ENOTDIR'
   }
 }
 
