@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readdirSync,
   readFileSync,
   utimesSync,
@@ -12,9 +13,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { buildSync } from 'esbuild'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { withFileLockSync } from './file-lock'
 import { getProcessStart, isProcessRunning, processPlace } from './process-running'
+
+vi.mock('node:fs', { spy: true })
 
 const folder = mkdtempSync(join(tmpdir(), 'file-lock-'))
 
@@ -99,3 +102,12 @@ test.skipIf(process.platform === 'win32')(
     expect(() => withFileLockSync(path, () => 'done')).toThrow('ENAMETOOLONG')
   },
 )
+
+test('a folder to which Windows lets nobody write is an error, not a wait for ever', () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  const refused = Object.assign(new Error('refused'), { code: 'EPERM' })
+  vi.mocked(openSync).mockImplementation(() => {
+    throw refused
+  })
+  expect(() => withFileLockSync(join(folder, 'read-only.txt'), () => 'done')).toThrow(refused)
+})

@@ -7,6 +7,7 @@ import { sleepSync } from './sleep-sync'
 const LONGEST_WORK_MS = 5000
 /** A drive may hold up whoever works on it: what they write in the end would undo what others did meanwhile. */
 const LONGEST_DELAY_MS = 30_000
+const LONGEST_DELETION_MS = 1000
 const RETRY_MS = 1000
 /** A server that keeps the files may have another time. */
 const LARGEST_SKEW_MS = 60_000
@@ -37,12 +38,7 @@ export function withFileLockSync<T>(path: string, work: () => T): T {
 function acquire(lock: string): () => void {
   for (;;) {
     const owner = `${process.pid} ${randomUUID()} ${processPlace} ${Date.now()} ${ownStart}`
-    try {
-      createLock(lock, owner)
-      return () => release(lock, owner)
-    } catch (error) {
-      if (!isTaken(error)) throw error
-    }
+    if (createLock(lock, owner)) return () => release(lock, owner)
     if (!removeAbandoned(lock)) sleepSync(5)
   }
 }
@@ -59,10 +55,13 @@ function release(lock: string, owner: string): void {
   }
 }
 
-function createLock(lock: string, owner: string): void {
-  const file = openSync(lock, 'wx')
+/** False when it is taken. */
+function createLock(lock: string, owner: string): boolean {
+  const file = openNew(lock)
+  if (file === undefined) return false
   try {
     writeFileSync(file, owner)
+    return true
   } catch (error) {
     // On a full disk the name is there all the same, and everybody would wait for it.
     rmSync(lock, { force: true })
@@ -72,10 +71,17 @@ function createLock(lock: string, owner: string): void {
   }
 }
 
-function isTaken(error: unknown): boolean {
-  const { code } = error as NodeJS.ErrnoException
-  // Windows refuses the name for as long as another process is still deleting it.
-  return code === 'EEXIST' || (process.platform === 'win32' && code === 'EPERM')
+function openNew(path: string): number | undefined {
+  for (const end = Date.now() + LONGEST_DELETION_MS; ; sleepSync(5)) {
+    try {
+      return openSync(path, 'wx')
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException
+      if (code === 'EEXIST') return undefined
+      // Windows refuses a name for as long as another process is still deleting it, and all names in a read-only folder.
+      if (process.platform !== 'win32' || code !== 'EPERM' || Date.now() > end) throw error
+    }
+  }
 }
 
 /** A process that was killed leaves its lock behind. */
@@ -83,10 +89,7 @@ function removeAbandoned(lock: string): boolean {
   if (!isAbandoned(lock)) return false
   // One process at a time: a second one would remove the lock that somebody has made since.
   const removal = `${lock}.removal`
-  try {
-    closeSync(openSync(removal, 'wx'))
-  } catch (error) {
-    if (!isTaken(error)) throw error
+  if (!createLock(removal, '')) {
     if (isAbandoned(removal)) rmSync(removal, { force: true })
     return false
   }
