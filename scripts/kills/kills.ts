@@ -497,6 +497,8 @@ class People {
       .filter(({ id, name }) => name === AUTOMATION && !this.runs.has(id))
       .sort((a, b) => b.createdAt! - a.createdAt!)
       .slice(0, 15)
+    // The server looks once a second for the end of one that a kill had cut short.
+    if (newest.length > 0) await sleep(1500)
     const history = (await client.invoke('automations:getHistory', this.workspaceId, 'watch', 20)) as {
       sessionId?: string
     }[]
