@@ -39,8 +39,9 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     """A transaction with the limits of a call; nothing outlives it, also where connections share a session."""
     # Older servers write floats either rounded or with digits that mean nothing.
     floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
-    # With one limit for both, a query that only waits for others would pass for a slow one. Servers before 9.3 have one only.
-    locks = _limit("lock_timeout", seconds / 2) if connection.server_version >= 90300 else ""
+    # With one limit for both, a query that only waits for others would pass for a slow one, as it would where a page gives
+    # up first, which it does after a minute. Servers before 9.3 have one only.
+    locks = _limit("lock_timeout", min(seconds / 2, 45)) if connection.server_version >= 90300 else ""
     run_script(
         connection,
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"

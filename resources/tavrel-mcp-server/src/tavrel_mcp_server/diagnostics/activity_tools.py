@@ -172,7 +172,8 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
         f" FROM {here} WHERE ({HIDDEN}) IS NOT TRUE GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
         (int(limit),),
     )
-    note = "The statistics count since their last reset; the database does not keep them by time range."
+    since = read_rows(context, f"SELECT max(reset)::text AS since FROM {statistics} s")[0]["since"]
+    note = f"The statistics count since {since or 'their last reset'}; the database does not keep them by time range."
     return {"patterns": patterns, "note": " ".join(filter(None, (note, tell_hidden(context, "statements", here), tell_replica(context))))}
 
 
