@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readFileSync, realpathSync, statSync, writeFileS
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
+import { watchDisk } from './disk-watch.mjs'
 import { forgetNpm } from './forget-npm.mjs'
 import { findNetworkProblem } from './npm-network.mjs'
 import { installFonts } from './system-fonts.mjs'
@@ -102,9 +103,16 @@ async function runNpm() {
     problem = found
     if (found && run.exitCode === null) console.error(`Waiting for the network: ${found}.`)
   })
+  const endWatch = watchDisk(ROOT)
   const [code] = await once(run, 'exit')
+  const wasFull = endWatch()
   for (const signal of STOP_SIGNALS) process.off(signal, stop)
   if (isStopped) throw new SetupError('The installation was stopped.')
+  if (code !== 0 && wasFull) {
+    throw new SetupError(
+      'npm could not write all files: the disk ran full. The app needs about 1.5 GB on it.',
+    )
+  }
   if (code !== 0) {
     const network = problem ? ` The network may be why: ${problem}.` : ''
     throw new SetupError(`npm ${command[0]} failed; its messages stand above.${network}`)
