@@ -202,14 +202,16 @@ def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) 
         return []
     points = []
     before: dict[str, Any] = {}
-    earlier = start
+    earlier = shown = start
     for at, counters in samples:
         if points and key in AVERAGES and at - earlier < SHORTEST_STEP:
             continue  # the next one tells it with what follows
         value = measure(before, counters, at - earlier)
         if at >= start and value is not None:
-            if points and at - earlier > LONGEST_STEP:
-                points.append(_point((at + earlier) / 2, "-"))
+            # Also after a time of measurements that didn't tell it.
+            if points and at - shown > LONGEST_STEP:
+                points.append(_point((at + shown) / 2, "-"))
             points.append(_point(at, f"{value:.10g}"))
+            shown = at
         before, earlier = counters, at
     return [{"Name": "master", "Role": "master", "Values": points}] if points else []
