@@ -17,3 +17,11 @@ test('reads what a program prints in several encodings, wherever it is cut', () 
     expect(text + decoder.end()).toBe('中文\n中文,1\n文:中文\n好\uFFFD\nfin 中文')
   }
 })
+
+test('reads the lines of an older Russian file as one, beside those of a Western one', () => {
+  const text =
+    'Товар;Выручка\nЯблочный сок;120\nИтого с доставкой;200\nОтмененные заказы не входят;5\nZürich\n'
+  const bytes = Buffer.from([...text].map((sign) => sign.charCodeAt(0) - (sign > 'ÿ' ? 0x350 : 0)))
+  const decoder = createOutputDecoder()
+  expect(decoder.read(bytes) + decoder.end()).toBe(text)
+})

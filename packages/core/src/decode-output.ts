@@ -1,11 +1,16 @@
 import { decodeText } from './decode-text'
+import { detectCharset, guessOldCharset } from './detect-charset'
 
 /** Longer lines are read piece by piece. */
 const MAX_OPEN_LINE = 64 * 1024
 
+/** To look closely at more would take as long as to read it. */
+const MOST_SAMPLED = 64 * 1024
+
 /** Reads what a program prints line by line, since it may repeat files of several encodings. */
 export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; end: () => string } {
   let open: Uint8Array = new Uint8Array()
+  const findCharset = createCharsetFinder()
   return {
     read(bytes) {
       const all = new Uint8Array(open.length + bytes.length)
@@ -16,9 +21,9 @@ export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; en
       const isReadable = rest.length > MAX_OPEN_LINE || rest.every((byte) => byte < 0x80)
       const end = isReadable ? all.length : lastLine
       open = all.subarray(end)
-      return decodeLines(all.subarray(0, end))
+      return decodeLines(all.subarray(0, end), findCharset)
     },
-    end: () => decodeLines(open),
+    end: () => decodeLines(open, findCharset),
   }
 }
 
@@ -31,24 +36,48 @@ function isCutAtEnds(line: string): boolean {
 const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
 
 /** Searches write a file's name, in UTF-8, before a line of that file. */
-function decodeNamedLine(bytes: Uint8Array): string {
+function decodeNamedLine(bytes: Uint8Array, charset?: string): string {
   const end = bytes.findIndex((byte) => byte === 0 || byte === 0x3a) + 1
   const name = decodeLossy(bytes.subarray(0, end))
   return /^[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*$/.test(name)
-    ? name + decodeText(bytes.subarray(end), { isLine: true })
-    : decodeText(bytes, { isLine: true })
+    ? name + decodeText(bytes.subarray(end), { charset, isLine: true })
+    : decodeText(bytes, { charset, isLine: true })
 }
 
-function decodeLines(bytes: Uint8Array): string {
+/** A line says too little of its encoding, but those around it mostly have the same. */
+function createCharsetFinder(): (lines: Uint8Array[]) => string | undefined {
+  let charset: string | undefined
+  let seenBytes = 0
+  return (lines) => {
+    if (seenBytes < MOST_SAMPLED) charset = detectCharset(joinBytes(lines)) ?? charset
+    for (const line of lines) seenBytes += line.length
+    return charset
+  }
+}
+
+function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCharsetFinder>): string {
   const whole = decodeLossy(bytes)
   if (!whole.includes('\uFFFD')) return whole
-  let text = ''
+  const lines: { bytes: Uint8Array; text?: string }[] = []
   for (let start = 0; start < bytes.length;) {
     const end = bytes.indexOf(10, start) + 1 || bytes.length
-    const bytesOfLine = bytes.subarray(start, end)
-    const line = decodeLossy(bytesOfLine)
-    text += !line.includes('\uFFFD') || isCutAtEnds(line) ? line : decodeNamedLine(bytesOfLine)
+    const line = decodeLossy(bytes.subarray(start, end))
+    const isRead = !line.includes('\uFFFD') || isCutAtEnds(line)
+    lines.push({ bytes: bytes.subarray(start, end), ...(isRead && { text: line }) })
     start = end
   }
-  return text
+  const charset = findCharset(lines.flatMap(({ bytes, text }) => (text === undefined ? [bytes] : [])))
+  // A search may have found a Western one beside them.
+  const charsetOf = (line: Uint8Array) => (guessOldCharset(line) === 'gb18030' ? charset : undefined)
+  return lines.map(({ bytes, text }) => text ?? decodeNamedLine(bytes, charsetOf(bytes))).join('')
+}
+
+function joinBytes(parts: Uint8Array[]): Uint8Array {
+  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
+  let end = 0
+  for (const part of parts) {
+    all.set(part, end)
+    end += part.length
+  }
+  return all
 }

@@ -38,9 +38,14 @@ const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’�
 
 const isLetter = (code: number) => (code | 0x20) >= 0x61 && (code | 0x20) <= 0x7a
 
+/** In which count each sign was met last. A new list for each would take longer than a line. */
+const lastMet = new Uint32Array(0x10000)
+let count = 0
+
 /** The signs of a text beyond the plain ones: those that bytes of other encodings hardly ever make in UTF-8 are sure. */
 function countSigns(text: string) {
-  const [found, seen] = [{ gaps: 0, signs: 0, different: 0, sure: 0 }, new Uint8Array(0x10000)]
+  const found = { gaps: 0, signs: 0, different: 0, sure: 0 }
+  count++
   for (let place = 0; place < text.length; place++) {
     const code = text.charCodeAt(place)
     if (code < 0x80) continue
@@ -49,8 +54,8 @@ function countSigns(text: string) {
       continue
     }
     found.signs++
-    if (seen[code] === 0) found.different++
-    seen[code] = 1
+    if (lastMet[code] !== count) found.different++
+    lastMet[code] = count
     const isWestern = code >= 0xc0 && code < 0x180
     const isInWord = isLetter(text.charCodeAt(place - 1)) || isLetter(text.charCodeAt(place + 1))
     if (code >= 0x800 || (isWestern && isInWord)) found.sure++
@@ -88,20 +93,22 @@ export function decodeText(
   bytes: Uint8Array,
   { charset, isCut = false, isLine = false }: TextSource = {},
 ): string {
-  const read = (finds: ((bytes: Uint8Array) => string | undefined)[], mostGaps = 0) => {
-    for (const find of finds) {
-      const encoding = find(bytes)
-      const text = encoding && tryCharset(bytes, encoding, { isCut, fatal: mostGaps === 0 })
+  const read = (charsets: (string | undefined)[], mostGaps = 0) => {
+    for (const encoding of charsets) {
+      const text = encoding ? tryCharset(bytes, encoding, { isCut, fatal: mostGaps === 0 }) : undefined
       if (text !== undefined && (mostGaps === 0 || countSigns(text).gaps <= mostGaps)) return text
     }
     return undefined
   }
-  const text = read([findMark, () => charset, findMailCharset, () => 'utf-8', findMetaCharset])
+  const text = read([findMark(bytes), charset, findMailCharset(bytes), 'utf-8'])
   if (text !== undefined) return text
+  const named = findMetaCharset(bytes)
+  const ofPage = read([named])
+  if (ofPage !== undefined) return ofPage
   const withGaps = new TextDecoder().decode(bytes, { stream: isCut })
   if (hasUtf8Mark(bytes) || hasFewGaps(withGaps)) return withGaps
-  const fewer = countSigns(withGaps).gaps / 4
-  const guesses = [isLine ? () => undefined : detectCharset, guessOldCharset]
   // Those of other encodings may be damaged as well.
-  return read([() => charset, findMetaCharset], fewer) ?? read(guesses) ?? read(guesses, fewer) ?? withGaps
+  const fewer = countSigns(withGaps).gaps / 4
+  const guesses = [isLine ? undefined : detectCharset(bytes), guessOldCharset(bytes)]
+  return read([charset, named], fewer) ?? read(guesses) ?? read(guesses, fewer) ?? withGaps
 }
