@@ -329,3 +329,40 @@ test('a server that says that its tools have changed, or was started anew, is as
     expect(pool.getProxyToolDefs().map(({ name }) => name)).toContain(`mcp__growing__${added}`)
   }
 })
+
+test('chats go on with a server that can run only once, and each has its own of any other', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'server-'))
+  const program = (lock: string, answer: string) => `
+    const fs = require('fs')
+    const lock = () => { fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock')) }
+    process.on('SIGTERM', () => process.exit())
+    ${lock}
+    require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+      const { id, method } = JSON.parse(line)
+      const answer = () => { ${answer}; return { content: [{ type: 'text', text: String(process.pid) }] } }
+      const result = method === 'initialize'
+        ? { protocolVersion: '2025-06-18', capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+        : method === 'tools/list' ? { tools: [{ name: 'id', inputSchema: { type: 'object' } }] } : answer()
+      if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
+    })`
+  const inCall = `try { globalThis.isMine ||= !lock() } catch {
+    return { isError: true, content: [{ type: 'text', text: 'Browser is already in use' }] } }`
+  for (const [code, programs] of [
+    [program('lock()', ''), 1],
+    [program('', inCall), 1],
+    [program('', ''), 3],
+  ] as const) {
+    const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', code], cwd }
+    const pools = [openPool(), openPool(), openPool()].map(({ pool }) => pool)
+    expect(await Promise.all(pools.map((pool) => pool.sync({ demo })))).toEqual([[], [], []])
+    const ask = () => Promise.all(pools.map((pool) => pool.callTool('mcp__demo__id', {})))
+    const answers = await ask()
+    expect(answers.filter(({ isError }) => isError)).toEqual([])
+    expect(new Set(answers.map(({ content }) => content)).size).toBe(programs)
+    expect(await ask()).toEqual(answers)
+    // Whoever began it may leave, and the others still have what the server remembers.
+    await pools.shift()!.disconnectAll()
+    expect(await ask()).toEqual(answers.slice(1))
+    await Promise.all(pools.map((pool) => pool.disconnectAll()))
+  }
+})

@@ -66,7 +66,7 @@ test('a program that nobody asks for a while is ended, and started again for the
   const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
   await echo(client)
   const { pid } = getTransport(client)
-  vi.advanceTimersByTime(10 * 60_000)
+  vi.advanceTimersByTime(60 * 60_000)
   vi.useRealTimers()
   await expect.poll(() => existsSync(`/proc/${pid}/fd/0`)).toBe(false)
   expect(await echo(client)).toEqual(ECHOED)

@@ -18,6 +18,16 @@ import {
   type McpTool,
   type McpToolResult,
 } from './mcp-requests'
+import { getPause } from './program-pause'
+import {
+  countPrograms,
+  isHeldByOther,
+  joinProgram,
+  leaveClient,
+  noteHeld,
+  offerProgram,
+  onClientClosed,
+} from './shared-programs'
 import { createSseTransport } from './sse-transport'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 
@@ -25,6 +35,8 @@ export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string>; cwd?: string }
   | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
   | { transport: 'memory'; server: McpServer; baseUrl?: string }
+
+type StdioConfig = Extract<McpClientConfig, { transport: 'stdio' }>
 
 /** Gives other headers in place of those that the server refused, or that lack a right, or nothing when there are none. */
 export type RenewHeaders = (
@@ -36,11 +48,14 @@ const CALL_TIMEOUT_MS = 60_000
 /** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
 const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 
-/** Every chat that was used has programs of its own, which take memory. */
-const IDLE_MS = 10 * 60_000
-
 /** Not every server at an address tells that it has other tools since its last update. */
 const TOOLS_AGE_MS = 10 * 60_000
+
+/** Those whose programs were ended since they said too much at once. */
+const overflown = new WeakSet<Client>()
+
+/** When a server last said that it has other tools. */
+const toolsChangedAt = new WeakMap<Client, number>()
 
 /**
  * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first
@@ -50,8 +65,6 @@ export class LumetMcpClient {
   private connection: Promise<Client> | undefined
   /** Also while it still connects, so that a server that never answers can be left. */
   private client: Client | undefined
-  /** Whose program was ended since it said too much at once. */
-  private overflown: Client | undefined
   private isClosed = false
   private openRequests = 0
   /** What was asked over the present connection, and is not answered yet. */
@@ -87,7 +100,12 @@ export class LumetMcpClient {
   /** Whether the server may have other tools than those that were listed. */
   areToolsOutdated(): boolean {
     if (this.listedAt === undefined) return false
-    return this.hasOtherTools || ('url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS)
+    const changedAt = (this.client && toolsChangedAt.get(this.client)) ?? 0
+    return (
+      this.hasOtherTools ||
+      changedAt >= this.listedAt ||
+      ('url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS)
+    )
   }
 
   /**
@@ -101,11 +119,37 @@ export class LumetMcpClient {
     checkTools?: (tools: McpTool[]) => void,
   ): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
-    const result = await this.request(async (client) => {
-      if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
-      return callTool(client, name, args, { timeout, signal })
-    })
+    const call = () =>
+      this.request(async (client) => {
+        if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
+        const result = await callTool(client, name, args, { timeout, signal })
+        return { result, client }
+      })
+    let { result, client } = await call()
+    while (await this.leaveHeld(client, isHeldByOther(result))) ({ result, client } = await call())
     return hideInAnswer(result, this.access)
+  }
+
+  /** Whether another program takes the calls from now on, since it has the files that this one needs. */
+  private async leaveHeld(client: Client, isHeld: boolean): Promise<boolean> {
+    noteHeld(client, isHeld)
+    if (!isHeld) return false
+    // Another call may have come to it first.
+    if (client !== this.client) return true
+    const other = await joinProgram(this.config, client)
+    if (!other) return false
+    if (client === this.client) {
+      this.leave()
+      void this.keepConnection(async (forget) => this.join(other, forget))
+    } else await leaveClient(other)
+    return true
+  }
+
+  private join(other: Client, forget: () => void): Client {
+    this.client = other
+    this.hasOtherTools = true
+    onClientClosed(other, forget)
+    return other
   }
 
   /** For good. */
@@ -123,7 +167,7 @@ export class LumetMcpClient {
     const { client } = this
     this.connection = undefined
     this.client = undefined
-    await client?.close()
+    if (client) await leaveClient(client)
   }
 
   /** For a new connection. Calls that the server does still answer over this one are not done again. */
@@ -132,7 +176,7 @@ export class LumetMcpClient {
     this.connection = undefined
     this.client = undefined
     this.asked = new Set()
-    void Promise.allSettled(asked).then(() => client?.close().catch(() => {}))
+    void Promise.allSettled(asked).then(() => client && leaveClient(client).catch(() => {}))
   }
 
   private async request<T>(send: (client: Client) => Promise<T>): Promise<T> {
@@ -145,7 +189,8 @@ export class LumetMcpClient {
       throw error
     } finally {
       if (--this.openRequests === 0 && this.config.transport === 'stdio' && !this.isClosed) {
-        this.idleTimer = setTimeout(() => void this.disconnect().catch(() => {}), IDLE_MS).unref()
+        const end = () => void this.disconnect().catch(() => {})
+        this.idleTimer = setTimeout(end, getPause(countPrograms())).unref()
       }
     }
   }
@@ -181,7 +226,7 @@ export class LumetMcpClient {
       return await this.ask(client, send)
     } catch (error) {
       // Else the agent would only hear that the connection was closed, and ask for as much again.
-      if (client === this.overflown) throw new AnswerTooLargeError()
+      if (overflown.has(client)) throw new AnswerTooLargeError()
       if (!isSessionForgotten(client, error)) throw error
       if (client === this.client) this.leave()
       return this.ask(await this.getClient(), send)
@@ -200,13 +245,16 @@ export class LumetMcpClient {
   }
 
   private getClient(): Promise<Client> {
-    if (this.connection) return this.connection
+    return this.connection ?? this.keepConnection((forget) => this.open(forget))
+  }
+
+  private keepConnection(open: (forget: () => void) => Promise<Client>): Promise<Client> {
     const forget = () => {
       if (this.connection !== connection) return
       this.connection = undefined
       this.hasOtherTools = true
     }
-    const connection = this.open(forget)
+    const connection = open(forget)
     connection.catch(forget)
     this.connection = connection
     return connection
@@ -214,7 +262,7 @@ export class LumetMcpClient {
 
   private async open(forget: () => void): Promise<Client> {
     const { config } = this
-    if (config.transport === 'stdio') return this.openOver(this.startProgram(config), forget)
+    if (config.transport === 'stdio') return this.openProgram(config, forget)
     if (config.transport === 'memory') {
       const [here, there] = InMemoryTransport.createLinkedPair()
       await config.server.connect(there)
@@ -231,7 +279,21 @@ export class LumetMcpClient {
     }
   }
 
-  private startProgram(program: Extract<McpClientConfig, { transport: 'stdio' }>): Transport {
+  private async openProgram(program: StdioConfig, forget: () => void): Promise<Client> {
+    const ready = this.openOver(this.startProgram(program), forget)
+    if (this.client) offerProgram(this.client, program, ready)
+    try {
+      return await ready
+    } catch (error) {
+      const other = this.isClosed ? undefined : await joinProgram(program)
+      if (!other) throw error
+      if (!this.isClosed) return this.join(other, forget)
+      await leaveClient(other)
+      throw error
+    }
+  }
+
+  private startProgram(program: StdioConfig): Transport {
     const { onStderr } = this
     const stderr = onStderr ? 'pipe' : 'ignore'
     const { command, args, env, cwd } = program
@@ -248,10 +310,10 @@ export class LumetMcpClient {
     // A program that was started anew may be a newer one.
     this.hasOtherTools = true
     client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
-      this.hasOtherTools = true
+      toolsChangedAt.set(client, Date.now())
     })
     client.onerror = (error) => {
-      if (error instanceof AnswerTooLargeError) this.overflown = client
+      if (error instanceof AnswerTooLargeError) overflown.add(client)
     }
     try {
       await client.connect(transport)
