@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import type { JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
-import { createClientMcpServers, type ClientMcpServers } from './client-mcp-servers'
+import { createClientMcpServers, type ClientMcpServers } from './mcp/client-mcp-servers'
 import { optionalText } from './params'
 import { readPromptBlocks, type PromptBlock } from './prompt-blocks'
 import type { SessionUpdate } from './sessions/history-updates'

@@ -1,5 +1,5 @@
 import type { AcpServer } from './acp-server'
-import { killServers } from './mcp-clients'
+import { killServers } from './mcp/connections'
 import { killAllGroups } from './process-groups'
 
 const STOP_TIMEOUT_MS = 1500

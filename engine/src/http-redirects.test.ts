@@ -2,7 +2,8 @@ import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { runHook } from './hooks/run-hook'
-import { listServerTools, toMcpServer } from './mcp-clients'
+import { toMcpServer } from './mcp/mcp-server'
+import { listServerTools } from './mcp/server-tools'
 
 const received: IncomingHttpHeaders[] = []
 const other = createServer(({ headers }, response) => {

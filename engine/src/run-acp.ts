@@ -3,7 +3,7 @@ import { openJsonRpcPeer, type JsonRpcHandler } from '@lumet/shared/utils/json-r
 import { createAcpServer } from './acp-server'
 import { createClientRequests } from './client-requests'
 import { endEngine } from './end-engine'
-import { closeIdleServers } from './mcp-clients'
+import { closeIdleServers } from './mcp/connections'
 import { rememberHome } from './settings/known-homes'
 import { watchForStalls } from './stall-watch/watch-for-stalls'
 

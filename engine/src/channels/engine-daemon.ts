@@ -10,7 +10,7 @@ import { PassThrough } from 'node:stream'
 import { createAcpServer } from '../acp-server'
 import { createClientRequests } from '../client-requests'
 import { endEngine } from '../end-engine'
-import { closeIdleServers } from '../mcp-clients'
+import { closeIdleServers } from '../mcp/connections'
 import { createEventQueue, type EventQueue } from './event-queue'
 import { runShellLine } from './shell-lines'
 

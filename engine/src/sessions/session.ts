@@ -1,6 +1,6 @@
 import { getRecordedModel } from '@lumet/shared/dadud/engine-transcript'
 import { randomUUID } from 'node:crypto'
-import type { McpServer } from '../mcp-clients'
+import type { McpServer } from '../mcp/mcp-server'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import type { SeenFile } from '../tools/seen-files'
 import type { Tool } from '../tools/tool'

@@ -7,16 +7,10 @@ import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
 import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import {
-  APP_SERVER_NAME,
-  callServerTool,
-  endFormerConnections,
-  listServerTools,
-  toMcpServer,
-  toModelName,
-  trueNameFor,
-  type McpServer,
-} from '../mcp-clients'
+import { endFormerConnections } from '../mcp/connections'
+import { toMcpServer, type McpServer } from '../mcp/mcp-server'
+import { callServerTool, listServerTools } from '../mcp/server-tools'
+import { APP_SERVER_NAME, toModelName, trueNameFor } from '../mcp/tool-names'
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
 import { asRecord, readSettings } from '../settings/settings-file'

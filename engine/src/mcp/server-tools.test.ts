@@ -9,14 +9,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import {
-  callServerTool,
-  closeSessionServers,
-  endFormerConnections,
-  killServers,
-  listServerTools,
-  type McpServer,
-} from './mcp-clients'
+import { closeSessionServers, endFormerConnections, killServers } from './connections'
+import type { McpServer } from './mcp-server'
+import { callServerTool, listServerTools } from './server-tools'
 
 async function startServer(
   description = `Tells the time, now ${randomInt(1e9)}`,
@@ -53,7 +48,7 @@ test('a server that was started anew is greeted again, and called only for the t
 })
 
 test('calls share a program until another proxy is chosen', async () => {
-  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const args = [fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))]
   const server = { name: 'test', transport: 'stdio', command: process.execPath, args } as const
   const ask = () => callServerTool(server, 'execute_select_sql', {})
   onTestFinished(() => {
@@ -67,7 +62,7 @@ test('calls share a program until another proxy is chosen', async () => {
 })
 
 test('each session that calls has a program of its own, where the server can run more than once', async () => {
-  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const args = [fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))]
   const cwd = mkdtempSync(join(tmpdir(), 'server-'))
   const runsOnce = `require('fs').mkdirSync('lock'); import(${JSON.stringify(args[0])})`
   onTestFinished(killServers)
@@ -96,7 +91,7 @@ test('each session that calls has a program of its own, where the server can run
 })
 
 test('a server whose settings were changed lets go of its files before it is started anew', async () => {
-  const args = [fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))]
+  const args = [fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))]
   const cwd = mkdtempSync(join(tmpdir(), 'server-'))
   const lock = `const fs = require('fs'); fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock'))`
   const code = `${lock}; import(${JSON.stringify(args[0])})`

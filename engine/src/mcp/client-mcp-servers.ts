@@ -1,9 +1,9 @@
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import type { JsonRpcParams, JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
-import type { McpServer } from './mcp-clients'
-import { requireText } from './params'
-import { asRecord } from './settings/settings-file'
+import type { McpServer } from './mcp-server'
+import { requireText } from '../params'
+import { asRecord } from '../settings/settings-file'
 
 const MESSAGE_METHOD = 'orvan/control/client_mcp/message'
 

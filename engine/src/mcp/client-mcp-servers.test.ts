@@ -7,13 +7,13 @@ import { PassThrough } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { expect, test } from 'vitest'
-import { coverageKey, decideApproval } from './approval'
+import { coverageKey, decideApproval } from '../approval'
 import { createClientMcpServers } from './client-mcp-servers'
-import { createSession } from './sessions/session'
-import { setPermissionRules } from './settings/permission-rules'
-import { getSettingsPath, updateSettings } from './settings/settings-file'
-import { loadMcpTools } from './tools/mcp-tools'
-import type { ToolContext } from './tools/tool'
+import { createSession } from '../sessions/session'
+import { setPermissionRules } from '../settings/permission-rules'
+import { getSettingsPath, updateSettings } from '../settings/settings-file'
+import { loadMcpTools } from '../tools/mcp-tools'
+import type { ToolContext } from '../tools/tool'
 
 const serverInfo = { name: 'channel_loop', version: '0.0.1' }
 const text = { type: 'string' }
@@ -105,7 +105,7 @@ test('a server in the client’s process serves each session by its name', async
 })
 
 test("a server of the settings can't pass for the app", async () => {
-  const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
+  const script = fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))
   const server = { command: process.execPath, args: [script] }
   const path = getSettingsPath('user', '')
   mkdirSync(dirname(path), { recursive: true })

@@ -1,0 +1,181 @@
+import { waitAtMost } from '@lumet/core/time-limit'
+import { hideInError } from '@lumet/shared/mcp/hide-access-keys'
+import { isSessionForgotten } from '@lumet/shared/mcp/mcp-requests'
+import { getPause, SHORT_PAUSE_MS } from '@lumet/shared/mcp/program-pause'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { connectServer, describeTarget } from './connect-server'
+import type { McpServer } from './mcp-server'
+
+/** How much later than the newest connection an older one may answer. */
+const SILENCE_MS = 3000
+
+interface Connection {
+  server: McpServer
+  /** The server as it was named, and the way to it. */
+  target: string
+  /** Those that have called over it: what the server remembers is theirs alone. */
+  sessions: Set<string>
+  /** The server remembers nothing of a session, or can't tell them apart. */
+  isShared: boolean
+  /** Another program has the files that this one needs. */
+  isHeld: boolean
+  client: Promise<Client>
+  /** Of a program that was started. */
+  processId: () => number | null | undefined
+  openedAt: number
+  openCalls: number
+  lastUsed: number
+}
+
+/** One that is left is no longer among them, and ends with the last call that the server does still answer. */
+const connections = new Set<Connection>()
+
+interface Caller {
+  /** None, where the server remembers nothing that is a session's. */
+  session?: string
+  isListing?: boolean
+}
+
+/** The model reads it, and it is logged. */
+function withoutKeys(error: unknown, server: McpServer): unknown {
+  if (error instanceof Error) error.message = hideInError(error.message, server)
+  return error
+}
+
+const connectionsTo = (target: string) => [...connections].filter((known) => known.target === target)
+
+async function leaveConnection(connection: Connection): Promise<void> {
+  connections.delete(connection)
+  if (connection.openCalls === 0) await connection.client.then((client) => client.close()).catch(() => {})
+}
+
+function openConnection(server: McpServer, target: string): Connection {
+  const forget = () => connections.delete(connection)
+  const connection: Connection = {
+    server,
+    target,
+    sessions: new Set(),
+    isShared: server.transport === 'sse',
+    isHeld: false,
+    ...connectServer(server, forget),
+    openedAt: Date.now(),
+    openCalls: 0,
+    lastUsed: Date.now(),
+  }
+  connections.add(connection)
+  connection.client.then((client) => {
+    if (server.transport !== 'http') return
+    connection.isShared = client.transport?.sessionId === undefined
+    for (const other of connectionsTo(target)) void takeOverSilent(connection, other).catch(() => {})
+  }, forget)
+  return connection
+}
+
+/** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
+async function takeOverSilent(newest: Connection, other: Connection): Promise<void> {
+  if (newest.isShared || other === newest) return
+  const [client, older] = await Promise.all([newest.client, other.client])
+  const answer = older.ping().catch(() => {})
+  await client.ping().catch(() => {})
+  // It was asked first.
+  const isAnswered = answer.then(() => true)
+  if (await waitAtMost(isAnswered, SILENCE_MS)) return
+  newest.isShared = true
+  for (const session of other.sessions) newest.sessions.add(session)
+  await older.close()
+}
+
+/** A session's first call takes over a connection that no other has used. Tools are listed over any. */
+function getConnection(server: McpServer, { session, isListing }: Caller): Connection {
+  const target = describeTarget(server)
+  const known = connectionsTo(target)
+  const connection =
+    known.find(({ sessions }) => session !== undefined && sessions.has(session)) ??
+    known.find(({ sessions, isShared }) => isListing || isShared || sessions.size === 0) ??
+    openConnection(server, target)
+  if (session !== undefined && !isListing) connection.sessions.add(session)
+  return connection
+}
+
+function leaveAlone(connection: Connection, session: string): void {
+  if (connection.sessions.delete(session) && connection.sessions.size === 0) void leaveConnection(connection)
+}
+
+/** Some servers run only once, such as those that lock their files: then sessions share one. */
+export function joinOther(own: Connection, session?: string): boolean {
+  const other = connectionsTo(own.target).find((known) => known !== own && !known.isHeld)
+  if (!other || session === undefined) return false
+  leaveAlone(own, session)
+  other.sessions.add(session)
+  return true
+}
+
+/** Runs `use` over the caller's connection, and over another one where that has done nothing of it. */
+export async function withConnection<Result>(
+  server: McpServer,
+  caller: Caller,
+  use: (client: Client, connection: Connection) => Promise<Result>,
+  triedAt = Infinity,
+): Promise<Result> {
+  const connection = getConnection(server, caller)
+  connection.openCalls++
+  let client: Client | undefined
+  try {
+    client = await connection.client
+    return await use(client, connection)
+  } catch (error) {
+    // The next one may be another session's, and forgotten as well.
+    const mayRetry = client
+      ? connection.openedAt < triedAt && isSessionForgotten(client, error)
+      : joinOther(connection, caller.session)
+    if (!mayRetry) throw withoutKeys(error, server)
+    if (client) connections.delete(connection)
+  } finally {
+    connection.openCalls--
+    connection.lastUsed = Date.now()
+    if (!connections.has(connection)) void leaveConnection(connection)
+  }
+  return withConnection(server, caller, use, Math.min(triedAt, Date.now()))
+}
+
+/** Ends the servers that nobody has used for a while; gives the way to stop looking. */
+export function closeIdleServers(): () => void {
+  const timer = setInterval(() => {
+    for (const connection of connections) {
+      const { openCalls, lastUsed, sessions } = connection
+      // Sessions mostly don't say that they are done with a server.
+      const pause = sessions.size > 0 ? getPause(connections.size) : SHORT_PAUSE_MS
+      if (openCalls === 0 && Date.now() - lastUsed > pause) void leaveConnection(connection)
+    }
+  }, 60_000)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+/** Ends what the settings of a folder had before and no longer name so: its files may still be held. */
+export async function endFormerConnections(cwd: string, ofSettings: McpServer[], others: McpServer[] = []) {
+  const isFormer = ({ server, target }: Connection) => {
+    if (others.some(({ name }) => name === server.name)) return false
+    const now = ofSettings.find(({ name }) => name === server.name)
+    return now ? now.cwd === server.cwd && describeTarget(now) !== target : server.cwd === cwd
+  }
+  await Promise.all([...connections].filter(isFormer).map(leaveConnection))
+}
+
+/** Ends what only this session has used. */
+export function closeSessionServers(session: string): void {
+  for (const connection of connections) leaveAlone(connection, session)
+}
+
+/** For the engine's end, which waits for no server. */
+export function killServers(): void {
+  for (const { processId } of connections) {
+    const pid = processId()
+    if (!pid) continue
+    try {
+      process.kill(pid)
+    } catch {
+      // It has ended by itself.
+    }
+  }
+}

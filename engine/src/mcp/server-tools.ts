@@ -1,0 +1,61 @@
+import { hideInAnswer } from '@lumet/shared/mcp/hide-access-keys'
+import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
+import { isHeldByOther } from '@lumet/shared/mcp/shared-programs'
+import { identifyTool } from '@lumet/shared/mcp/tool-identity'
+import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
+import { joinOther, withConnection } from './connections'
+import type { McpServer } from './mcp-server'
+
+const CALL_TIMEOUT_MS = 600_000
+
+/** Over which connection a tool was last described so. */
+const describedBy = new WeakMap<McpToolDefinition, Client>()
+
+/** The user agreed to this very tool. A server that was started anew may have another one of that name. */
+async function requireSameTool(client: Client, tool: McpToolDefinition): Promise<void> {
+  if (describedBy.get(tool) === client) return
+  const now = (await listTools(client)).find(({ name }) => name === tool.name)
+  if (!now || identifyTool(now) !== identifyTool(tool)) throw new Error(TOOL_CHANGED)
+  describedBy.set(tool, client)
+}
+
+export function listServerTools(server: McpServer, session?: string): Promise<McpToolDefinition[]> {
+  return withConnection(server, { session, isListing: true }, async (client) => {
+    const tools = await listTools(client)
+    for (const tool of tools) describedBy.set(tool, client)
+    const { includeTools, excludeTools } = server
+    return tools.filter(
+      ({ name }) => (!includeTools || includeTools.includes(name)) && !excludeTools?.includes(name),
+    )
+  })
+}
+
+export async function callServerTool(
+  server: McpServer,
+  toolName: string,
+  args: Record<string, unknown>,
+  options: {
+    signal?: AbortSignal
+    timeoutMs?: number
+    meta?: Record<string, unknown>
+    /** Whose call it is, where the server may remember something of it. */
+    session?: string
+    /** Refuses the call once the server has made something else of the tool. */
+    meant?: McpToolDefinition
+  } = {},
+) {
+  const { timeoutMs, meant, session, ...rest } = options
+  const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
+  const call = () =>
+    withConnection(server, { session }, async (client, connection) => {
+      if (meant) await requireSameTool(client, meant)
+      const result = await callTool(client, toolName, args, { ...rest, timeout })
+      connection.isHeld = isHeldByOther(result)
+      return { result, connection }
+    })
+  let { result, connection } = await call()
+  while (connection.isHeld && joinOther(connection, session)) ({ result, connection } = await call())
+  return hideInAnswer(result, server)
+}
