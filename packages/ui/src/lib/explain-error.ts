@@ -3,6 +3,7 @@ import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
 /** What failures of models, databases and files mean, the first that fits. Their own texts are English and for experts. */
 const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
+  [/data source not bound to this workspace/, 'noDataSource'],
   [/^The host was changed/, 'passwordForHost'],
   [
     /(password|authentication) (authentication )?failed|no password supplied|role .* does not exist/,
