@@ -10,6 +10,7 @@ import { monotonic } from '../message-clock'
 import { buildAuthRequestMessage } from '../requests/auth-messages'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
+import { persistNow } from '../session-persistence'
 import { setProcessing } from './processing-state'
 
 /** The turn ends here, and the user has the word. Messages that wait stay where they are. */
@@ -42,7 +43,8 @@ export async function submitPlan(
   }
   managed.lastMessageRole = 'plan'
   handOver(context, managed, agent, 'plan_submitted')
-  context.persist(managed)
+  // The engine keeps no plan: a kill would take it from under the eyes of whoever reads it.
+  void persistNow(context, managed)
 }
 
 /** The agent needs a source to which the user has to sign in first. */
