@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { changeStore } from '../../../../tests/warehouse/change-store'
 import { startPostgres } from '../../../../tests/warehouse/postgres-server'
 import { createDataSource, updateDataSource } from './data-source-store'
 import { runOneShot } from './one-shot-call'
@@ -154,7 +155,7 @@ test('what a function runs is no query of its own, and a slow one counts also be
   postgres.sql('CREATE EXTENSION pg_stat_statements')
   const key = 'tavrel_qps,tavrel_query_rt'
   await call('get_instance_metrics', { key })
-  const start = Date.now()
+  changeStore('tavrel_monitoring.sqlite', 'UPDATE samples SET at = at - 10')
   postgres.sql(`SET pg_stat_statements.track = 'all';
     DO $$ BEGIN FOR i IN 1..9999 LOOP PERFORM count(*) FROM stock; END LOOP; END $$;
     /* report */ WITH slow AS (SELECT pg_sleep(1)) SELECT * FROM slow`)
@@ -164,7 +165,7 @@ test('what a function runs is no query of its own, and a slow one counts also be
   const [rate = NaN, time] = answer.PerformanceKeys.map(({ Series }) =>
     Number(Series[0]?.Values[0]?.Point[1]),
   )
-  expect((rate * (Date.now() - start)) / 1000).toBeLessThan(999)
+  expect(rate).toBeLessThan(99)
   expect(time).toBeGreaterThan(9)
   postgres.sql('DROP EXTENSION pg_stat_statements')
 })

@@ -1,6 +1,5 @@
 /* eslint-disable @typescript-eslint/no-explicit-any, @typescript-eslint/no-unsafe-call --
    each tool's answer has a form of its own */
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -12,11 +11,12 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { buildMcpServer } from '@lumet/shared/sources/source-servers'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { changeStore } from '../../../../tests/warehouse/change-store'
 import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { createDataSource, deleteDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
-import { buildAcpMcpServer, buildTavrelMcpCommand, buildTavrelSourceInput } from './server-launch'
+import { buildAcpMcpServer, buildTavrelSourceInput } from './server-launch'
 import { parseJsonOrText, textOfResult } from './tool-results'
 import { callKbTool } from './warehouse-calls'
 
@@ -695,11 +695,6 @@ test('what changed in the database and in its file is lost in neither', async ()
   ])
 })
 
-function changeStore(name: string, change: string): void {
-  const code = 'import sqlite3, sys\nwith sqlite3.connect(sys.argv[1]) as store: store.execute(sys.argv[2])'
-  execFileSync(buildTavrelMcpCommand().command, ['-c', code, join(getConfigDir(), name), change])
-}
-
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
@@ -1102,13 +1097,14 @@ test('measurements are kept between calls, and rates need two of them', async ()
   expect(first.map(({ Series }: { Series: unknown[] }) => Series.length)).toEqual([1, 0, 0])
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
-  expect(second[1].Series[0].Values).toHaveLength(1)
   // Of a moment, a rate would tell little but the measuring.
-  const third = (await call('get_instance_metrics', args)).PerformanceKeys
-  expect(third[0].Series[0].Values).toHaveLength(3)
-  expect(third[1].Series[0].Values).toEqual(second[1].Series[0].Values)
+  expect(second[1].Series).toEqual([])
   const changeSamples = (change: string) =>
     changeStore('tavrel_monitoring.sqlite', `UPDATE samples SET ${change}`)
+  changeSamples('at = at - 60')
+  const third = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(third[0].Series[0].Values).toHaveLength(3)
+  expect(third[1].Series[0].Values).toHaveLength(1)
   // After a failover, another server answers at the same address; after a crash, this one counts anew.
   for (const mark of ['started', 'reset']) {
     changeSamples(`counters = json_set(counters, '$.${mark}', 1)`)

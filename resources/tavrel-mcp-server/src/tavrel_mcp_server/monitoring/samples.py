@@ -204,7 +204,7 @@ def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) 
     before: dict[str, Any] = {}
     earlier = shown = start
     for at, counters in samples:
-        if points and key in AVERAGES and at - earlier < SHORTEST_STEP:
+        if before and key in AVERAGES and at - earlier < SHORTEST_STEP:
             continue  # the next one tells it with what follows
         value = measure(before, counters, at - earlier)
         if at >= start and value is not None:
