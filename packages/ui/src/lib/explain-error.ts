@@ -5,6 +5,8 @@ const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
   [/data source not bound to this workspace/, 'noDataSource'],
   [/^The host was changed/, 'passwordForHost'],
+  // A whole connection string, a command or a port stands in the field of the host.
+  [/^Database connection error at ([a-z:]+:\/\/|[\w.-]+:\d+:\d+: |[^\s:]+ )/, 'hostAlone'],
   [
     /(password|authentication) (authentication )?failed|no password supplied|role .* does not exist/,
     'databasePassword',
