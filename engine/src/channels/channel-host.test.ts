@@ -2,6 +2,7 @@ import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_pr
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { processPlace } from '@lumet/shared/utils/process-running'
 import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
@@ -115,6 +116,8 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   telegram.write({ text: 'a long task' })
   await expect.poll(() => model.requests.length).toBe(before + 1)
   host!.kill('SIGKILL')
+  // After a restart of the machine, another process has its number.
+  writeFileSync(join(homedir(), '.orvan/channels/host.pid'), `${process.pid} ${processPlace} 1`)
 
   // It was due while nothing ran.
   const path = join(homedir(), '.orvan/channels/loops.json')
