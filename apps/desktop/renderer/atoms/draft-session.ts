@@ -5,7 +5,12 @@ import { atom } from 'jotai'
 import { atomFamily } from 'jotai-family'
 import { dataSourceSelectionAtom } from './data-sources'
 import { DBA_DRAFT_ID, sourcesAtom, unsentChatAtomFamily, workspaceSettingsAtom } from './page-cells'
-import { llmConnectionsAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from './window-state'
+import {
+  llmConnectionsAtom,
+  windowWorkspaceAtom,
+  windowWorkspaceIdAtom,
+  workspaceFolderAtom,
+} from './window-state'
 
 /** What the sessions have in common in whose list the new one shall stand. */
 export const draftPlaceAtom = atom<CreateSessionOptions>({})
@@ -47,7 +52,7 @@ export const createDraftSessionAtom = (draftId: string) =>
       // Known before the list that tells the rest.
       workspaceId: get(windowWorkspaceIdAtom) ?? '',
       workspaceName: workspace?.name ?? '',
-      workspaceRootPath: workspace?.rootPath ?? '',
+      workspaceRootPath: get(workspaceFolderAtom) ?? '',
       messages: message ? [message] : [],
       messageCount: 0,
       isProcessing: message !== undefined,

@@ -19,6 +19,12 @@ export const windowWorkspaceAtom = atom((get) => {
   return get(workspacesAtom).find((workspace) => workspace.id === id) ?? null
 })
 
+/** Where the workspace lies on its server, which alone knows that when it is another machine. */
+export const workspaceFolderAtom = atom((get) => {
+  const workspace = get(windowWorkspaceAtom)
+  return workspace?.remoteServer ? get(workspaceSettingsAtom)?.rootPath : workspace?.rootPath
+})
+
 /** Raised when the window comes to another server. There, the same id is another thing. */
 export const serverVisitAtom = atom(0)
 

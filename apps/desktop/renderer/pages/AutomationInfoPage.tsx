@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { automationsAtom, automationTestsAtom, openAutomationIdAtom } from '@/atoms/automations'
 import { automationSelection } from '@/atoms/entity-selection'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { AutomationActionRow } from '@/components/automations/AutomationActionRow'
 import { AutomationAvatar } from '@/components/automations/AutomationAvatar'
 import { AutomationEventTimeline } from '@/components/automations/AutomationEventTimeline'
@@ -89,7 +89,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
   const { automation, executions = [], testResult, onReplay } = props
   const { event, name, enabled, problem, conditions = [], actions, labels } = automation
   const { t } = useTranslation()
-  const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const folder = useAtomValue(workspaceFolderAtom)
   const edit = (section: string) =>
     folder && (
       <SectionEdit

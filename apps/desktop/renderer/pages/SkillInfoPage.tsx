@@ -4,7 +4,7 @@ import { Check, Minus, X, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { skillSelection } from '@/atoms/entity-selection'
 import { areSkillsLoadingAtom, skillsAtom } from '@/atoms/page-cells'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { windowWorkspaceAtom, workspaceFolderAtom } from '@/atoms/window-state'
 import { SectionEdit } from '@/components/edit-popover/SectionEdit'
 import { revealPath } from '@/operations/reveal-path'
 import { ResourceMultiSelectPanel } from '@/components/entity-list/ResourceMultiSelectPanel'
@@ -54,7 +54,7 @@ export interface SkillInfoPageProps {
 /** What a skill is for, where it lies, and what it tells the agent. */
 export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
   const { t } = useTranslation()
-  const root = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const root = useAtomValue(workspaceFolderAtom)
   const { skill, error } = useSkillDetail(workspaceId, skillSlug)
   const { askToDelete, question } = useSkillDeletion(() => navigate(routes.view.skills()))
   if (!skill) {

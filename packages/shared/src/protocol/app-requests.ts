@@ -28,6 +28,8 @@ export type WorkspaceSettings = Partial<Pick<WorkspaceConfig, 'name' | 'kind' | 
     pinned: boolean
     localMcpEnabled: boolean
     enabledSourceSlugs: string[]
+    /** On the server. A window on another machine knows the workspace by a folder of its own. */
+    rootPath?: string
   }
 
 export interface RemoteConnectionTestResult {

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { getEditConfig } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { usePageEvent } from '@/hooks/use-page-event'
@@ -10,13 +10,13 @@ import type { PageEvents } from '@/lib/page-events'
 /** Has an agent make a label that a composer asked for in vain. */
 export function AddLabelPopover() {
   const { t } = useTranslation()
-  const workspace = useAtomValue(windowWorkspaceAtom)
+  const folder = useAtomValue(workspaceFolderAtom)
   const [wanted, setWanted] = useState<PageEvents['lumet:add-label']>()
   usePageEvent('lumet:add-label', setWanted)
-  if (!wanted || !workspace) return null
+  if (!wanted || !folder) return null
   return (
     <EditPopover
-      {...getEditConfig('add-label', workspace.rootPath, t)}
+      {...getEditConfig('add-label', folder, t)}
       isAddition
       defaultValue={wanted.name && t('labels.addNewLabel', { prefill: wanted.name })}
       trigger={<span className="fixed size-0" style={{ left: wanted.x, top: wanted.y }} />}

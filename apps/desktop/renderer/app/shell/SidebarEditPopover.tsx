@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 
@@ -12,8 +12,8 @@ export interface SidebarEditPopoverProps {
 /** Beside the entry from whose menu it was opened. */
 export default function SidebarEditPopover({ edit, onClose }: SidebarEditPopoverProps) {
   const { t } = useTranslation()
-  const workspace = useAtomValue(windowWorkspaceAtom)
-  if (!workspace) return null
+  const folder = useAtomValue(workspaceFolderAtom)
+  if (!folder) return null
   return (
     <EditPopover
       open
@@ -21,7 +21,7 @@ export default function SidebarEditPopover({ edit, onClose }: SidebarEditPopover
       align="start"
       trigger={<span className="pointer-events-none absolute inset-0" />}
       onOpenChange={(isOpen) => !isOpen && onClose()}
-      {...getEditConfig(edit, workspace.rootPath, t)}
+      {...getEditConfig(edit, folder, t)}
       isAddition={edit.startsWith('add-')}
     />
   )

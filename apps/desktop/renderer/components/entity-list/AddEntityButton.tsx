@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { Plus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
@@ -15,7 +15,7 @@ interface AddEntityButtonProps {
 /** Stands in the header over a list of things that an agent can make. */
 function AddEntityButton({ label, context }: AddEntityButtonProps) {
   const { t } = useTranslation()
-  const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const folder = useAtomValue(workspaceFolderAtom)
   if (!folder) return null
   return (
     <EditPopover

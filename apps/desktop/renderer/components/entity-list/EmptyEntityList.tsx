@@ -1,7 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
@@ -18,7 +18,7 @@ export interface EmptyEntityListProps extends Omit<EntityListEmptyScreenProps, '
 /** A list of things that an agent can make, while there are none. */
 export function EmptyEntityList({ helpFeature, addLabel, addContext, ...screen }: EmptyEntityListProps) {
   const { t } = useTranslation()
-  const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const folder = useAtomValue(workspaceFolderAtom)
   const helpUrl = getDocUrl(helpFeature)
   return (
     <EntityListEmptyScreen {...screen}>

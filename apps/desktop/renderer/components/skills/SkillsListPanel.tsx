@@ -14,7 +14,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { skillSelection } from '@/atoms/entity-selection'
 import { areSkillsLoadingAtom, skillsAtom } from '@/atoms/page-cells'
-import { resourcesToSendAtom, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
+import { resourcesToSendAtom, workspaceFolderAtom, workspacesAtom } from '@/atoms/window-state'
 import { EmptyEntityList } from '@/components/entity-list/EmptyEntityList'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
@@ -43,7 +43,7 @@ const canSwitch = ({ source, providerLevel = '' }: LoadedSkill) =>
 export function SkillsListPanel() {
   const { t } = useTranslation()
   const state = useNavigationState()
-  const root = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const root = useAtomValue(workspaceFolderAtom)
   const skills = useAtomValue(skillsAtom)
   const hasOtherWorkspaces = useAtomValue(workspacesAtom).length > 1
   const send = useSetAtom(resourcesToSendAtom)

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { labelsAtom } from '@/atoms/page-cells'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { workspaceFolderAtom } from '@/atoms/window-state'
 import { EditButton } from '@/components/edit-popover/EditButton'
 import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
@@ -16,10 +16,10 @@ import { SettingsSection } from '@/components/settings/SettingsSection'
 export function LabelsSettingsPage() {
   const { t } = useTranslation()
   const labels = useAtomValue(labelsAtom)
-  const workspace = useAtomValue(windowWorkspaceAtom)
+  const folder = useAtomValue(workspaceFolderAtom)
   const edit = (key: EditContextKey) => {
-    if (!workspace) return null
-    const config = getEditConfig(key, workspace.rootPath, t)
+    if (!folder) return null
+    const config = getEditConfig(key, folder, t)
     return <EditPopover {...config} trigger={<EditButton of={config.displayLabel} />} />
   }
   return (

@@ -121,6 +121,7 @@ function readSettings({ rootPath, kind, isProtected }: Workspace): WorkspaceSett
     pinned: config.pinned ?? false,
     localMcpEnabled: config.localMcpServers?.enabled ?? true,
     enabledSourceSlugs: defaults.enabledSourceSlugs ?? [],
+    rootPath,
   }
 }
 

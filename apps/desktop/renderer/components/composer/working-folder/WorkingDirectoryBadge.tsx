@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai'
 import { GitBranch, House } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { windowWorkspaceAtom, workspaceFolderAtom } from '@/atoms/window-state'
 import { useDirectoryPicker } from '@/components/workspace/use-directory-picker'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
@@ -19,14 +19,14 @@ import { useGitBranch } from './use-git-branch'
 export function WorkingDirectoryBadge() {
   const { t } = useTranslation()
   const { sessionId, isCompact, isDisabled, changeSettings } = useChat()
-  const workspace = useAtomValue(windowWorkspaceAtom)
-  const workspaceId = workspace?.id
+  const workspaceId = useAtomValue(windowWorkspaceAtom)?.id
+  const workspaceFolder = useAtomValue(workspaceFolderAtom)
   const workingDirectory = useSessionField(sessionId, 'workingDirectory')
   const sessionFolder = useSessionField(sessionId, 'sessionFolderPath')
   const isEmpty = useSessionValue(sessionId, hasNoMessages)
   const [isOpen, setOpen] = useState(false)
   // An agent that works in the session's own folder or the workspace's was given none.
-  const isOwn = workingDirectory === sessionFolder || workingDirectory === workspace?.rootPath
+  const isOwn = workingDirectory === sessionFolder || workingDirectory === workspaceFolder
   const folder = isOwn ? undefined : workingDirectory
   const branch = useGitBranch(folder, useSessionField(sessionId, 'isProcessing'))
   const describe = useFolderText()
