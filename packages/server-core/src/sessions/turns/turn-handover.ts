@@ -43,7 +43,7 @@ export async function submitPlan(
   }
   managed.lastMessageRole = 'plan'
   handOver(context, managed, agent, 'plan_submitted')
-  // The engine keeps no plan: a kill would take it from under the eyes of whoever reads it.
+  // The engine keeps neither plans nor requests to sign in: a kill would take them from under the user's eyes.
   void persistNow(context, managed)
 }
 
@@ -57,5 +57,5 @@ export function requestAuth(
   const message = buildAuthRequestMessage(request, monotonic())
   handOver(context, managed, agent, 'auth_request')
   applyEvent(context, managed, { type: 'auth_request', message, request })
-  context.persist(managed)
+  void persistNow(context, managed)
 }
