@@ -11,6 +11,7 @@ const KNOWN_ERRORS = [
     /(password|authentication) (authentication )?failed|no password supplied|role .* does not exist/,
     'databasePassword',
   ],
+  [/no pg_hba\.conf entry/, 'databaseNotAllowed'],
   [/database .* does not exist/, 'databaseMissing'],
   [/settings\.json is not valid JSON/, 'settingsDamaged'],
   // What the database itself refuses begins with FATAL: then it was reached.
