@@ -28,7 +28,13 @@ test('git shows forbidden files that have changed to nobody, and all others as e
   const judge = (command: string) => decideApproval(runShellCommandTool, { command }, session, true).decision
 
   const shown = ['log -p', 'show HEAD~1', 'diff HEAD~3 --stat -p', 'diff --cached', 'diff $BASE', 'grep key']
-  shown.push('grep -e a -e key', 'diff-tree -p HEAD~1', 'diff --name-only HEAD~3 | xargs cat')
+  shown.push(
+    'grep -e a -e key',
+    'diff-tree -p HEAD~1',
+    'diff --line-prefix=x HEAD~3',
+    'difftool -y -x cat HEAD~3',
+    'diff --name-only HEAD~3 | xargs cat',
+  )
   for (const line of shown) expect([line, judge(`git ${line} | head`)]).toEqual([line, 'refuse'])
   for (const line of ['clone . /tmp/a', 'worktree add ../b', 'archive HEAD', 'format-patch -3'])
     expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
@@ -58,7 +64,7 @@ test('git shows forbidden files that have changed to nobody, and all others as e
   expect(judge('git add a && git diff --cached')).toBe('allow')
   expect(judge('git grep key')).toBe('allow')
 
-  setPermissionRules('user', '', 'deny', ['Edit(a)'])
+  setPermissionRules('user', '', 'deny', ['Edit(a)', 'Edit(new)'])
   for (const line of [
     'reset --hard',
     'stash',
@@ -66,14 +72,16 @@ test('git shows forbidden files that have changed to nobody, and all others as e
     'restore .',
     'checkout -f',
     'restore -s HEAD~3 .',
+    'clean -fd -e other',
   ])
     expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
   for (const line of [
     'reset',
+    'restore -S .',
     'stash list',
     'checkout c',
     'checkout -b new',
-    'clean -fd',
+    'clean -fd -e new',
     'stash push -- c',
     'commit -am a',
   ])

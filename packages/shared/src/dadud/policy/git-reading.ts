@@ -41,7 +41,7 @@ const SUMMARY =
 const PATCH = /^(-[pucU]\d*|-L.*|--(patch|unified|cc|remerge-diff|word-diff|color-words)\b.*)$/
 
 /** How they are shown does not matter here; and to ask must neither write a file nor start a program. Names may be cut short. */
-const SHOWING = /^(-[MC]\d*%?$|--(o|te|ext|exi|ch|format|pretty|graph|show-s|rel|sub|find-|ignore-su))/
+const SHOWING = /^(-[MC]\d*%?$|--(o|te|ext|exi|ch|format|pretty|graph|show-s|rel|line-p|sub|find-|ignore-su))/
 
 /** `HEAD:a` is a file, and found by its name. */
 const FILE_OF_STATE = /^[^:]+:./
@@ -49,14 +49,15 @@ const FILE_OF_STATE = /^[^:]+:./
 const ONLY_SHELL_KNOWS = /[$`]|\{\}/
 
 const isOption = (word: string) => word.startsWith('-')
+const has = (words: readonly string[], pattern: RegExp) => words.some((word) => pattern.test(word))
 
 /** What stands behind `--`, where there is nothing but paths. */
 const listPaths = (words: readonly string[]) =>
   words.includes('--') ? words.slice(words.indexOf('--') + 1) : []
 
 function findChanges(command: string, words: readonly string[]): GitReading | undefined {
-  const isPatch = words.some((word) => PATCH.test(word))
-  const isSummary = !/^(diff|show)$/.test(command) || words.some((word) => SUMMARY.test(word))
+  const isPatch = has(words, PATCH)
+  const isSummary = !/^(diff|show)$/.test(command) || has(words, SUMMARY)
   if ((isSummary && !isPatch) || words.includes('--no-index')) return undefined
   const chosen = words.filter(
     (word) => ![PATCH, SUMMARY, SHOWING, FILE_OF_STATE].some((one) => one.test(word)),
@@ -68,7 +69,7 @@ function findChanges(command: string, words: readonly string[]): GitReading | un
 }
 
 function findStashed(words: readonly string[]): GitReading | undefined {
-  if (!words.some((word) => PATCH.test(word))) return undefined
+  if (!has(words, PATCH)) return undefined
   const name = words.find((word) => !isOption(word)) ?? '0'
   const state = /^\d+$/.test(name) ? `stash@{${name}}` : name
   return { question: ['diff', ...CHANGED_LINES, `${state}^1`, state] }
@@ -109,17 +110,16 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
     case 'whatchanged':
       return findChanges(command, words)
     case 'difftool':
-      return findChanges('diff', words)
+      // Its options are its own, and name programs.
+      return { question: ALL_KEPT }
     case 'format-patch':
       return findPatches(words)
     case 'reflog':
-      return words.some((word) => PATCH.test(word)) ? { question: ALL_KEPT } : undefined
+      return has(words, PATCH) ? { question: ALL_KEPT } : undefined
     case 'status':
       // Once, it shows what will be committed, and twice, what else has changed.
-      if (words.some((word) => /^-\w*v\w*v/.test(word))) return findChanges('diff', ['HEAD'])
-      return words.some((word) => /^(-\w*v|--verb)/.test(word))
-        ? findChanges('diff', ['--cached'])
-        : undefined
+      if (has(words, /^-\w*v\w*v/)) return findChanges('diff', ['HEAD'])
+      return has(words, /^(-\w*v|--verb)/) ? findChanges('diff', ['--cached']) : undefined
     case 'stash':
       if (words[0] === 'show') return findStashed(words.slice(1))
       if (words[0] === 'list') return findKept('reflog', words)
@@ -129,15 +129,21 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
       return words.includes('--hard') ? findPutBack([named[0] ?? 'HEAD', '--']) : undefined
     case 'switch':
     case 'checkout':
-      if (words.some((word) => /^(-f|--force|--discard-changes)$/.test(word)))
-        return findPutBack(['HEAD', '--'])
+      if (has(words, /^(-f|--force|--discard-changes)$/)) return findPutBack(['HEAD', '--'])
       return named.length > 0 && command === 'checkout' ? findPutBack(words) : undefined
     case 'restore':
-      return words.includes('--staged') && !words.includes('--worktree') ? undefined : findPutBack(words)
+      return has(words, /^(-S|--staged)$/) && !has(words, /^(-W|--worktree)$/)
+        ? undefined
+        : findPutBack(words)
     case 'clean': {
-      const kept = words.some((word) => /^-\w*[xX]/.test(word)) ? [] : ['--exclude-standard']
-      const question = [...LIST_KEPT, '--others', ...kept, '--', ...named]
-      return words.some((word) => /^(-\w*f|--force)/.test(word)) ? { question, isChange: true } : undefined
+      const isPattern = (i: number) => /^-\w*e$/.test(words[i - 1] ?? '')
+      const kept = words.flatMap((word, i) =>
+        isPattern(i) ? `--exclude=${word}` : word.startsWith('--exclude=') ? word : [],
+      )
+      if (!has(words, /^-\w*[xX]/)) kept.push('--exclude-standard')
+      const paths = words.filter((word, i) => !isOption(word) && !isPattern(i))
+      const question = [...LIST_KEPT, '--others', ...kept, '--', ...paths]
+      return has(words, /^(-\w*f|--force)/) ? { question, isChange: true } : undefined
     }
     case 'grep': {
       const isPatternOption = (word = '') => /^-\w*[ef]$/.test(word)
@@ -164,14 +170,13 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
 
 /** What a command puts where a later one of the same line finds it, as `git add` does for `git diff --cached`. */
 export function findStaging([program, command = '', ...words]: readonly string[]): GitReading | undefined {
-  if (program !== 'git' || words.some((word) => ONLY_SHELL_KNOWS.test(word))) return undefined
+  if (program !== 'git' || has(words, ONLY_SHELL_KNOWS)) return undefined
   const named = words.filter((word) => !isOption(word))
   const listChanged = (...options: string[]) => ({
     question: [...LIST_KEPT, '--modified', ...options],
   })
   if (command === 'add') return listChanged('--others', '--exclude-standard', '--', ...named)
-  if (command === 'commit')
-    return words.some((word) => /^(-\w*a|--all$)/.test(word)) ? listChanged() : undefined
+  if (command === 'commit') return has(words, /^(-\w*a|--all$)/) ? listChanged() : undefined
   if (command === 'reset') return findChanges('diff', named)
   const isPutBack = command === 'stash' && /^(pop|apply)$/.test(words[0] ?? '')
   return isPutBack ? findStashed(['-p', ...words.slice(1)]) : undefined
@@ -182,7 +187,7 @@ export function findNamesQuestion([command = '', ...words]: readonly string[]):
   readonly string[] | undefined {
   if (command === 'status') return findStaging(['git', 'add'])?.question
   if (command === 'grep') return findGitReading(['git', command, ...words], false)?.question
-  const isNaming = /^(diff|show|log)$/.test(command) && words.some((word) => /^--name-/.test(word))
+  const isNaming = /^(diff|show|log)$/.test(command) && has(words, /^--name-/)
   return isNaming ? findGitReading(['git', command, '-p', ...words], false)?.question : undefined
 }
 
