@@ -59,6 +59,12 @@ function addToQuery(url: URL, query: string): void {
   if (query) url.search += (url.search ? '&' : '?') + query
 }
 
+/** The address of a next page often repeats the key, which the agent only knows as `***`. */
+function dropFromQuery(url: URL, name: string): void {
+  const parts = url.search.slice(1).split('&')
+  url.search = parts.filter((part) => !new URLSearchParams(part).has(name)).join('&')
+}
+
 function encodeParams(params: Record<string, unknown>): string {
   const entries = Object.entries(params)
     .filter(([, value]) => value !== undefined && value !== null)
@@ -77,10 +83,12 @@ export function buildUrl(
   // The address of a list's next page is given whole.
   const isWhole = method === 'GET' && path.startsWith(baseUrl)
   const url = resolveApiUrl(baseUrl, isWhole ? path.slice(baseUrl.length) : path)
-  if (auth?.type === 'query' && typeof credential === 'string' && credential) {
-    addToQuery(url, `${auth.queryParam || 'api_key'}=${encodeURIComponent(credential)}`)
-  }
   if (method === 'GET' && params) addToQuery(url, encodeParams(params))
+  if (auth?.type === 'query' && typeof credential === 'string' && credential) {
+    const name = auth.queryParam || 'api_key'
+    dropFromQuery(url, name)
+    addToQuery(url, `${name}=${encodeURIComponent(credential)}`)
+  }
   return url.href
 }
 

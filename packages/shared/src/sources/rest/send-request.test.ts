@@ -51,6 +51,26 @@ test('an API is asked for what was meant, and an order that it led elsewhere is 
   server.close()
 })
 
+test('an API that repeats the key in the address of the next page is asked for that page', async () => {
+  const key = 'a-key-that-nobody-guesses'
+  vi.stubGlobal('fetch', (address: string) => {
+    const { searchParams, href } = new URL(address)
+    const isGranted = searchParams.getAll('key').join() === key
+    return Promise.resolve(
+      new Response(isGranted ? `${href}&page=2` : null, { status: isGranted ? 200 : 401 }),
+    )
+  })
+  const auth = { type: 'query' as const, queryParam: 'key' }
+  const tool = createApiTool({ name: 'shop', baseUrl: 'http://127.0.0.1', documentation: '', auth }, key)
+  const ask = async (path: string) => {
+    const { content } = await tool.handler({ path, method: 'GET' }, new AbortController().signal)
+    return content[0]?.type === 'text' ? content[0].text : ''
+  }
+  const next = await ask('/items?tag=a,b%20c')
+  expect(next).toBe('http://127.0.0.1/items?tag=a,b%20c&key=***&page=2')
+  expect(await ask(next)).toBe('http://127.0.0.1/items?tag=a,b%20c&page=2&key=***&page=2')
+})
+
 test('data keeps the name of who signs in, and loses the password', async () => {
   const [username, password] = ['anna.lindqvist@shop.example', 'a-password-that-nobody-guesses']
   vi.stubGlobal('fetch', () => Promise.resolve(new Response(`${username} ${password}`)))
