@@ -103,7 +103,9 @@ test('a user watches an instance, and sees it go and come back', async () => {
   await button(/^Shop.*Unreachable/).waitFor()
   await page.getByText('运行中').waitFor({ state: 'detached' })
   await page.getByText('1 (健康 0, 异常 1)').waitFor()
-  await page.locator('[data-panel]').getByRole('alert').waitFor()
+  // What led to it stays to be seen.
+  await page.getByText('现在无法测量').waitFor()
+  await chart('存储使用量').locator('canvas').waitFor()
   await shoot('gone')
 
   shop = await startShopDatabase({ graph: false, port: shop.port })
