@@ -1,7 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
 import * as z from 'zod'
-import { isEmptyArgument, refuseUnknownArguments } from '../utils/given-arguments'
+import { isEmptyArgument, readWritten, refuseUnknownArguments } from '../utils/given-arguments'
 
 /** A tool that runs in this process. */
 export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
@@ -26,16 +26,6 @@ export function localTool<Fields extends z.ZodRawShape>(
   return tool as unknown as LocalTool
 }
 
-/** Some models write the data of a call as a text. Only what the tool could not take as it is, is read so. */
-function readJson(field: z.core.$ZodType, value: unknown): unknown {
-  if (typeof value !== 'string' || z.safeParse(field, value).success) return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return value
-  }
-}
-
 function onlyKnown(fields: z.ZodRawShape) {
   const refuse = (input: unknown) => {
     const args = input as Record<string, unknown>
@@ -45,7 +35,7 @@ function onlyKnown(fields: z.ZodRawShape) {
   const shape = Object.entries(fields).map(([name, field]) => [
     name,
     z.safeParse(field, undefined).success
-      ? z.preprocess((value) => (isEmptyArgument(value) ? undefined : readJson(field, value)), field)
+      ? z.preprocess((value) => (isEmptyArgument(value) ? undefined : readWritten(field, value)), field)
       : field,
   ])
   return z

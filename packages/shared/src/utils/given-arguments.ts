@@ -1,14 +1,16 @@
-import type * as z from 'zod'
+import * as z from 'zod'
 
 export const isEmptyArgument = (value: unknown): boolean => value === null || value === ''
 
-/** Some models write numbers and choices as texts. Only what the tool could not take as it is, is read so. */
-function readPlainValue(field: z.ZodType | undefined, value: unknown): unknown {
-  if (typeof value !== 'string' || !field || field.safeParse(value).success) return value
-  const text = value.trim().toLowerCase()
-  if (!/^(true|false|-?\d{1,15}(\.\d+)?)$/.test(text)) return value
-  const meant: unknown = /^[tf]/.test(text) ? text === 'true' : Number(text)
-  return field.safeParse(meant).success ? meant : value
+/** Some models write all values as texts. Only what the tool could not take as it is, is read so. */
+export function readWritten(field: z.core.$ZodType, value: unknown): unknown {
+  if (typeof value !== 'string' || z.safeParse(field, value).success) return value
+  try {
+    const meant: unknown = JSON.parse(/^\s*(true|false)\s*$/i.test(value) ? value.toLowerCase() : value)
+    return z.safeParse(field, meant).success ? meant : value
+  } catch {
+    return value
+  }
 }
 
 /** What a model means. It fills in what it would leave out, with null or an empty text: an empty path would be another folder. */
@@ -16,13 +18,13 @@ export function readArguments(
   { shape }: z.ZodObject,
   args: Record<string, unknown>,
 ): Record<string, unknown> {
-  const fieldOf = (name: string) => (Object.hasOwn(shape, name) ? (shape[name] as z.ZodType) : undefined)
-  const isLeftOut = (name: string) =>
-    isEmptyArgument(args[name]) && fieldOf(name)?.safeParse(undefined).success
   return Object.fromEntries(
-    Object.entries(args)
-      .filter(([name]) => !isLeftOut(name))
-      .map(([name, value]) => [name, readPlainValue(fieldOf(name), value)]),
+    Object.entries(args).flatMap(([name, value]) => {
+      const field = Object.hasOwn(shape, name) ? (shape[name] as z.ZodType) : undefined
+      if (!field) return [[name, value]]
+      const isLeftOut = isEmptyArgument(value) && z.safeParse(field, undefined).success
+      return isLeftOut ? [] : [[name, readWritten(field, value)]]
+    }),
   )
 }
 
