@@ -167,6 +167,8 @@ test('what a function runs is no query of its own, and a slow one counts also be
   )
   expect(rate).toBeLessThan(99)
   expect(time).toBeGreaterThan(9)
+  postgres.sql("ALTER ROLE reader PASSWORD 'it''s me'")
+  expect(await call('get_slow_sql_records')).toContain("ALTER ROLE reader PASSWORD '***'\"")
   postgres.sql('DROP EXTENSION pg_stat_statements')
 })
 

@@ -32,6 +32,11 @@ blockers AS (SELECT waiting, pid, holds OR NOT bool_or(holds) OVER (PARTITION BY
 """
 
 
+def statement(column: str) -> str:
+    """A column of statements as it is told: not at any length, and without the passwords that they set."""
+    return rf"left(regexp_replace({column}, '(\mpassword\s*=?\s*e?)''([^'']|'''')*(''|$)', '\1''***''', 'gi'), 2000)"
+
+
 def tell_hidden(context: CallContext, kind: str, source: str) -> str:
     """For a list without what the user may not see: it would look as if there were nothing."""
     hidden = read_rows(context, f"SELECT count(*)::int AS hidden FROM {source} WHERE {HIDDEN}")[0]["hidden"]
@@ -72,7 +77,7 @@ def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ())
 def get_lock_waits_master(context: CallContext) -> str:
     return read_json(
         context,
-        f"WITH {BLOCKERS} SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, left(a.query, 2000) AS waiting_query,"
+        f"WITH {BLOCKERS} SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, {statement('a.query')} AS waiting_query,"
         # A query may have worked for long before it began to wait; servers before version 14 don't know when.
         " round(extract(epoch FROM now() - coalesce((SELECT min((to_jsonb(l) ->> 'waitstart')::timestamptz)"
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted), a.query_start)))::int AS waiting_seconds,"
@@ -81,7 +86,7 @@ def get_lock_waits_master(context: CallContext) -> str:
         " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
         " b.pid AS blocking_pid, b.usename AS blocking_user, b.application_name AS blocking_application,"
         " CASE WHEN blocker.pid = 0 THEN 'prepared transaction, see pg_prepared_xacts' ELSE b.state END AS blocking_state,"
-        " left(b.query, 2000) AS blocking_query, b.backend_start AS blocking_session_start,"
+        f" {statement('b.query')} AS blocking_query, b.backend_start AS blocking_session_start,"
         " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
         # A process stands there once for each of its helpers, and a prepared transaction has none.
         " FROM blockers blocker JOIN pg_stat_activity a ON a.pid = blocker.waiting"
@@ -103,7 +108,7 @@ def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
     return _read_sessions(
         context,
         "SELECT a.pid, a.usename AS user, a.application_name AS application, a.datname AS database, a.state, a.xact_start,"
-        " round(extract(epoch FROM now() - a.xact_start))::int AS seconds, left(a.query, 2000) AS query"
+        f" round(extract(epoch FROM now() - a.xact_start))::int AS seconds, {statement('a.query')} AS query"
         " FROM (SELECT pid, usename, application_name, datname, state, xact_start, query"
         f" FROM pg_stat_activity a WHERE {OWN_WORK}"
         # These have no session any more, and hold their locks and all dead rows also over a restart.
@@ -119,7 +124,7 @@ def get_running_queries(context: CallContext) -> str:
         context,
         "SELECT a.pid, a.usename AS user, a.application_name AS application, a.datname AS database, a.query_start,"
         " round(extract(epoch FROM now() - a.query_start)::numeric, 1)::float8 AS seconds,"
-        " a.wait_event_type, a.wait_event, left(a.query, 2000) AS query"
+        f" a.wait_event_type, a.wait_event, {statement('a.query')} AS query"
         f" FROM pg_stat_activity a WHERE {OWN_WORK} AND a.state = 'active' ORDER BY a.query_start",
     )
 
@@ -164,7 +169,7 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
     patterns = read_rows(
         context,
         # One pattern stands there once for each user.
-        "SELECT left(min(s.query), 2000) AS pattern, sum(s.calls)::int8 AS calls,"
+        f"SELECT {statement('min(s.query)')} AS pattern, sum(s.calls)::int8 AS calls,"
         " round(sum(s.total_exec_time)::numeric, 1)::float8 AS total_ms,"
         " round((sum(s.total_exec_time) / nullif(sum(s.calls), 0))::numeric, 1)::float8 AS mean_ms,"
         " round(max(s.max_exec_time)::numeric, 1)::float8 AS max_ms, sum(s.rows)::int8 AS rows,"

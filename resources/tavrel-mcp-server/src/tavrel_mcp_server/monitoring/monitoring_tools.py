@@ -8,7 +8,7 @@ from datetime import datetime
 from ..call_context import CallContext
 from ..config_file import DataSource, clear_name
 from ..database.reading import read_json, read_rows
-from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, tell_hidden, tell_replica
+from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_statement_statistics, statement, tell_hidden, tell_replica
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
 from .samples import METRICS, read_samples, series, take_sample, tell_forgotten, tell_long_averages
 
@@ -112,7 +112,7 @@ def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int
         return NO_STATEMENT_STATISTICS
     rows = read_json(
         instance,
-        "SELECT d.datname AS database, u.rolname AS user, left(s.query, 2000) AS query, s.calls,"
+        f"SELECT d.datname AS database, u.rolname AS user, {statement('s.query')} AS query, s.calls,"
         " round(s.max_exec_time::numeric, 1)::float8 AS max_ms, round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms"
         f" FROM {statistics} s LEFT JOIN pg_database d ON d.oid = s.dbid LEFT JOIN pg_roles u ON u.oid = s.userid"
         f" WHERE ({HIDDEN}) IS NOT TRUE ORDER BY s.max_exec_time DESC LIMIT $1::int",
