@@ -3,6 +3,7 @@ import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
 /** What failures of models, databases and files mean, the first that fits. Their own texts are English and for experts. */
 const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
+  [/on its way to another server/, 'betweenServers'],
   [/data source not bound to this workspace/, 'noDataSource'],
   [/^The host was changed/, 'passwordForHost'],
   // A whole connection string, a command or a port stands in the field of the host.

@@ -108,7 +108,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
     async onEditUserMessage(messageId: string, text: string, original: string) {
       const now = messages.find(({ id }) => id === messageId)?.content ?? original
       if (now !== original) {
-        const reason = `Somebody has changed it meanwhile: “${cutText(now, 200)}”. Send yours again to replace that.`
+        const reason = t('toast.messageChangedMeanwhile', { text: cutText(now, 200) })
         toast.error(t('toast.couldNotEditMessage'), { description: reason })
         throw new Error(reason)
       }
