@@ -41,7 +41,8 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
     floats = "SET LOCAL extra_float_digits = 1;" if connection.server_version >= 120000 else ""
     # With one limit for both, a query that only waits for others would pass for a slow one, as it would where a page gives
     # up first, which it does after a minute. Servers before 9.3 have one only.
-    locks = _limit("lock_timeout", min(seconds / 2, 45)) if connection.server_version >= 90300 else ""
+    patience = seconds / 2 if end == "COMMIT" else min(seconds / 2, 45)
+    locks = _limit("lock_timeout", patience) if connection.server_version >= 90300 else ""
     run_script(
         connection,
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
