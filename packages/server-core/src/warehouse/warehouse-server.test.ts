@@ -953,6 +953,10 @@ test('a web page becomes a document, and only http and https are fetched, after 
       ])
       return response.setHeader('content-encoding', 'gzip').end(gzipSync(page))
     }
+    if (request.url === '/large')
+      return response.setHeader('content-encoding', 'gzip').end(gzipSync(Buffer.alloc(6e6, 'a')))
+    if (request.url === '/cut')
+      return response.setHeader('content-length', 99).write('Half', () => request.socket.destroy())
     // Each of them could end anywhere.
     if (request.url === '/login') return response.end('<h1>Sign in</h1>')
     if (request.url === '/notes?en')
@@ -1019,6 +1023,10 @@ test('a web page becomes a document, and only http and https are fetched, after 
   expect(await call('kb_list_chunks', { document_id: packed.document_id as string })).toMatchObject([
     { content: '退货退货退\uFFFD' },
   ])
+  for (const [path, reason] of Object.entries({ large: 'larger than 5 MB', cut: 'only in part' }))
+    expect((await call('kb_add_document_from_url', { base_id, url: `${address}/${path}` })).error).toContain(
+      reason,
+    )
   const refusal = /Only http and https|not allowed/
   expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)
   expect((await call('kb_add_document_from_url', { base_id, url: 'file:///etc/passwd' })).error).toMatch(

@@ -1,5 +1,6 @@
 """Fetches a web page as plain text."""
 
+import http.client
 import re
 import string
 import time
@@ -59,15 +60,21 @@ def fetch_page(address: str) -> tuple[str, str, str]:
                     raise ToolError("The page is larger than 5 MB.")
                 if time.monotonic() - started > SECONDS:
                     raise ToolError(f"The page took longer than {SECONDS} seconds.")
+            if answer.length:
+                # Half a page would take the place of what was stored of it before.
+                raise ToolError("The page came only in part. Try again.")
             if answer.headers.get("Content-Encoding") == "gzip":
                 # Nobody asked for that, but some stores keep their pages so.
-                content = zlib.decompressobj(16 + zlib.MAX_WBITS).decompress(content, LARGEST_BYTES)
+                unpacker = zlib.decompressobj(16 + zlib.MAX_WBITS)
+                content = unpacker.decompress(content, LARGEST_BYTES)
+                if unpacker.unconsumed_tail:
+                    raise ToolError("The page is larger than 5 MB.")
             charset = answer.headers.get_content_charset()
             asked, found = (urllib.parse.urlsplit(each) for each in (request.full_url, answer.geturl()))
             led_to = f"{found.scheme}://{found.netloc}{found.path}" if _page_of(found) != _page_of(asked) else ""
     except urllib.error.HTTPError as error:
         raise ToolError(f"The address answered {error.code} {error.reason}.") from None
-    except (OSError, ValueError, zlib.error) as error:
+    except (OSError, ValueError, http.client.HTTPException, zlib.error) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
     text = decode(content, charset)
     if text is None:
