@@ -1,4 +1,5 @@
 import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import { addRows, type ListedElement, type PagePart } from './rows'
 
 export interface AxNode {
   nodeId: string
@@ -74,9 +75,11 @@ export function listElements(
   nodes: AxNode[],
   clickable: ReadonlySet<number>,
   nameElement: (nodeId: number) => string,
-): PageElement[] {
+): ListedElement[] {
   const byId = new Map(nodes.map((node) => [node.nodeId, node]))
-  const elements: PageElement[] = []
+  const elements: ListedElement[] = []
+  const parts: PagePart[] = []
+  let part: PagePart = { start: 0, end: Infinity }
   const childrenOf = ({ childIds = [] }: AxNode) => childIds.flatMap((id) => byId.get(id) ?? [])
   const openInline = (node: AxNode): AxNode[] =>
     INLINE.has(roleOf(node)) ? childrenOf(node).flatMap(openInline) : [node]
@@ -101,10 +104,18 @@ export function listElements(
   }
 
   const visit = (node: AxNode, depth: number, nameAbove: string) => {
+    const outer = part
+    part = { outer, start: elements.length, end: 0 }
+    list(node, depth, nameAbove)
+    part.end = elements.length
+    part = outer
+  }
+  const list = (node: AxNode, depth: number, nameAbove: string) => {
     const shown = describeWorking(node, nameAbove) ?? describePlain(node)
     if (!shown) return visitAll(childrenOf(node), depth, nameAbove)
     const { backendDOMNodeId: id } = node
     const ref = id === undefined ? {} : { ref: nameElement(id) }
+    parts[elements.length] = part
     elements.push({ ...ref, ...shown, ...describeState(node, shown.name), depth })
     visitAll(childrenOf(node), depth + 1, shown.name)
   }
@@ -126,6 +137,7 @@ export function listElements(
   }
   const roots = nodes.filter(({ parentId }) => !parentId || !byId.has(parentId))
   visitAll(roots, 0, '')
+  addRows(elements, parts)
   return elements
 }
 

@@ -224,7 +224,7 @@ test('an old name presses nothing in a row that shows another thing now', async 
   await page.evaluate(`show('Ann 1 h ago', 'Bea 12 h ago', 'Dan 4 h ago')`)
   await page.clickElement(drop!)
   expect(await title()).toBe('Bea 12 h ago')
-  await expect(page.clickElement(last!)).rejects.toThrow('is now button "Drop" after "Like (12) Dan 4 h ago"')
+  await expect(page.clickElement(last!)).rejects.toThrow('is now button "Drop" in "Dan 4 h ago Drop')
   expect(await title()).toBe('Bea 12 h ago')
   await page.clickElement(last!)
   expect(await title()).toBe('Dan 4 h ago')
@@ -262,6 +262,19 @@ test('rows stay the same for the agent that fills them in', async () => {
   expect(await title()).toBe('Saved')
 })
 
+test('a row may hold several buttons that are alike, before its name', async () => {
+  const row = `<tr><td>Home <button>Edit</button><td>Work <button>Edit</button><td class="who">`
+  await page.evaluate(`{
+    document.body.insertAdjacentHTML('beforeend', ${JSON.stringify(`<table>${row.repeat(3)}</table>`)})
+    globalThis.call = (...names) => document.querySelectorAll('.who').forEach((cell, i) => (cell.textContent = names[i]))
+    call('Ann', 'Bea', 'Cid')
+  }`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const work = elements.filter(({ name, ref }) => ref && name === 'Edit')[3]!.ref!
+  await page.evaluate(`call('Bea', 'Cid', 'Dan')`)
+  await expect(page.clickElement(work)).rejects.toThrow('is now button "Edit" in "Home Edit Work Cid"')
+})
+
 test('a click reaches what the page moves or changes once it is scrolled there', async () => {
   await page.evaluate(`{
     document.body.insertAdjacentHTML('beforeend', \`<div style="height: 2000px"></div><div id="late"></div>
@@ -284,7 +297,7 @@ test('a click reaches what the page moves or changes once it is scrolled there',
   expect(await title()).toBe('Cancel')
   const { elements } = await page.getAccessibilitySnapshot()
   const buy = elements.filter(({ name }) => name === 'Buy')[8]!.ref!
-  await expect(page.clickElement(buy)).rejects.toThrow('is now button "Buy" after "Item oat"')
+  await expect(page.clickElement(buy)).rejects.toThrow('is now button "Buy" in "Item oat Buy"')
   await expect(page.clickElement(await refOf('Off'))).rejects.toThrow('switched off')
   expect(await title()).toBe('Cancel')
   for (const name of ['Up', 'Wide']) {

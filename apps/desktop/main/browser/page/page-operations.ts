@@ -15,6 +15,7 @@ import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { dragBetween, pointAt, press, scroll } from './pointer'
+import { withoutRow } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
@@ -135,7 +136,7 @@ export function createPageOperations(
         ])
         const { url, title } = entries[currentIndex]!
         refs.told = describeTold(elements)
-        return { url, title, elements, ...(file && { file }) }
+        return { url, title, elements: elements.map(withoutRow), ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await inPage(async (pane, requireTurn) => {

@@ -9,6 +9,7 @@ import type { ElementRefs } from './element-refs'
 import { findBox, type Point } from './elements'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
+import { withoutRow } from './rows'
 import { readElements } from './snapshot'
 import { describeTold } from './told-elements'
 
@@ -41,7 +42,7 @@ export async function capture(
   const labels = found.filter((one) => one !== undefined).slice(0, MAX_LABELS)
   await evaluate(pane, `(${DRAW_LABELS})(${JSON.stringify(labels.map(toLabel))})`)
   try {
-    return { ...(await take(pane)), labels: labels.map(({ element }) => element) }
+    return { ...(await take(pane)), labels: labels.map(({ element }) => withoutRow(element)) }
   } finally {
     await evaluate(pane, `document.getElementById('agent-labels')?.remove()`)
   }

@@ -1,4 +1,4 @@
-import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import type { ListedElement } from './rows'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementRefs } from './element-refs'
 import { listElements, type AxNode } from './list-elements'
@@ -9,7 +9,7 @@ interface FrameTree {
 }
 
 /** What the page and its frames hold, as a reader meets it. */
-export async function readElements(pane: Pane, refs: ElementRefs): Promise<PageElement[]> {
+export async function readElements(pane: Pane, refs: ElementRefs): Promise<ListedElement[]> {
   const frames = await Promise.all(
     [undefined, ...pane.frameIds].map((process) => readProcess(pane, refs, process).catch(() => [])),
   )
@@ -17,7 +17,7 @@ export async function readElements(pane: Pane, refs: ElementRefs): Promise<PageE
 }
 
 /** All frames that share one process; the first is that of the page, or of the frame that the process is for. */
-async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Promise<PageElement[]> {
+async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Promise<ListedElement[]> {
   const read = (frameId?: string) =>
     pane.protocol<{ nodes: AxNode[] }>('Accessibility.getFullAXTree', frameId ? { frameId } : {}, process)
   const [first, { frameTree }, clickable] = await Promise.all([
@@ -54,7 +54,7 @@ async function findClickable(pane: Pane, process?: string): Promise<Set<number>>
   return new Set(found)
 }
 
-function inFrame({ url, elements }: { url: string; elements: PageElement[] }): PageElement[] {
+function inFrame({ url, elements }: { url: string; elements: ListedElement[] }): ListedElement[] {
   if (elements.length === 0) return []
   return [
     { role: 'frame', name: url, depth: 0 },
