@@ -1,4 +1,5 @@
-import { decodeText, hasFewGaps, hasUtf8Mark } from '@lumet/core/decode-text'
+import { hasFewGaps } from '@lumet/core/damaged-text'
+import { decodeText, hasUtf8Mark } from '@lumet/core/decode-text'
 import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
 import { findGaps, splitAtGaps } from './text-gaps'

@@ -1,3 +1,4 @@
+import { countSigns, hasFewGaps } from './damaged-text'
 import { detectCharset, guessOldCharset } from './detect-charset'
 
 export interface TextSource {
@@ -36,42 +37,6 @@ function findMetaCharset(bytes: Uint8Array): string | undefined {
 /** The bytes from 0x80 to 0x9f. Node reads them as control characters, the euro sign among them. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-const isLetter = (code: number) => (code | 0x20) >= 0x61 && (code | 0x20) <= 0x7a
-
-/** In which count each sign was met last. A new list for each would take longer than a line. */
-const lastMet = new Uint32Array(0x10000)
-let count = 0
-
-/** The signs of a text beyond the plain ones: those that bytes of other encodings hardly ever make in UTF-8 are sure. */
-function countSigns(text: string) {
-  const found = { gaps: 0, signs: 0, different: 0, sure: 0 }
-  count++
-  for (let place = 0; place < text.length; place++) {
-    const code = text.charCodeAt(place)
-    if (code < 0x80) continue
-    if (code === 0xfffd) {
-      found.gaps++
-      continue
-    }
-    found.signs++
-    if (lastMet[code] !== count) found.different++
-    lastMet[code] = count
-    const isWestern = code >= 0xc0 && code < 0x180
-    const isInWord = isLetter(text.charCodeAt(place - 1)) || isLetter(text.charCodeAt(place + 1))
-    if (code >= 0x800 || (isWestern && isInWord)) found.sure++
-  }
-  return found
-}
-
-/**
- * Whether the text is right but for what was cut off, or for a line of another encoding. Of a text in others, only single
- * signs can be read by chance, though a column may hold one a thousand times.
- */
-export function hasFewGaps(text: string): boolean {
-  const { gaps, signs, different, sure } = countSigns(text)
-  return (signs > 4 * gaps && different > gaps) || sure >= gaps
-}
-
 function tryCharset(bytes: Uint8Array, encoding: string, options: { isCut: boolean; fatal: boolean }) {
   try {
     const decoder = new TextDecoder(encoding, options)
@@ -93,6 +58,7 @@ export function decodeText(
   bytes: Uint8Array,
   { charset, isCut = false, isLine = false }: TextSource = {},
 ): string {
+  // What the first of them that fits makes of the bytes.
   const read = (charsets: (string | undefined)[], mostGaps = 0) => {
     for (const encoding of charsets) {
       const text = encoding ? tryCharset(bytes, encoding, { isCut, fatal: mostGaps === 0 }) : undefined

@@ -62,7 +62,7 @@ function hasWordsOfLetters(bytes: Uint8Array): boolean {
   return odd > words * 0.25 && small > all * 0.7 && all > words * 2
 }
 
-const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
+export const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
 
 /**
  * How programs write that know no UTF-8. Chinese characters are pairs of high bytes there; Western letters, as in a table

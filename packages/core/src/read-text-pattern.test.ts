@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { readTextPattern, withPlainSigns } from './read-text-pattern'
+import { withPlainSigns } from './plain-signs'
+import { readTextPattern } from './read-text-pattern'
 
 const find = (query: string, text: string) => text.match(new RegExp(readTextPattern(query), 'iu'))?.[0]
 

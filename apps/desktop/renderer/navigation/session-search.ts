@@ -1,4 +1,4 @@
-import { withPlainSigns } from '@lumet/core/read-text-pattern'
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 

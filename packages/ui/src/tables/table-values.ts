@@ -1,5 +1,5 @@
 import { ExactNumber, writeExactJson } from '@lumet/core/exact-json'
-import { withPlainSigns } from '@lumet/core/read-text-pattern'
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { ColumnType, TableColumn, TableRow } from './table-types'
 import { asNumber } from './value-sizes'
 

@@ -1,4 +1,4 @@
-import { withPlainSigns } from '@lumet/core/read-text-pattern'
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'

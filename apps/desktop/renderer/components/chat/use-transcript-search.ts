@@ -1,4 +1,4 @@
-import { withPlainSigns } from '@lumet/core/read-text-pattern'
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-text'
 import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
 import type { Turn } from '@lumet/ui/chat/turn-types'
