@@ -1,7 +1,8 @@
 import { escapeHtml } from '@lumet/core/escape-html'
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
-import { readMoment, sizeOf } from './value-sizes'
+import { DECIMAL_COMMA, readMoment, sizeOf } from './value-sizes'
 
 /** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007 or 01.2024. */
 const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$/
@@ -98,25 +99,23 @@ export function toSheetTable(
 
 /** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
 const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})%?$|^-?\d{1,3}((,\d{3})+\.\d+|(,\d{3}){2,})$/
-const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 /** Whole numbers, and what spreadsheets would make a day, a power or a sum of: 10-12, 1E5, +4930123456, =1+1. */
 const SAME_IN_ALL = /^-?\d+%?$|^\d+[-/e]\d+$|^\+\d|^=/i
 
-/** Of changes such as +5.2% and −3.1%. The second is no hyphen; a longer number after a plus is one to call. */
-const withPlainSign = (text: string) =>
-  text.replace(/^\u2212(?=\p{Sc}?\d)/u, '-').replace(/^\+(?=\p{Sc}?\d{1,6}(?!\d)[^-]*$)/u, '')
+/** Of changes such as +5.2% and −3.1%. A longer number after a plus is one to call. */
+const toPlain = (text: string) => withPlainSigns(text).replace(/^\+(?=\p{Sc}?\d{1,6}(?!\d)[^-]*$)/u, '')
 
 /**
  * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only those are
  * marked that mean the same in all.
  */
 export function readWrittenCells(lines: unknown[][]): HowToRead {
-  const texts = lines.flat().map((value) => withPlainSign(asText(value)))
+  const texts = lines.flat().map((value) => toPlain(asText(value)))
   const has = (pattern: RegExp) => texts.some((text) => pattern.test(text))
   const hasPoints = has(DECIMAL_POINT) && !has(DECIMAL_COMMA)
   return (_, text) => {
-    const plain = withPlainSign(text)
+    const plain = toPlain(text)
     return hasPoints || SAME_IN_ALL.test(plain) ? howToRead(plain, plain) : ''
   }
 }

@@ -22,6 +22,9 @@ export function readWrittenFigure(text: string): number | undefined {
   return unit && Number(`${text.replace(/[^\d.-]/g, '')}e${ZEROS[unit.unit ?? ''] ?? 0}`)
 }
 
+/** Behind other commas stand three digits. */
+export const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
+
 /** Of a time such as 02:30:00.25, a longer one with a sign, or an offset such as -0130. */
 function toSeconds(clock: string): number {
   const [hours = 0, minutes = 0, seconds = 0] = clock

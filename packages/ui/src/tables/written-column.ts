@@ -1,17 +1,17 @@
-import { sizeOf } from './value-sizes'
+import { withPlainSigns } from '@lumet/core/plain-signs'
+import { DECIMAL_COMMA, sizeOf } from './value-sizes'
 
 /** With a decimal comma, such as -1.234,50 € and 12,5 %. */
 const COMMA_FIGURE = /^-?(\p{Sc}\s?)?-?(\d{1,3}([.\s]\d{3})+|\d+)(,\d+)?(\s?[\p{Sc}%])?$/u
 
 /** One shows it for the whole column: 1.234 alone may also be little more than one. */
-const SHOWS_COMMA = /\d,(?!\d{3}(?!\d))\d|\.\d{3}\s?\p{Sc}$/u
+const showsComma = (text: string) => DECIMAL_COMMA.test(text) || /\.\d{3}\s?\p{Sc}$/u.test(text)
 
 const DAY = /^(\d\d?)([./])(\d\d?)\2(\d{4})(?![\d./])/
 
-/** Of a change or a share, such as +5.2 % and −3.1 %. The second is no hyphen. */
+/** Of a change or a share, such as +5.2 % and −3.1 %. */
 const toPlain = (text: string) =>
-  text
-    .replace(/^\u2212(?=\p{Sc}?\d)/u, '-')
+  withPlainSigns(text)
     .replace(/^\+(?=\p{Sc}?\d)/u, '')
     .replace(/\s%$/, '%')
 
@@ -27,7 +27,7 @@ export function createColumnReader(
   language: string,
 ): (value: unknown) => number | undefined {
   const texts = values.filter((value) => typeof value === 'string').map(toPlain)
-  const hasCommas = texts.some((text) => SHOWS_COMMA.test(text) && COMMA_FIGURE.test(text))
+  const hasCommas = texts.some((text) => showsComma(text) && COMMA_FIGURE.test(text))
   const hasOver12 = (place: number) => texts.some((text) => Number(DAY.exec(text)?.[place]) > 12)
   const isMonthFirst = hasOver12(3) || (language.startsWith('en') && !hasOver12(1))
   const withPlainDay = (text: string) =>
