@@ -11,34 +11,7 @@ import {
   findOwnWindow,
   resolveLifecycleWindowTarget,
 } from './browser-window-target'
-
-/** They show the agent which page it has. */
-const LOOKS: (keyof BrowserPageOperations)[] = [
-  'navigate',
-  'getAccessibilitySnapshot',
-  'screenshot',
-  'screenshotRegion',
-]
-/** They name nothing that only one page has, and would do something in any. */
-const ACTS_ANYWHERE: (keyof BrowserPageOperations)[] = [
-  'clickAtCoordinates',
-  'drag',
-  'typeText',
-  'sendKey',
-  'evaluate',
-  'goBack',
-  'goForward',
-]
-
-interface SeenPage {
-  instanceId: string
-  url?: string
-  /** Between the agent's turns, the user or another agent has gone on to another page there. */
-  isLeft?: boolean
-}
-
-/** The page that each session's agent has seen last. It may also be closed at any time. */
-const seenPages = new WeakMap<object, SeenPage>()
+import { findSeenId, forgetSeen, noteAddress, noteSeen, requireSeen } from './seen-pages'
 
 /**
  * One session's hold on the browser, for its agent's browser tool. What it does in a page happens in the session's own
@@ -59,25 +32,18 @@ export function createBrowserPaneFns(
     name: Name,
   ): BrowserPageOperations[Name] => {
     const work = async (...args: unknown[]) => {
+      // Between its turns, no page is the agent's.
       const isBack = panes.listInstances().every(({ boundSessionId }) => boundSessionId !== session.id)
       const instanceId = panes.createForSession(session.id, { show: false })
       const ids = `session=${session.id} instance=${instanceId}`
       log.info(`[browser-pane] tool target resolved: ${toolLabel} ${ids} ${describe(instanceId)}`)
       const readUrl = () => panes.getInstance(instanceId)?.currentUrl
-      const seen = seenPages.get(session)
-      if (seen && isBack && seen.url !== readUrl()) seen.isLeft = true
-      if (LOOKS.includes(name)) seenPages.set(session, { instanceId })
-      else if (ACTS_ANYWHERE.includes(name) && (seen?.instanceId !== instanceId || seen.isLeft)) {
-        throw new Error(
-          `Nothing was done: you have not seen the page that ${instanceId} shows now. Take a snapshot first.`,
-        )
-      }
+      requireSeen(session, name, { instanceId, url: readUrl(), isBack })
       const operation = panes[name] as (id: string, ...args: unknown[]) => unknown
       try {
         return await operation.call(panes, instanceId, ...args)
       } finally {
-        const now = seenPages.get(session)
-        if (now?.instanceId === instanceId) now.url = readUrl()
+        noteAddress(session, instanceId, readUrl())
       }
     }
     return work as BrowserPageOperations[Name]
@@ -88,7 +54,7 @@ export function createBrowserPaneFns(
     const instanceId = background
       ? panes.createForSession(session.id, { show: false })
       : panes.focusBoundForSession(session.id)
-    seenPages.set(session, { instanceId, url: panes.getInstance(instanceId)?.currentUrl })
+    noteSeen(session, { instanceId, url: panes.getInstance(instanceId)?.currentUrl })
     const ids = `session=${session.id} instance=${instanceId} background=${background}`
     log.info(`[browser-pane] route decision: browser_open ${ids} ${describe(instanceId)}`)
     return { instanceId }
@@ -99,7 +65,7 @@ export function createBrowserPaneFns(
     if (windows.length === 0) throw new Error('No browser windows available to focus. Use "open" first.')
     const target = requestedId
       ? windows.find(({ id }) => id === requestedId)
-      : findOwnWindow(windows, session.id, seenPages.get(session)?.instanceId)
+      : findOwnWindow(windows, session.id, findSeenId(session))
     if (!target) {
       const hint =
         'No browser window is currently bound to this session. Use "open --foreground" to create or reuse one.'
@@ -110,7 +76,7 @@ export function createBrowserPaneFns(
     panes.bindSession(target.id, session.id)
     panes.focus(target.id)
     const { title = target.title, currentUrl: url = target.url } = panes.getInstance(target.id) ?? {}
-    seenPages.set(session, { instanceId: target.id, url })
+    noteSeen(session, { instanceId: target.id, url })
     return { instanceId: target.id, title, url }
   }
 
@@ -125,7 +91,7 @@ export function createBrowserPaneFns(
       session.id,
       command,
       requestedInstanceId,
-      seenPages.get(session)?.instanceId,
+      findSeenId(session),
     )
     const { action, reason } = target ? work(target.id) : { action: 'noop' as const, reason: refusal }
     const ids = `session=${session.id} requested=${requestedInstanceId ?? 'auto'}`
@@ -196,7 +162,7 @@ export function createBrowserPaneFns(
           }),
     closeWindow: async (requestedId?: string) =>
       changeWindow('close', requestedId, (id) => {
-        const seenId = seenPages.get(session)?.instanceId
+        const seenId = findSeenId(session)
         if (!requestedId && seenId && seenId !== id) {
           const reason = `You don't have ${seenId} any more. "close ${id}" would close another one.`
           return { action: 'noop', reason }
@@ -207,7 +173,7 @@ export function createBrowserPaneFns(
           return { action: 'noop', reason }
         }
         panes.destroyInstance(id)
-        if (seenId === id) seenPages.delete(session)
+        if (seenId === id) forgetSeen(session)
         return { action: 'closed' }
       }),
     hideWindow: async (requestedId?: string) =>
