@@ -96,7 +96,9 @@ export function createPageOperations(
     })
     const ref = refs.name(place)
     const told = refs.told.get(ref)
-    const other = told && findOther(told, await readElements(pane, refs), ref)
+    // A large page takes a second to read, and a long form has many fields that can't be another.
+    const mayDiffer = told && (told.name !== undefined || told.row.length > 0)
+    const other = mayDiffer && findOther(told, await readElements(pane, refs), ref)
     requireTurn()
     if (!other) return place
     // Where a page never rests, the agent could do nothing otherwise.
