@@ -67,7 +67,7 @@ const STATES = [
 ]
 
 const roleOf = ({ role }: AxNode) => role?.value ?? ''
-const nameOf = ({ name }: AxNode) => String(name?.value ?? '').trim()
+export const nameOf = ({ name }: AxNode) => String(name?.value ?? '').trim()
 const isText = (node: AxNode) => roleOf(node) === 'StaticText'
 
 /** The elements of a page's tree, with the depth of each. `clickable` are those whose clicks a script waits for. */

@@ -18,8 +18,8 @@ import { dragBetween, pointAt, press, scroll } from './pointer'
 import { withoutRow } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
-import { readElements } from './snapshot'
-import { describeTold, findOther, tellFilled } from './told-elements'
+import { readElements, readName } from './snapshot'
+import { describeTold, findOther, isCalledSo, tellFilled } from './told-elements'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
@@ -96,9 +96,9 @@ export function createPageOperations(
     })
     const ref = refs.name(place)
     const told = refs.told.get(ref)
-    // A large page takes a second to read, and a long form has many fields that can't be another.
-    const mayDiffer = told && (told.name !== undefined || told.row.length > 0)
-    const other = mayDiffer && findOther(told, await readElements(pane, refs), ref)
+    // A large page takes a second to read.
+    const isSure = !told || (told.row.length === 0 && isCalledSo(told, await readName(pane, place)))
+    const other = !isSure && findOther(told, await readElements(pane, refs), ref)
     requireTurn()
     if (!other) return place
     // Where a page never rests, the agent could do nothing otherwise.

@@ -1,7 +1,7 @@
 import type { ListedElement } from './rows'
 import type { Pane } from '../../../shell/shell-types'
-import type { ElementRefs } from './element-refs'
-import { listElements, type AxNode } from './list-elements'
+import type { ElementPlace, ElementRefs } from './element-refs'
+import { listElements, nameOf, type AxNode } from './list-elements'
 
 interface FrameTree {
   frame: { id: string; url: string }
@@ -14,6 +14,16 @@ export async function readElements(pane: Pane, refs: ElementRefs): Promise<Liste
     [undefined, ...pane.frameIds].map((process) => readProcess(pane, refs, process).catch(() => [])),
   )
   return frames.flat()
+}
+
+/** Of an element alone; nothing for one that goes by the texts in it. */
+export async function readName(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<string> {
+  const { nodes } = await pane
+    .protocol<{
+      nodes: AxNode[]
+    }>('Accessibility.getPartialAXTree', { backendNodeId: nodeId, fetchRelatives: false }, frameId)
+    .catch(() => ({ nodes: [] }))
+  return nodes[0] ? nameOf(nodes[0]) : ''
 }
 
 /** All frames that share one process; the first is that of the page, or of the frame that the process is for. */

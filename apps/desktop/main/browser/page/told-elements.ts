@@ -60,6 +60,9 @@ export function tellFilled(told: Map<string, ToldElement>, ref: string, text: st
   }
 }
 
+export const isCalledSo = (told: ToldElement, name: string): boolean =>
+  told.name === undefined || told.name === name || told.name === withoutNumbers(name)
+
 /** What the element is now, if the page has put another thing in its place, as lists do that draw their rows anew. */
 export function findOther(told: ToldElement, elements: ListedElement[], ref: string): string | undefined {
   const element = elements.find((each) => each.ref === ref)
@@ -67,10 +70,9 @@ export function findOther(told: ToldElement, elements: ListedElement[], ref: str
   const { role, name, row } = element
   // Of several alike, it may be the last one.
   const words = new Set(row ?? elements.flatMap((each) => splitWords(each.name)))
-  const isCalledSo = told.name === undefined || told.name === name || told.name === withoutNumbers(name)
   const missing = told.row.filter((word) => !words.has(word)).length
   const isThere = missing === 0 || (told.mayChange && missing * 2 < told.row.length)
-  if (isCalledSo && isThere) return undefined
+  if (isCalledSo(told, name) && isThere) return undefined
   const near = row?.slice(0, MAX_WORDS).join(' ')
   return `${role} "${name}"${near ? ` in "${near}"` : ''}`
 }
