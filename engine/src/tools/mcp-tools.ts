@@ -4,7 +4,8 @@ import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
 import { isUnanswered, LOOK_FIRST } from '@lumet/shared/mcp/mcp-requests'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
 import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
-import { SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
+import { API_ADDRESS, SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
+import { nameApiPath } from '@lumet/shared/sources/rest/api-address'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import { endFormerConnections } from '../mcp/connections'
@@ -85,9 +86,9 @@ function textOf(blocks: Record<string, unknown>[], structured: unknown): string 
 }
 
 /** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
-function describeRestCall(args: ToolArguments): string {
+function describeRestCall(args: ToolArguments, address: string): string {
   const method = typeof args.method === 'string' && args.method ? args.method.toUpperCase() : 'GET'
-  return typeof args.path === 'string' ? `${method} ${args.path}` : method
+  return typeof args.path === 'string' ? `${method} ${nameApiPath(address, args.path, method)}` : method
 }
 
 function toTool(server: McpServer, definition: McpToolDefinition): Tool {
@@ -99,7 +100,9 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   /** The app tells by it whether a source still leads to the same server. */
   const markOf = (args: ToolArguments) =>
     isFromApp ? definition._meta?.[SERVER_MARK] : markOfSource(definition, args)
-  const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
+  const address = isFromApp ? definition._meta?.[API_ADDRESS] : undefined
+  const describeCall = (args: ToolArguments) =>
+    typeof address === 'string' ? describeRestCall(args, address) : undefined
   return {
     name,
     trueName,
@@ -108,8 +111,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     parameters: schema,
     // The app's server has the tools of all sources, of which each is a server to the user.
     ruleNames: [trueName, `mcp__${server.name}`, ...(isFromApp ? [trueName.split('__', 2).join('__')] : [])],
-    title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
-    target: (args) => (isRestTool ? describeRestCall(args) : undefined),
+    title(args) {
+      const call = describeCall(args)
+      return call ? `${trueName}: ${call}` : trueName
+    },
+    target: describeCall,
     reach(args, session) {
       const given = withDataSource(definition, args, session)
       return JSON.stringify([

@@ -8,7 +8,14 @@ import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError, type McpTool } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
 import { identifyTool } from './tool-identity'
-import { SERVER_MARK, TOOL_CHANGED, type PooledTool, type PoolToolResult, type ToolPool } from './tool-pool'
+import {
+  API_ADDRESS,
+  SERVER_MARK,
+  TOOL_CHANGED,
+  type PooledTool,
+  type PoolToolResult,
+  type ToolPool,
+} from './tool-pool'
 import { readToolResult } from './tool-result'
 import {
   listWantedSources,
@@ -190,9 +197,13 @@ export class McpClientPool implements ToolPool {
   }
 
   getProxyToolDefs(): PooledTool[] {
-    return [...this.sources.values()].flatMap(({ tools }) =>
-      [...tools.values()].map(({ definition, mark }) => ({ ...definition, _meta: { [SERVER_MARK]: mark } })),
-    )
+    return [...this.sources.values()].flatMap(({ config, tools }) => {
+      const address = config.transport === 'memory' ? { [API_ADDRESS]: config.baseUrl } : {}
+      return [...tools.values()].map(({ definition, mark }) => ({
+        ...definition,
+        _meta: { [SERVER_MARK]: mark, ...address },
+      }))
+    })
   }
 
   isProxyTool(name: string): boolean {

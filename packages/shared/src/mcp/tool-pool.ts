@@ -6,6 +6,9 @@ export type PooledTool = Pick<Tool, 'name' | 'description' | 'inputSchema' | 'an
 /** In a tool's `_meta`: tells whether it is still the same tool of the same server. */
 export const SERVER_MARK = 'lumet/server'
 
+/** In the `_meta` of an API's one tool: the address below which its paths are meant. */
+export const API_ADDRESS = 'lumet/api-address'
+
 /** What the agent reads in place of a result when the mark tells that it is not. */
 export const TOOL_CHANGED =
   'Nothing was done: during this turn, the source of this tool was led to another server, or its server has made another tool of it. It can be called in the next turn.'

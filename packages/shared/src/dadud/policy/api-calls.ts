@@ -1,4 +1,4 @@
-import { resolveApiUrl } from '../../sources/rest/build-request'
+import { resolveApiUrl } from '../../sources/rest/api-address'
 import { matchesAny } from '../../utils/match-patterns'
 import type { MergedPermissionsConfig } from './merged-permissions'
 

@@ -1,5 +1,6 @@
 import { mergeHeaders } from '../merge-headers'
 import { isBasicCredential, isMultiHeaderCredential, type ApiCredential } from '../source-credentials'
+import { resolveApiUrl } from './api-address'
 
 export type ApiMethod = 'GET' | 'POST' | 'PUT' | 'DELETE' | 'PATCH'
 
@@ -48,13 +49,6 @@ export function buildHeaders(
   )
 }
 
-/** The address that a path of the API stands for, without `..`: whoever judges a path judges this one. */
-export function resolveApiUrl(baseUrl: string, path: string): URL {
-  // No API is asked for a part of a page: such a sign belongs to a name, as in `C#`, and would cut off the rest.
-  const place = path.replaceAll('#', '%23')
-  return new URL(baseUrl.replace(/\/$/, '') + (place.startsWith('/') ? place : `/${place}`))
-}
-
 function addToQuery(url: URL, query: string): void {
   if (query) url.search += (url.search ? '&' : '?') + query
 }
@@ -80,9 +74,7 @@ export function buildUrl(
   auth: ApiAuth | undefined,
   credential: ApiCredential,
 ): string {
-  // The address of a list's next page is given whole.
-  const isWhole = method === 'GET' && path.startsWith(baseUrl)
-  const url = resolveApiUrl(baseUrl, isWhole ? path.slice(baseUrl.length) : path)
+  const url = resolveApiUrl(baseUrl, path, method)
   if (method === 'GET' && params) addToQuery(url, encodeParams(params))
   if (auth?.type === 'query' && typeof credential === 'string' && credential) {
     const name = auth.queryParam || 'api_key'
