@@ -1,7 +1,7 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listChoices, listNamed, toPath } from '@lumet/shared/dadud/policy/command-folders'
 import { isTaken, type Search } from '@lumet/shared/dadud/policy/file-search'
-import type { KeptByGit } from '@lumet/shared/dadud/policy/git-reading'
+import type { KeptByGit } from '@lumet/shared/dadud/policy/git-questions'
 import { createExpansion, listEntries, MOST_FILES, WILDCARD } from '@lumet/shared/dadud/policy/wildcards'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'

@@ -72,6 +72,8 @@ test('git shows forbidden files that have changed to nobody, and all others as e
     'restore .',
     'checkout -f',
     'restore -s HEAD~3 .',
+    'checkout $BASE .',
+    'reset --hard $BASE',
     'clean -fd -e other',
   ])
     expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
@@ -86,6 +88,15 @@ test('git shows forbidden files that have changed to nobody, and all others as e
     'commit -am a',
   ])
     expect([line, judge(`git ${line}`)]).toEqual([line, 'allow'])
+
+  git('-c', 'user.name=a', '-c', 'user.email=a@b.c', 'commit', '-qam', 'b')
+  const older = [
+    'checkout HEAD~1 .',
+    'restore --source HEAD~1 .',
+    'checkout HEAD~1 c',
+    'checkout -b new HEAD~1',
+  ]
+  expect(older.map((line) => judge(`git ${line}`))).toEqual(['ask', 'ask', 'allow', 'allow'])
 })
 
 test('no program that a repository within another names runs before anybody has agreed', () => {

@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { ALL_KEPT } from '@lumet/shared/dadud/policy/git-reading'
+import { ALL_KEPT } from '@lumet/shared/dadud/policy/git-questions'
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 

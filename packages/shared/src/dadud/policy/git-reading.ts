@@ -1,39 +1,17 @@
 import { listNamed } from './command-folders'
 import { REVISION } from './file-filters'
-
-/** A command of git that names the files which another one prints or copies: it keeps more of them than lie in the folder. */
-export interface GitReading {
-  question: readonly string[]
-  /** Where it is asked, if not where the command runs. */
-  from?: readonly string[]
-  /** To where no rule holds. */
-  isCopy?: boolean
-  /** The files are put back to what git keeps of them, or removed. */
-  isChange?: boolean
-}
-
-export interface KeptByGit extends GitReading {
-  folder: string
-}
-
-const LIST_KEPT = ['ls-files', '-z', '--full-name']
-
-/** Stands in for a question that can't be asked. */
-export const ALL_KEPT = [...LIST_KEPT, ':/']
-
-/** A file that got another name counts by both. What is new in a submodule, only programs of its own could tell. */
-const NAMES = [
-  '-z',
-  '-r',
-  '--no-relative',
-  '--no-renames',
-  '--no-ext-diff',
-  '--no-textconv',
-  '--ignore-submodules=dirty',
-]
-const NAMES_ONLY = ['--name-only', ...NAMES]
-/** Files that were only touched have no lines to show. */
-const CHANGED_LINES = ['--numstat', ...NAMES]
+import {
+  ALL_KEPT,
+  CHANGED_LINES,
+  has,
+  isOption,
+  isUnknown,
+  listPaths,
+  LIST_KEPT,
+  NAMES_ONLY,
+  type GitReading,
+} from './git-questions'
+import { findUndone } from './git-undoing'
 
 /** By these, git tells which files have changed, and not what in them. */
 const SUMMARY =
@@ -45,15 +23,6 @@ const SHOWING = /^(-[MC]\d*%?$|--(o|te|ext|exi|ch|format|pretty|graph|show-s|rel
 
 /** `HEAD:a` is a file, and found by its name. */
 const FILE_OF_STATE = /^[^:]+:./
-
-const ONLY_SHELL_KNOWS = /[$`]|\{\}/
-
-const isOption = (word: string) => word.startsWith('-')
-const has = (words: readonly string[], pattern: RegExp) => words.some((word) => pattern.test(word))
-
-/** What stands behind `--`, where there is nothing but paths. */
-const listPaths = (words: readonly string[]) =>
-  words.includes('--') ? words.slice(words.indexOf('--') + 1) : []
 
 function findChanges(command: string, words: readonly string[]): GitReading | undefined {
   const isPatch = has(words, PATCH)
@@ -87,17 +56,6 @@ function findPatches(words: readonly string[]): GitReading {
   return { question: ['log', ...NAMES_ONLY, '--format=', ...chosen, '--', ...paths], isCopy: true }
 }
 
-/** What would be lost of files that have changed since. */
-function findPutBack(words: readonly string[]): GitReading {
-  const start = words.indexOf('--')
-  const source = words.flatMap((word, i) =>
-    words[i - 1] === '-s' ? word : (/^--source=(.+)/.exec(word)?.[1] ?? []),
-  )
-  const states = [...source, ...words.slice(0, Math.max(start, 0))].filter((word) => !isOption(word))
-  const paths = words.slice(start + 1).filter((word) => !isOption(word))
-  return { question: ['diff', ...CHANGED_LINES, ...states, '--', ...paths], isChange: true }
-}
-
 function findKept(command: string, words: readonly string[]): GitReading | undefined {
   const named = words.filter((word, i) => !isOption(word) && words[i - 1] !== '-o')
   switch (command) {
@@ -123,28 +81,7 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
     case 'stash':
       if (words[0] === 'show') return findStashed(words.slice(1))
       if (words[0] === 'list') return findKept('reflog', words)
-      if (!/^(push|save|-.*|)$/.test(words[0] ?? '')) return undefined
-      return findPutBack(['HEAD', '--', ...listPaths(words)])
-    case 'reset':
-      return words.includes('--hard') ? findPutBack([named[0] ?? 'HEAD', '--']) : undefined
-    case 'switch':
-    case 'checkout':
-      if (has(words, /^(-f|--force|--discard-changes)$/)) return findPutBack(['HEAD', '--'])
-      return named.length > 0 && command === 'checkout' ? findPutBack(words) : undefined
-    case 'restore':
-      return has(words, /^(-S|--staged)$/) && !has(words, /^(-W|--worktree)$/)
-        ? undefined
-        : findPutBack(words)
-    case 'clean': {
-      const isPattern = (i: number) => /^-\w*e$/.test(words[i - 1] ?? '')
-      const kept = words.flatMap((word, i) =>
-        isPattern(i) ? `--exclude=${word}` : word.startsWith('--exclude=') ? word : [],
-      )
-      if (!has(words, /^-\w*[xX]/)) kept.push('--exclude-standard')
-      const paths = words.filter((word, i) => !isOption(word) && !isPattern(i))
-      const question = [...LIST_KEPT, '--others', ...kept, '--', ...paths]
-      return has(words, /^(-\w*f|--force)/) ? { question, isChange: true } : undefined
-    }
+      return undefined
     case 'grep': {
       const isPatternOption = (word = '') => /^-\w*[ef]$/.test(word)
       const others = words.filter((word, i) => !isOption(word) && !isPatternOption(words[i - 1]))
@@ -170,7 +107,7 @@ function findKept(command: string, words: readonly string[]): GitReading | undef
 
 /** What a command puts where a later one of the same line finds it, as `git add` does for `git diff --cached`. */
 export function findStaging([program, command = '', ...words]: readonly string[]): GitReading | undefined {
-  if (program !== 'git' || has(words, ONLY_SHELL_KNOWS)) return undefined
+  if (program !== 'git' || words.some(isUnknown)) return undefined
   const named = words.filter((word) => !isOption(word))
   const listChanged = (...options: string[]) => ({
     question: [...LIST_KEPT, '--modified', ...options],
@@ -198,9 +135,7 @@ export function findGitReading(
 ): GitReading | undefined {
   if (program !== 'git') return undefined
   const words = others.map((word) => word.replace(/^\$(PWD|\{PWD\})(?=\/|$)/, '.'))
-  const found = findKept(command, words)
-  const isUnknown = (word: string) => ONLY_SHELL_KNOWS.test(word)
-  // Whoever goes to another branch changes nothing that matters here.
+  const found = findUndone(command, words) ?? findKept(command, words)
   if (!found || found.isChange || !(isToldNames || words.some(isUnknown))) return found
   const paths = listPaths(words)
   const isLimited = paths.length > 0 && !isToldNames && !paths.some(isUnknown)

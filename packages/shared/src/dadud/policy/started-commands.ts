@@ -12,7 +12,8 @@ import { listWorkFolders, toPath } from './command-folders'
 import { LEFT_OUT } from './file-filters'
 import { followReading, RUNS_COMMAND } from './file-reading'
 import type { Search } from './file-search'
-import { findGitReading, findStaging, type GitReading, type KeptByGit } from './git-reading'
+import type { GitReading, KeptByGit } from './git-questions'
+import { findGitReading, findStaging } from './git-reading'
 import { fillVariables } from './line-variables'
 import {
   ELSEWHERE,
