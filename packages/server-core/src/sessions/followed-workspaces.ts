@@ -133,6 +133,12 @@ function keepChatsApart(context: SessionContext, workspaces: readonly Workspace[
   }
 }
 
+/** Whether the session's workspace was removed or its folder moved away, perhaps to come back in another place. */
+function isLeft({ knownWorkspaces }: SessionContext, managed: ManagedSession): boolean {
+  const { id, rootPath } = managed.workspace
+  return !isBusy(managed) && !(knownWorkspaces.has(id) && existsSync(rootPath))
+}
+
 /** A file may be locked or out of reach for a moment. */
 function readMissedSessions(context: SessionContext): void {
   for (const missed of context.missedSessions) {
@@ -183,11 +189,17 @@ export function addListedSession(
     other.workspace = workspace
     return other
   }
-  if (other) {
+  if (other && !isLeft(context, other)) {
     log.warn(
       `Session ${id} of ${workspace.name} is hidden by the one of the same id in ${other.workspace.name}`,
     )
     return undefined
+  }
+  if (other) {
+    // Nothing that is still to be written may bring its old folder back.
+    other.isDeleted = true
+    sessions.delete(other.id)
+    void closeAgent(context, other)
   }
   const managed = createManagedSession(metadata, workspace, {
     workingDirectory: metadata.workingDirectory ?? defaultFolder,
