@@ -2,6 +2,7 @@ import { PassThrough } from 'node:stream'
 import type { ServerResponse } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { LivePicture } from './live-picture'
+import { sendPicture } from './pane-pictures'
 
 test('what was typed last is shown, though the browser sent no picture of it', async () => {
   let text = ''
@@ -23,4 +24,13 @@ test('what was typed last is shown, though the browser sent no picture of it', a
   })
   await vi.waitFor(() => expect(seen).toMatch(/\[a\][^]*\[ab\]/))
   picture.end()
+})
+
+test('a viewer that watches for hours costs no more than one that has just come', async () => {
+  const viewer = new PassThrough()
+  viewer.resume()
+  const before = viewer.listenerCount('close')
+  const picture = Buffer.alloc(viewer.writableHighWaterMark)
+  for (let i = 0; i < 3; i++) await sendPicture(viewer as unknown as ServerResponse, picture)
+  expect(viewer.listenerCount('close')).toBe(before)
 })

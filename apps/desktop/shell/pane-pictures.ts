@@ -16,5 +16,11 @@ export function beginPictures(viewer: ServerResponse): void {
 export async function sendPicture(viewer: ServerResponse, picture: Buffer): Promise<void> {
   viewer.write(picture)
   if (viewer.write(`\r\n${PICTURE_HEAD}`) || viewer.destroyed) return
-  await new Promise((resolve) => viewer.once('drain', resolve).once('close', resolve))
+  await new Promise<void>((resolve) => {
+    const finish = () => {
+      viewer.off('drain', finish).off('close', finish)
+      resolve()
+    }
+    viewer.on('drain', finish).on('close', finish)
+  })
 }
