@@ -3,7 +3,7 @@ import { automationsToDeleteAtom } from '@/atoms/automations'
 import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 import { resourcesToSendAtom, sendToWorkspaceAtom } from '@/atoms/window-state'
 import { reloadEntityIcons } from '@/lib/icons/entity-icon-cache'
-import { onSettingsChange } from '@/lib/settings-changes'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 import type { Store } from './root'
 
 /** Keeps what the workspace has beside its sessions, in the atoms of its lists. Gives back its undo. */
@@ -53,6 +53,13 @@ export function followWorkspaceLists(store: Store, workspaceId: string | null): 
     // Changes may have been missed, or the line was cut while the window came here.
     api.onReconnected((isStale) => (isStale || hasFailed) && loadAll()),
     onSettingsChange('workspace', () => void loadSettings()),
+    // A colleague on another machine, whose lists of modes and sources an open page would else undo.
+    api.onWorkspaceSettingsChanged(
+      ofThis(() => {
+        void loadSettings()
+        announceSettingsChange('page')
+      }),
+    ),
     api.onSourcesChanged(
       ofThis((sources) => {
         showSources(sources)

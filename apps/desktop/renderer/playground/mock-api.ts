@@ -104,6 +104,7 @@ export const mockDesktopApi = {
 
   listViews: async () => [],
   onLabelsChanged: silentListener('onLabelsChanged'),
+  onWorkspaceSettingsChanged: silentListener('onWorkspaceSettingsChanged'),
   readWorkspaceImage: async () => null,
   getLogoUrl: async () => null,
   searchSessionContent: async (_workspaceId: string, query: string) =>

@@ -285,3 +285,16 @@ test('a provider that is removed in one window goes from the others too', async 
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
   await other.getByText('No provider yet').waitFor()
 })
+
+test('a mode that a colleague switches off is off in every open page', async () => {
+  const [{ page: colleague }, { page }] = await Promise.all([openSettings('ai'), openSettings('workspace')])
+  const isOn = (mode: string) => page.getByRole('switch', { name: mode }).isChecked()
+  await expect.poll(() => isOn('YOLO')).toBe(true)
+  // On another machine, whose page tells this one nothing.
+  await colleague.evaluate(
+    (id) =>
+      window.desktopApi.updateWorkspaceSetting(id, 'cyclablePermissionModes', ['safe', 'ask', 'auto-edit']),
+    workspaceId,
+  )
+  await expect.poll(() => isOn('YOLO')).toBe(false)
+})

@@ -89,6 +89,8 @@ export function registerWorkspaceSettingsHandlers(server: RpcServer, deps: Handl
       const isSaved = WRITES[key](workspace.rootPath, value)
       if (!isSaved) throw new Error(`Failed to load workspace config: ${workspaceId}`)
       logger.info(`Workspace setting updated: ${key} = ${JSON.stringify(value)}`)
+      const { id } = workspace
+      server.push(WORKSPACE_SETTINGS.onWorkspaceSettingsChanged, { to: 'workspace', workspaceId: id }, id)
       // Lists of workspaces show them.
       if (key === 'name' || key === 'pinned') server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
     },

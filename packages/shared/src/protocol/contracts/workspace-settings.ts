@@ -1,5 +1,5 @@
 import type { WorkspaceSettings } from '../app-requests'
-import { call, localCall } from '../contract'
+import { call, localCall, push } from '../contract'
 
 export const WORKSPACE_SETTINGS = {
   getSessionModel: call<(sessionId: string) => Promise<string | null>>('session:getModel'),
@@ -18,4 +18,5 @@ export const WORKSPACE_SETTINGS = {
         value: WorkspaceSettings[Key],
       ) => Promise<void>
     >('workspaceSettings:update'),
+  onWorkspaceSettingsChanged: push<[workspaceId: string]>('workspaceSettings:changed'),
 }
