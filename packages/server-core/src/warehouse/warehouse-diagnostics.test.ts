@@ -167,8 +167,19 @@ test('what a function runs is no query of its own, and a slow one counts also be
   )
   expect(rate).toBeLessThan(99)
   expect(time).toBeGreaterThan(9)
-  postgres.sql("ALTER ROLE reader PASSWORD 'it''s me'")
-  expect(await call('get_slow_sql_records')).toContain("ALTER ROLE reader PASSWORD '***'\"")
+  for (const [statement, told = statement] of [
+    ["ALTER ROLE reader PASSWORD 'it''s me'", "ALTER ROLE reader PASSWORD '***'"],
+    ['ALTER ROLE reader PASSWORD $$me$$', "ALTER ROLE reader PASSWORD '***'"],
+    [
+      "ALTER SYSTEM SET primary_conninfo = 'user=a password=''b c'' host=d'",
+      "ALTER SYSTEM SET primary_conninfo = 'user=a password=*** host=d'",
+    ],
+    ["COMMENT ON ROLE reader IS 'postgres://a:b@c/d'", "COMMENT ON ROLE reader IS 'postgres://a:***@c/d'"],
+    ["CREATE TEMP VIEW a AS SELECT 'reset password' AS kind, 'x' AS name"],
+  ]) {
+    postgres.sql(statement!)
+    expect(await call('get_slow_sql_records')).toContain(`"${told}"`)
+  }
   postgres.sql('DROP EXTENSION pg_stat_statements')
 })
 

@@ -32,9 +32,23 @@ blockers AS (SELECT waiting, pid, holds OR NOT bool_or(holds) OVER (PARTITION BY
 """
 
 
+# Each with what is kept of it. A server cuts long statements anywhere, also within a password.
+PASSWORDS = (
+    # To another database: 'host=a password=b', also within an address.
+    (r"('\s*(\w+\s*=\s*(''[^']*''|[^\s']+)\s+)*password\s*=\s*|[?&]password=)(''[^']*(''|$)|[^\s']+)", r"\1***"),
+    (r"(://[^\s:/@']*:)[^\s@']+(@|$)", r"\1***\2"),
+    # PASSWORD 'a'. Where the quote ends a text, as in 'reset password', none follows.
+    (r"(\mpassword(\s*=\s*|\s+|(?='[^\s,;:|)]))e?)(''[^']+''|'([^']|'')*('|$)|\$\w*\$[^$]*(\$\w*\$|$))", r"\1'***'"),
+)
+
+
 def statement(column: str) -> str:
-    """A column of statements as it is told: not at any length, and without the passwords that they set."""
-    return rf"left(regexp_replace({column}, '(\mpassword\s*=?\s*e?)''([^'']|'''')*(''|$)', '\1''***''', 'gi'), 2000)"
+    """A column of statements as it is told: not at any length, and without the passwords that they hold."""
+    told = f"left({column}, 4000)"
+    for pattern, kept in PASSWORDS:
+        literals = ", ".join("'" + text.replace("'", "''") + "'" for text in (pattern, kept))
+        told = f"regexp_replace({told}, {literals}, 'gi')"
+    return f"left({told}, 2000)"
 
 
 def tell_hidden(context: CallContext, kind: str, source: str) -> str:
