@@ -71,12 +71,15 @@ def _guess_old_charset(content: bytes) -> str:
     return _guess_western_charset(content) if found.count(b"") * 2 > len(found) else "gb18030"
 
 
+_SURE = re.compile("[\u0800-\ufffc]|(?<=[A-Za-z])[À-ſ]|[À-ſ](?=[A-Za-z])")
+
+
 def _has_few_gaps(text: str) -> bool:
     """Its file was cut off, or holds a line of another encoding. Of others only single signs can be read, by chance."""
     signs = re.sub("[\x00-\x7f\ufffd]+", "", text)
     gaps = text.count("\ufffd")
-    # A column may hold such a sign a thousand times, as 台 is one.
-    return len(signs) > 4 * gaps and len(set(signs)) > gaps
+    # A column may hold such a sign a thousand times, as 台 is one. It makes none of far writings, and no letter within a word.
+    return len(signs) > 4 * gaps and len(set(signs)) > gaps or len(_SURE.findall(text)) >= gaps
 
 
 def decode(content: bytes, charset: str | None = None) -> str | None:
