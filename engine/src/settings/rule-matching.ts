@@ -147,6 +147,16 @@ function match(
   return started.hasUnknown || [...started.possible].some(isMatched) ? 'possible' : undefined
 }
 
+/** A host is no file, which links could lead elsewhere. */
+const listTargets = (target: string) => (/[\\/]/.test(target) ? listPlaces(target) : [target])
+
+/** Of an API, such as `GET /orders?page=2`. */
+const REQUEST = /^[A-Z]+ (\/|https?:)/
+
+/** Whoever forbids a path means it with any query. */
+const listRequests = (target: string, isPermissive: boolean) =>
+  isPermissive ? [target] : [target, target.replace(/\?.*/s, '').replace(/\/+/g, '/')]
+
 type PathMatcher = ReturnType<typeof toPathMatcher>
 
 /** Of each reading of the rules: a search holds them against thousands of files. */
@@ -157,18 +167,18 @@ export function findRule(
   rules: OrvanPermissionRules,
   subject: RuleSubject,
 ): OrvanPermissionRuleType | undefined {
-  const { target = '', cwd } = subject
+  const { names, target = '', cwd } = subject
   let started: StartedCommands | undefined
   const getStarted = () => (started ??= listStartedCommands(target))
   const matchers = pathMatchers.get(rules) ?? new Map<string, PathMatcher>()
   pathMatchers.set(rules, matchers)
+  const isRequest = names[0]?.startsWith('mcp__') && REQUEST.test(target)
   let places: string[] | undefined
   const isPathMeant = (pattern: string, isPermissive: boolean) => {
     const key = JSON.stringify([pattern, cwd, isPermissive])
     const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
     matchers.set(key, matches)
-    // A host is no file, which links could lead elsewhere.
-    return matches((places ??= /[\\/]/.test(target) ? listPlaces(target) : [target]))
+    return matches(isRequest ? listRequests(target, isPermissive) : (places ??= listTargets(target)))
   }
   const found = (type: OrvanPermissionRuleType) =>
     rules[type].map((rule) => match(rule, subject, type, getStarted, isPathMeant))

@@ -286,6 +286,18 @@ test.each([
   expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
 
+test('a path of an API is forbidden with any query, and allowed only as it is written', () => {
+  const [names, target] = [['mcp__crm__api_crm'], 'GET /orders?page=2']
+  const judge = (type: 'allow' | 'deny', path: string) => {
+    const rules = { allow: [], ask: [], deny: [], [type]: [`mcp__crm__api_crm(${path})`] }
+    return findRule(rules, { names, target, isCommand: false, cwd })
+  }
+  expect(judge('deny', 'GET /orders')).toBe('deny')
+  expect(judge('deny', 'GET /order')).toBeUndefined()
+  expect(judge('allow', 'GET /orders')).toBeUndefined()
+  expect(judge('allow', 'GET /orders*')).toBe('allow')
+})
+
 test('a rule that both scopes name is in force once', () => {
   for (const scope of ['user', 'workspace'] as const) setPermissionRules(scope, cwd, 'deny', ['Bash(rm *)'])
   expect(readPermissionSettings(cwd).merged.deny).toEqual(['Bash(rm *)'])
