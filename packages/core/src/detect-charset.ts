@@ -31,7 +31,14 @@ export function detectCharset(bytes: Uint8Array): string | undefined {
   const [best] = analyse(sample)
   const letters = LETTERS.get(best?.name ?? '')
   if (isInLetters && letters) return letters
-  return best && best.confidence >= (LEAST_CONFIDENCE.get(best.name) ?? Infinity) ? best.name : undefined
+  if (best && best.confidence >= (LEAST_CONFIDENCE.get(best.name) ?? Infinity)) return best.name
+  return isTraditionalChinese(sample) ? 'big5' : undefined
+}
+
+/** As simplified Chinese it would hold signs that no font knows. */
+function isTraditionalChinese(bytes: Uint8Array): boolean {
+  const signs = new TextDecoder('gb18030').decode(bytes).match(/[\uE000-\uF8FF]/g)
+  return new Set(signs).size >= 4
 }
 
 /** Different ones: a column may hold the same word a thousand times. */
