@@ -23,12 +23,14 @@ function show(problem: StorageProblem): void {
     const description = i18n.t('toast.settingsUnreadableDesc', { path })
     toast.error(i18n.t('toast.settingsUnreadable'), { id: path, duration: Infinity, description })
   } else if (problem.kind === 'left-out') {
-    const { path, isFolderAway, isTranscript } = problem
+    const { path, isFolderAway, isTranscript, isElsewhere } = problem
     const key = isFolderAway
       ? 'toast.workspaceAway'
       : isTranscript
         ? 'toast.transcriptLost'
-        : 'toast.fileLeftOut'
+        : isElsewhere
+          ? 'toast.chatsElsewhere'
+          : 'toast.fileLeftOut'
     const description = i18n.t(`${key}Desc`, { path })
     toast.warning(i18n.t(key), { id: path, duration: Infinity, description })
   } else if (problem.kind === 'copy-in-use') {

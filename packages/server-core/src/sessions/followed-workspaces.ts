@@ -94,8 +94,10 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
     const copied = new Map(listCopiedFolders(rootPath, listed))
-    for (const metadata of listed)
-      if (!copied.has(metadata.id)) addListedSession(context, workspace, metadata, defaultFolder)
+    const own = listed.filter(({ id }) => !copied.has(id))
+    const added = own.filter((metadata) => addListedSession(context, workspace, metadata, defaultFolder))
+    // Without a word, the copy of a workspace's folder looks as if it had lost them.
+    if (added.length < own.length) tellLeftOut(getSessionsPath(rootPath), { isElsewhere: true })
     const formerIds = [...listFormerIds(rootPath), ...copied]
     for (const ids of formerIds) context.sessions.addFormerId(...ids)
     if (formerIds.length > 0) moveDrafts(context, formerIds)

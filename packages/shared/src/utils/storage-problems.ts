@@ -1,3 +1,9 @@
+interface LeftOut {
+  isFolderAway?: true
+  isTranscript?: true
+  isElsewhere?: true
+}
+
 /** What happened to the user's files that they should hear of, wherever in this process it was noticed. */
 export type StorageProblem =
   | { kind: 'damaged'; path: string; keptAs: string; isRestored?: boolean }
@@ -5,9 +11,9 @@ export type StorageProblem =
   | { kind: 'unreadable'; path: string }
   /**
    * What it holds is missing in its list: a chat, or a skill. Or the folder of a workspace is not there, or what was said in
-   * one chat, or in all.
+   * one chat, or in all. Or another workspace lists the same chats.
    */
-  | { kind: 'left-out'; path: string; isFolderAway?: true; isTranscript?: true }
+  | ({ kind: 'left-out'; path: string } & LeftOut)
   /** The app's configuration can't be read, or changed. Its last good copy stands in for it. */
   | { kind: 'copy-in-use'; path: string }
   /** Nothing can be written. Windows of earlier versions call the read-only one full, too. */
@@ -35,7 +41,7 @@ export function tellStorageProblem(problem: StorageProblem): void {
 }
 
 /** For a list that goes on without a file that nobody can make sense of. Told once for each file. */
-export function tellLeftOut(path: string, about: { isFolderAway?: true; isTranscript?: true } = {}): void {
+export function tellLeftOut(path: string, about: LeftOut = {}): void {
   if (leftOut.has(path)) return
   leftOut.add(path)
   tellStorageProblem({ kind: 'left-out', path, ...about })

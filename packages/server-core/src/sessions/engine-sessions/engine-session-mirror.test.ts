@@ -15,7 +15,7 @@ import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/sessi
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -305,6 +305,14 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   const again = addWorkspace({ name: 'Copied', rootPath })
   expect(again.id).not.toBe(added.id)
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
+
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => void problems.push(problem))
+  const twin = join(homedir(), 'twin')
+  cpSync(rootPath, twin, { recursive: true })
+  expect(server.getSessions(addWorkspace({ name: 'Twin', rootPath: twin }).id)).toEqual([])
+  expect(problems).toContainEqual({ kind: 'left-out', path: join(twin, 'sessions'), isElsewhere: true })
+  stop()
   await server.cleanup()
 })
 
