@@ -355,10 +355,11 @@ test('of many changes, none begins after the stop', async () => {
     CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[], definition jsonb,
       yaml_source text, yaml_hash text, updated_at timestamptz DEFAULT now());
     CREATE FUNCTION wait() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN PERFORM pg_sleep(60); RETURN NEW; END';
-    CREATE TRIGGER wait BEFORE INSERT ON semantic.views FOR EACH ROW WHEN (NEW.view_name = 'a') EXECUTE FUNCTION wait()`)
+    CREATE TRIGGER wait BEFORE INSERT ON semantic.views FOR EACH ROW WHEN (NEW.view_name = 'b') EXECUTE FUNCTION wait();
+    INSERT INTO semantic.views VALUES ('a', '', '{}', '{}', 'name: a # of a colleague', '')`)
   const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${postgres.port}/postgres`)
   mkdirSync(folder, { recursive: true })
-  for (const name of ['a', 'b']) writeFileSync(join(folder, `${name}.yaml`), `name: ${name}`)
+  for (const name of ['a', 'b', 'c']) writeFileSync(join(folder, `${name}.yaml`), `name: ${name}`)
   const stop = new AbortController()
   const limits = { timeoutMs: 60_000, timeoutText: '', signal: stop.signal }
   const options = { clientName: 'test', env: await buildTavrelMcpEnv(), ...limits }
@@ -371,7 +372,11 @@ test('of many changes, none begins after the stop', async () => {
   stop.abort()
   await expect(given).rejects.toThrow('stopped')
   await sleep(1500)
-  expect(postgres.sql('SELECT count(*) FROM semantic.views')).toBe('0')
+  expect(postgres.sql('SELECT count(*) FROM semantic.views')).toBe('1')
+  // Nobody was told of the colleague's text.
+  postgres.sql('DROP FUNCTION wait CASCADE')
+  expect(await call('sync_semantic_models')).toContain('also changed in the database')
+  expect(await call('sync_semantic_models')).not.toContain('also changed in the database')
 })
 
 test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either, not even a kill', async () => {

@@ -6,6 +6,7 @@ from typing import Any
 import yaml
 
 from ..call_context import CallContext
+from ..database.connections import is_stopped
 from ..tool_registry import ToolError
 from .model_files import SYNCED, ModelFile, Synced, digest_of, keep_synced, name_beside, read_folder, read_synced, replace_file
 from .model_rows import is_older, read_stored, text_of, write_model
@@ -26,6 +27,8 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     moved = {last.model: last for file, last in synced.items() if file not in there}
     # Models that were in this folder. Others may belong to whoever else works on the database.
     left = {last.model for last in synced.values()} & set(stored) - {file.name for file in files}
+    # The next sync takes these for settled, so they are kept only once the answer can tell the user of them.
+    told: dict[str, Synced | None] = {}
 
     def push(file: ModelFile) -> dict[str, str]:
         name, file_name = file.name, file.path.name
@@ -47,7 +50,7 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             if not is_edited:
                 # Brought back, it would tell its old metrics beside those of the model that replaced it.
                 return {"action": "skipped", "reason": f"{GONE}. Pull to put {file_name} aside, or change it to bring it back"}
-            synced.pop(file_name, None)
+            told[file_name] = None
             raise ToolError(f"changed here, but {GONE}. Sync again to bring it back beside the others.")
         # Restored from a copy, or another one at the same address: nobody but the user knows which text counts.
         was_reset = is_older(row, last)
@@ -55,7 +58,7 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             # Both texts stay, so that they can become one; then the file counts.
             beside = name_beside(file.path, "database")
             replace_file(beside, text_of(row))
-            synced[file_name] = Synced(former or name, digest_of(text_of(row)), row["changed_at"], row["table_file"])
+            told[file_name] = Synced(former or name, digest_of(text_of(row)), row["changed_at"], row["table_file"])
             raise ToolError(f"{'older' if was_reset else 'also changed'} in the database. Take over what you need from {beside.name}, then sync again.")
         action, now = write_model(context, file, stored, former, is_edited)
         is_behind = row and not (former or is_edited) and digest_of(text_of(row)) != file.digest
@@ -74,5 +77,7 @@ def push_models(context: CallContext, folder: Path) -> list[dict[str, Any]]:
             answers.append({"view": file.name, **push(file)})
         except (ToolError, yaml.YAMLError) as error:
             answers.append({"view": file.name, "action": "error", "error": str(error)})
+    if not is_stopped():
+        synced = {file_name: last for file_name, last in (synced | told).items() if last}
     keep_synced(folder, synced)
     return answers
