@@ -201,6 +201,7 @@ test('the model hears that it has to look first or its user to sign in, and of n
     { name: 'cut', inputSchema: { type: 'object' } },
     { name: 'stream', inputSchema: { type: 'object' } },
     { name: 'end', inputSchema: { type: 'object' } },
+    { name: 'refuse', inputSchema: { type: 'object' } },
     { name: 'research', inputSchema: { type: 'object' }, execution: { taskSupport: 'required' } },
   ]
   const url = await serve((request, response) => {
@@ -213,6 +214,11 @@ test('the model hears that it has to look first or its user to sign in, and of n
         params?: { name?: string }
       }
       if (method === 'tools/call' && params?.name === 'cut') return response.destroy()
+      if (method === 'tools/call' && params?.name === 'refuse') {
+        response.writeHead(200, { 'content-type': 'application/json' })
+        const error = { code: -32000, message: 'No such page' }
+        return response.end(JSON.stringify({ jsonrpc: '2.0', id, error }))
+      }
       if (method === 'tools/call' && params?.name !== 'read') {
         response.writeHead(200, { 'content-type': 'text/event-stream' })
         return response.write(`data: {"jsonrpc":"2.0","id":${id},"res`, () =>
@@ -229,10 +235,15 @@ test('the model hears that it has to look first or its user to sign in, and of n
   })
   await pool.sync({ wiki: { type: 'http', url } })
   const cutTools = ['mcp__wiki__cut', 'mcp__wiki__stream', 'mcp__wiki__end']
-  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__wiki__read', ...cutTools])
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual([
+    'mcp__wiki__read',
+    ...cutTools,
+    'mcp__wiki__refuse',
+  ])
   const heard = await Promise.all(cutTools.map((tool) => pool.callTool(tool, {})))
   // At once, not when its time is up.
   for (const { content } of heard) expect(content).toMatch(/closed.*may have been done/)
+  expect((await pool.callTool('mcp__wiki__refuse', {})).content).toMatch(/No such page$/)
   const { content } = await pool.callTool('mcp__wiki__read', {})
   expect(content).toMatch(/failed \(401\).*The user has to sign in to this source again$/)
 })

@@ -130,10 +130,14 @@ export function isCutWhileInUse(error: unknown): boolean {
   return CUT_WHILE_IN_USE.includes(code ?? '')
 }
 
+/** Most servers refuse with the number that the library gives to a lost connection. */
+const isRefusal = ({ code, message }: McpError): boolean =>
+  code === Number(ErrorCode.ConnectionClosed) && !/closed|cancelled|timed? ?out/i.test(message)
+
 /** The server got the call, and nobody knows what became of it; a proxy before it may be the one that says so. */
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof McpError
-    ? [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code)
+    ? [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code) && !isRefusal(error)
     : isCutWhileInUse(error) || [502, 504].includes(httpStatusOf(error) ?? 0)
 
 /** Behind the reason, for agents. */
