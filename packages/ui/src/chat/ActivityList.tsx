@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { memo, useLayoutEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { readTerminalText } from '../lib/terminal-text'
 import { ActivityIcon } from './ActivityIcon'
 import { activityGroupId, buildActivityTree, type ActivityNode } from './activity-tree'
 import { describeActivity, getHarmlessEnd, type DisplayMode } from './describe-activity'
@@ -70,7 +71,7 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
         <span className="min-w-0 truncate">{isThinking ? t('chat.processing.thinking') : detail}</span>
         {activity.error && (
           <span className={cn('min-w-0 truncate', !harmlessEnd && 'text-destructive-text')}>
-            {harmlessEnd ? t(`turnCard.${harmlessEnd}`) : activity.error.split('\n', 1)}
+            {harmlessEnd ? t(`turnCard.${harmlessEnd}`) : firstLine(activity.error)}
           </span>
         )}
         {isGroup && (
@@ -90,3 +91,5 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
     </li>
   )
 }
+
+const firstLine = (error: string) => readTerminalText(error.slice(0, 1000)).trimStart().split('\n', 1)

@@ -72,6 +72,7 @@ function textOfData(data: OverlayData): string {
 }
 
 function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpeners }) {
+  const { t } = useTranslation()
   switch (data.type) {
     case 'json':
       return <JsonTree data={data.data} className="px-1.5 py-3" />
@@ -88,7 +89,16 @@ function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpener
         </>
       )
     case 'terminal':
-      return <CodeContent code={readTerminalText(data.output).trimEnd()} />
+      return (
+        <>
+          {data.exitCode !== undefined && data.exitCode !== 0 && (
+            <p className="px-3.5 pt-3 text-xs font-medium text-destructive-text">
+              {t('preview.exitCode', { code: data.exitCode })}
+            </p>
+          )}
+          <CodeContent code={readTerminalText(data.output).trimEnd()} />
+        </>
+      )
     case 'code':
       return <CodeContent code={data.content} language={getLanguageFromPath(data.filePath)} />
   }

@@ -6,6 +6,7 @@ import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
 import { usePlatform } from '../lib/platform-actions'
+import { readTerminalText } from '../lib/terminal-text'
 import { FullscreenOverlayBase } from './FullscreenOverlayBase'
 import { PreviewHeader } from './PreviewHeader'
 
@@ -142,7 +143,7 @@ export function PreviewError({ title, text }: { title?: string; text: string }) 
     <div role="alert" className="mx-4 mt-4 shrink-0 rounded-lg bg-destructive/8 px-3.5 py-3 text-sm">
       <p className="font-medium text-destructive-text">{title ?? t('common.errorLoadingContent')}</p>
       <p className="mt-1 max-h-60 overflow-auto font-mono text-xs wrap-anywhere whitespace-pre-wrap text-foreground/85">
-        {text}
+        {readTerminalText(text)}
       </p>
     </div>
   )

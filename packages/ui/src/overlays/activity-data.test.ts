@@ -23,6 +23,10 @@ test.each([
     { type: 'terminal', output: 'oh no', exitCode: 2 },
   ],
   [
+    activity('Bash', { command: 'make; echo "Exit code: $?"' }, { content: 'oh no\nExit code: 2' }),
+    { type: 'terminal', output: 'oh no\nExit code: 2' },
+  ],
+  [
     activity('Bash', { command: 'rm x' }, { content: 'Not allowed', error: 'Not allowed' }),
     { type: 'terminal', output: '', error: 'Not allowed' },
   ],

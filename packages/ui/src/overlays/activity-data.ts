@@ -60,7 +60,7 @@ export function parseReadResult(result: string, firstLine = 1) {
   }
 }
 
-export function parseBashResult(result: string) {
+export function parseBashResult(result: string): { output: string; exitCode?: number } {
   const end = /\n*Exit code: (\d+)\s*$/.exec(result)
   return end ? { output: result.slice(0, end.index), exitCode: Number(end[1]) } : { output: result }
 }
@@ -104,7 +104,8 @@ export function extractOverlayData(activity: ActivityItem): OverlayData | undefi
       command: textOf(input.command),
       description,
     } as const
-    const ended = parseBashResult(content)
+    // Of one that went well, such a line is its own.
+    const ended = error ? parseBashResult(content) : { output: content }
     // A command that ran and failed has told why in its output; one that never ran has an error only.
     return ended.exitCode === undefined ? { ...shared, output, error } : { ...shared, ...ended }
   }
