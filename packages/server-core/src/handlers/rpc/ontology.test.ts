@@ -324,7 +324,10 @@ relationships:
     result: {
       tables: [{ name: 'order', description: 'Sums in cents' }, { name: 'products' }],
       metrics: [{ name: 'Parts', table: 'public.order' }],
-      joins: [{ on: 'left_table."partOf" = right_table.id' }, { on: '"order".id = orders.id' }],
+      joins: [
+        { left_table: 'public."order"', on: 'left_table."partOf" = right_table.id' },
+        { on: '"order".id = orders.id' },
+      ],
     },
   })
 

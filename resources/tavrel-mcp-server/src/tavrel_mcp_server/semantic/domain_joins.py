@@ -36,7 +36,8 @@ def _told(join: Join, spellings: dict[str, Any]) -> Join:
     spelling = "whole" if ends[0]["bare_name"] == ends[1]["bare_name"] else "table"
     left, right = (end[spelling] or end["name"] for end in ends)
     if left == right:
-        # Each side needs a name of its own.
+        # Each side needs a name of its own. Which table it is, the condition no longer says.
+        join = join | dict.fromkeys(ENDS, left)
         left, right = ENDS
     pairs = [[spellings[name]["column"] for name in pair] for pair in join["columns"] if all(pair)]
     on = " AND ".join(f"{left}.{one} = {right}.{other}" for one, other in pairs)
