@@ -158,7 +158,8 @@ test('what a function runs is no query of its own, and a slow one counts also be
   changeStore('tavrel_monitoring.sqlite', 'UPDATE samples SET at = at - 10')
   postgres.sql(`SET pg_stat_statements.track = 'all';
     DO $$ BEGIN FOR i IN 1..9999 LOOP PERFORM count(*) FROM stock; END LOOP; END $$;
-    /* report */ WITH slow AS (SELECT pg_sleep(1)) SELECT * FROM slow`)
+    /* report */ -- of today
+    WITH slow AS (SELECT pg_sleep(1)) SELECT * FROM slow`)
   const answer = JSON.parse(await call('get_instance_metrics', { key })) as {
     PerformanceKeys: { Series: { Values: { Point: string[] }[] }[] }[]
   }

@@ -36,7 +36,7 @@ SELECT count(*) AS connections,
 FROM pg_stat_activity WHERE backend_type = 'client backend' OR datid IS NOT NULL AND {HIDDEN}
 """
 # Programs put comments before their statements, and the heaviest queries begin with WITH, as a few writes do.
-BEGIN = r"^([\s(]|/\*([^*]|\*+[^*/])*\*+/)*"
+BEGIN = r"^([\s(]|--[^\n]*\n|/\*([^*]|\*+[^*/])*\*+/)*"
 READS = rf"query ~* '{BEGIN}(select|with)\M' AND query !~* '{BEGIN}with\M.*\m(insert\s+into|update|delete\s+from|merge\s+into)\M'"
 INSERTS = rf"query ~* '{BEGIN}insert\M'"
 # What a function runs counts with the statement that called it.
