@@ -6,6 +6,7 @@ import * as engineCommands from './agents/engine-commands'
 import * as engineSettings from './agents/engine-settings'
 import { reinitializeAuth } from './agents/connection-models'
 import { updateSessionModel } from './agents/session-models'
+import { reloadSourcesForWorkspace } from './agents/session-sources'
 import {
   adoptDataSource,
   applyTavrelSessionContext,
@@ -88,6 +89,7 @@ export class SessionManager {
   setupConfigWatcher = this.forward(setupConfigWatcher)
   notifyConfigFileChange = this.forward(notifyConfigFileChange)
   noteLabelsOfUser = this.forward(noteLabelsOfUser)
+  reloadSourcesForWorkspace = this.forward(reloadSourcesForWorkspace)
   refreshBadge = this.forward(refreshBadge)
   getWorkspaces = getWorkspaces
   followWorkspaces = this.forward(followWorkspaces)

@@ -12,6 +12,7 @@ import { createHandlerCalls } from '../fixtures/handler-calls'
 const taken: unknown[] = []
 const { call, callAs, push, invokeClient } = createHandlerCalls({
   readGlobalPermissionMode: (ask) => ask(),
+  reloadSourcesForWorkspace: async () => {},
   async takeStoredPermissionMode(ask) {
     const mode = await ask()
     taken.push(mode)

@@ -23,7 +23,8 @@ saveConfig(createEmptyConfig())
 const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
 createWorkspaceAtPath(rootPath, 'Sales')
 const { id } = addWorkspace({ name: 'Sales', rootPath })
-const { call } = createHandlerCalls()
+const reloadSourcesForWorkspace = vi.fn<(rootPath: string) => Promise<void>>()
+const { call } = createHandlerCalls({ reloadSourcesForWorkspace })
 
 // Without it, the logo of each new source would be looked for in the network.
 vi.mock('@lumet/shared/utils/provider-logos', () => ({ getHighQualityLogoUrl: async () => undefined }))
@@ -85,6 +86,7 @@ test('the tools of an MCP source are listed with what Plan mode allows', async (
   expect(answer.tools.length).toBeGreaterThan(5)
 
   await call('workspaceSettings:update', id, 'localMcpEnabled', false)
+  expect(reloadSourcesForWorkspace).toHaveBeenCalledWith(rootPath)
   expect(await call('sources:getMcpTools', id, slug)).toEqual({
     success: false,
     error: 'Local MCP servers are disabled in this workspace',

@@ -91,6 +91,8 @@ export function registerWorkspaceSettingsHandlers(server: RpcServer, deps: Handl
       logger.info(`Workspace setting updated: ${key} = ${JSON.stringify(value)}`)
       const { id } = workspace
       server.push(WORKSPACE_SETTINGS.onWorkspaceSettingsChanged, { to: 'workspace', workspaceId: id }, id)
+      // Programs that chats at rest have started would run on.
+      if (key === 'localMcpEnabled') void sessionManager.reloadSourcesForWorkspace(workspace.rootPath)
       // Lists of workspaces show them.
       if (key === 'name' || key === 'pinned') server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
     },

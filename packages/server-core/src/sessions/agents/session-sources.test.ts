@@ -36,6 +36,11 @@ test('a source that its user takes away serves the running turn no longer', asyn
   saveSourceConfig(rootPath, { ...source, ...states[0]! })
   await deleteSource(rootPath, 'crm')
   expect(isLost()).toBe(true)
+  const program = { transport: 'stdio', command: 'crm' } as const
+  saveSourceConfig(rootPath, { ...source, mcp: program, enabled: true, isAuthenticated: true })
+  expect(isLost()).toBe(false)
+  writeFileSync(join(rootPath, 'config.json'), JSON.stringify({ localMcpServers: { enabled: false } }))
+  expect(isLost()).toBe(true)
   expect(explainLostSource(managed, 'mcp__session__look')).toBeUndefined()
 })
 

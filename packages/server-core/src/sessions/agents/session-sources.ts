@@ -1,3 +1,4 @@
+import { isLocalMcpEnabled } from '@lumet/shared/config/workspaces/workspace-folder'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { NOT_SIGNED_IN_HERE, recallSignIns } from '@lumet/shared/sources/save-source'
@@ -88,7 +89,8 @@ export function explainLostSource({ workspace, mcpPool }: ManagedSession, tool: 
   if (!slug) return undefined
   // Another machine that shares the folder may say of itself that it has no secret.
   const isThere = ({ config }: LoadedSource): boolean =>
-    isSourceUsable({ config }) || (config.enabled && config.connectionError === NOT_SIGNED_IN_HERE)
+    (isSourceUsable({ config }) || (config.enabled && config.connectionError === NOT_SIGNED_IN_HERE)) &&
+    (config.mcp?.transport !== 'stdio' || isLocalMcpEnabled(workspace.rootPath))
   return getSourcesBySlugs(workspace.rootPath, [slug]).some(isThere)
     ? undefined
     : 'Nothing was done: the source of this tool was deleted, switched off or signed out of during this turn.'
