@@ -3,6 +3,7 @@ import type { KbCitationSummary } from '@lumet/shared/protocol/contracts/knowled
 import { toast } from 'sonner'
 import { kbCitationsAtomFamily } from '@/atoms/kb-citations'
 import { isUnsentChat } from '@/atoms/page-cells'
+import { requireShownServer, watchServer } from './leave-server'
 import type { Store } from './root'
 
 /** Replaces what is pinned to a chat. The list is shown at once, and then as the server could take it. Never fails. */
@@ -52,11 +53,16 @@ export function moveKbCitations(store: Store, previousId: string, sessionId: str
   store.set(previous, [])
 }
 
-/** Gives what was pinned in an unsent chat to the session that was made of it. */
+/**
+ * Gives what was pinned in an unsent chat to the session that was made of it. Fails when the window leaves their server
+ * meanwhile: the first message would go to the next one, and there into any chat of that id.
+ */
 export async function handOverKbCitations(store: Store, draftId: string, sessionId: string): Promise<void> {
   const draft = kbCitationsAtomFamily(draftId)
   const citations = store.get(draft)
   if (citations.length === 0) return
   store.set(draft, [])
+  const isHere = watchServer({ store })
   await setKbCitations(store, sessionId, citations)
+  requireShownServer({ store }, isHere)
 }

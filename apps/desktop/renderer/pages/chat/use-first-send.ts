@@ -83,16 +83,20 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       const options = store.get(draftOptionsAtomFamily(draftId))
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
       const ofMessage = { ...options, slugHint, firstMessageId: shown.id }
-      const { id } = await shell.onCreateSession(workspaceId, ofMessage).catch((error: unknown) => {
+      const create = async () => {
+        const session = await shell.onCreateSession(workspaceId, ofMessage)
+        kept.noteSession(session.id)
+        // The first answer counts on them.
+        await handOverKbCitations(store, draftId, session.id)
+        return session
+      }
+      const { id } = await create().catch((error: unknown) => {
         // It may have been made all the same, when the line was cut before the answer, or the window left.
         const hasLeft = store.get(isBetweenServersAtom) || !isHere()
         const api = hasLeft ? reachLeftServer(window.desktopApi, home) : window.desktopApi
         void callOverCuts(window.desktopApi, () => removeIfEmpty(api, shown.id)).catch(() => {})
         throw error
       })
-      kept.noteSession(id)
-      // The first answer counts on them.
-      await handOverKbCitations(store, draftId, id)
       // The page may go at any moment, and the next one makes the session anew.
       shell.onSendMessage(id, text, attachments, skillSlugs, badges, kept)
       // There was no session to stop yet. The message is in the new one's composer again.
