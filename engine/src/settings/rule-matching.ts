@@ -4,6 +4,7 @@ import type {
   OrvanPermissionRuleType,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
+import { decodeReadable } from '@lumet/shared/sources/rest/api-address'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { join } from 'node:path'
@@ -155,7 +156,13 @@ const REQUEST = /^[A-Z]+ (\/|https?:)/
 
 /** Whoever forbids a path means it with any query. */
 const listRequests = (target: string, isPermissive: boolean) =>
-  isPermissive ? [target] : [target, target.replace(/\?.*/s, '').replace(/\/+/g, '/')]
+  isPermissive ? [target] : [target, target.replace(/\?.*/s, '').replace(/(\/|%2f)+/gi, '/')]
+
+/** Many rules were written down as an agent once wrote the call: `GET items`, or with encoded letters. */
+const toRequestPattern = (pattern: string) =>
+  decodeReadable(pattern)
+    .replaceAll('#', '%23')
+    .replace(/^([A-Z]+) (?![/*]|https?:)/, '$1 /')
 
 type PathMatcher = ReturnType<typeof toPathMatcher>
 
@@ -174,7 +181,8 @@ export function findRule(
   pathMatchers.set(rules, matchers)
   const isRequest = names[0]?.startsWith('mcp__') && REQUEST.test(target)
   let places: string[] | undefined
-  const isPathMeant = (pattern: string, isPermissive: boolean) => {
+  const isPathMeant = (written: string, isPermissive: boolean) => {
+    const pattern = isRequest ? toRequestPattern(written) : written
     const key = JSON.stringify([pattern, cwd, isPermissive])
     const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
     matchers.set(key, matches)

@@ -287,8 +287,8 @@ test.each([
 })
 
 test('a path of an API is forbidden with any query, and allowed only as it is written', () => {
-  const [names, target] = [['mcp__crm__api_crm'], 'GET /orders?page=2']
-  const judge = (type: 'allow' | 'deny', path: string) => {
+  const names = ['mcp__crm__api_crm']
+  const judge = (type: 'allow' | 'deny', path: string, target = 'GET /orders?page=2') => {
     const rules = { allow: [], ask: [], deny: [], [type]: [`mcp__crm__api_crm(${path})`] }
     return findRule(rules, { names, target, isCommand: false, cwd })
   }
@@ -296,6 +296,9 @@ test('a path of an API is forbidden with any query, and allowed only as it is wr
   expect(judge('deny', 'GET /order')).toBeUndefined()
   expect(judge('allow', 'GET /orders')).toBeUndefined()
   expect(judge('allow', 'GET /orders*')).toBe('allow')
+  // As agents write it, and many servers read it.
+  for (const path of ['GET orders', 'GET /%6Frders']) expect(judge('deny', path)).toBe('deny')
+  expect(judge('deny', 'GET /orders/5', 'GET /orders%2F5')).toBe('deny')
 })
 
 test('a rule that both scopes name is in force once', () => {

@@ -1,5 +1,5 @@
-import { resolveApiUrl } from '../../sources/rest/api-address'
-import { matchesAny } from '../../utils/match-patterns'
+import { nameApiPath } from '../../sources/rest/api-address'
+import { matchPatterns } from '../../utils/match-patterns'
 import type { MergedPermissionsConfig } from './merged-permissions'
 
 export interface ApiCall {
@@ -30,14 +30,10 @@ export function getApiCall(
 // Any address does, as long as one can see whether a path leaves it.
 const BASE = 'http://api/base'
 
-/** Of the path that will be sent, so that `/search/../admin` is no search. */
-function resolvePath(path: string): string | undefined {
-  try {
-    const { pathname } = resolveApiUrl(BASE, path)
-    return pathname.startsWith('/base/') ? pathname.slice('/base'.length) : undefined
-  } catch {
-    return undefined
-  }
+/** Of the path that will be asked for, so that `/search/../admin` is no search. */
+function resolvePath(path: string, method: string): string | undefined {
+  const name = nameApiPath(BASE, path, method).replace(/\?.*/s, '')
+  return name.startsWith('/') ? name : undefined
 }
 
 export function isApiCallAllowedWithConfig(
@@ -46,13 +42,13 @@ export function isApiCallAllowedWithConfig(
 ): boolean {
   const verb = method.toUpperCase()
   if (verb === 'GET') return true
-  const resolved = path && resolvePath(path)
+  const resolved = path && resolvePath(path, verb)
   if (!resolved) return false
   const rules = allowedApiEndpoints.filter(
     (rule) => rule.method === verb && (rule.sourceSlug ?? sourceSlug) === sourceSlug,
   )
-  return matchesAny(
-    rules.map(({ pathPattern }) => pathPattern),
-    resolved,
-  )
+  // Some write the pattern as the address shows other letters.
+  const spellings = [resolved, encodeURI(resolved).replaceAll('%25', '%')]
+  const patterns = rules.map(({ pathPattern }) => pathPattern)
+  return matchPatterns(patterns, spellings).includes(true)
 }

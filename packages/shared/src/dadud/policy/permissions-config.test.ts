@@ -25,7 +25,7 @@ test('a workspace and its active sources add to what is allowed, each source for
   const evil = 'x)|(.*'
   write('sources/linear/permissions.json', {
     allowedMcpPatterns: ['list|search', '^get_', evil],
-    allowedApiEndpoints: [{ method: 'POST', path: '^/query$' }],
+    allowedApiEndpoints: ['^/query$', '^/草稿/'].map((path) => ({ method: 'POST', path })),
     blockedTools: ['list_secrets'],
   })
   const merge = (...activeSourceSlugs: string[]) =>
@@ -47,6 +47,7 @@ test('a workspace and its active sources add to what is allowed, each source for
     isApiCallAllowedWithConfig({ sourceSlug, method: 'POST', path }, merged)
   expect([mayPost('linear', '/query'), mayPost('github', '/search')]).toEqual([true, true])
   expect(mayPost('github', '/query')).toBe(false)
+  expect([mayPost('linear', '/草稿/1'), mayPost('linear', '/草稿/..%2Forders')]).toEqual([true, false])
 
   write('permissions.json', {
     allowedApiEndpoints: [{ method: 'get', path: '.' }],

@@ -7,12 +7,27 @@ export function resolveApiUrl(baseUrl: string, path: string, method?: string): U
   return new URL(baseUrl.replace(/\/$/, '') + (place.startsWith('/') ? place : `/${place}`))
 }
 
+/** Many servers read `..%2F` as `../`. */
+const HIDDEN_WAY_UP = /(\.|%2e){2}(%2f|%5c)|(%2f|%5c)(\.|%2e){2}/i
+
+/** A `%` may also stand for itself, or belong to text of another character set: that stays as it is. */
+export function decodeReadable(address: string): string {
+  return address.replace(/%[0-7][\da-f]|(%[89a-f][\da-f])+/gi, (codes) => {
+    try {
+      return decodeURI(codes)
+    } catch {
+      return codes
+    }
+  })
+}
+
 /** As people and their rules name what is asked for, however the agent wrote it: by the path below the API's own. */
 export function nameApiPath(baseUrl: string, path: string, method: string): string {
   try {
-    const { href } = resolveApiUrl(baseUrl, path, method)
+    const url = resolveApiUrl(baseUrl, path, method)
+    if (HIDDEN_WAY_UP.test(url.pathname)) url.pathname = url.pathname.replace(/%2f|%5c/gi, '/')
     const top = new URL(baseUrl).href.replace(/\/$/, '')
-    return decodeURI(href.startsWith(`${top}/`) ? href.slice(top.length) : href)
+    return decodeReadable(url.href.startsWith(`${top}/`) ? url.href.slice(top.length) : url.href)
   } catch {
     return path
   }
