@@ -90,13 +90,10 @@ test('git shows forbidden files that have changed to nobody, and all others as e
     expect([line, judge(`git ${line}`)]).toEqual([line, 'allow'])
 
   git('-c', 'user.name=a', '-c', 'user.email=a@b.c', 'commit', '-qam', 'b')
-  const older = [
-    'checkout HEAD~1 .',
-    'restore --source HEAD~1 .',
-    'checkout HEAD~1 c',
-    'checkout -b new HEAD~1',
-  ]
-  expect(older.map((line) => judge(`git ${line}`))).toEqual(['ask', 'ask', 'allow', 'allow'])
+  for (const line of ['checkout HEAD~1 .', 'restore --source HEAD~1 .', 'stash -u', "rm 'a*'"])
+    expect([line, judge(`git ${line}`)]).toEqual([line, 'ask'])
+  for (const line of ['checkout HEAD~1 c', 'checkout -b new HEAD~1', 'stash', 'stash push -um a c'])
+    expect([line, judge(`git ${line}`)]).toEqual([line, 'allow'])
 })
 
 test('no program that a repository within another names runs before anybody has agreed', () => {

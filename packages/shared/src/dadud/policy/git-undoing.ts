@@ -19,6 +19,17 @@ function findPutBack(words: readonly string[]): GitReading {
   return { question: ['diff', ...CHANGED_LINES, ...separator, ...chosen], isChange: true }
 }
 
+/** What goes from the folder: changes, and files that git does not keep if an option says so. */
+function findStashing(words: readonly string[]): GitReading {
+  const isMessage = (i: number) => /^(-\w*m|--message)$/.test(words[i - 1] ?? '')
+  const named =
+    words[0] === 'push' ? words.filter((word, i) => i > 0 && !isOption(word) && !isMessage(i)) : []
+  const paths = words.includes('--') ? listPaths(words) : named
+  if (!has(words, /^(-\w*[ua]|--include-untracked|--all)$/)) return findPutBack(['HEAD', '--', ...paths])
+  const ignored = has(words, /^(-\w*a|--all)$/) ? [] : ['--exclude-standard']
+  return { question: [...LIST_KEPT, '--modified', '--others', ...ignored, '--', ...paths], isChange: true }
+}
+
 /** Of commands that put files back or remove them: whoever goes to another branch changes nothing that matters here. */
 export function findUndone(command: string, words: readonly string[]): GitReading | undefined {
   const named = words.filter((word) => !isOption(word))
@@ -28,8 +39,11 @@ export function findUndone(command: string, words: readonly string[]): GitReadin
         ? findPutBack([named.find((word) => !isUnknown(word)) ?? 'HEAD', '--'])
         : undefined
     case 'stash':
-      if (!/^(push|save|-.*|)$/.test(words[0] ?? '')) return undefined
-      return findPutBack(['HEAD', '--', ...listPaths(words)])
+      return /^(push|save|-.*|)$/.test(words[0] ?? '') ? findStashing(words) : undefined
+    case 'rm':
+      return words.includes('--cached')
+        ? undefined
+        : { question: [...LIST_KEPT, '--', ...named], isChange: true }
     case 'switch':
     case 'checkout':
       if (has(words, /^(-f|--force|--discard-changes)$/)) return findPutBack(['HEAD', '--'])
