@@ -363,6 +363,16 @@ test('what comes back to a chat finds it, also when the user was typing as it to
   expect(['old', 'new'].map(root.drafts.getText)).toEqual(['Another chat', 'And this!'])
 })
 
+test('a message that is taken while its chat gets a new id is no draft there', async () => {
+  vi.useFakeTimers()
+  root.store.set(addSessionAtom, session('old'))
+  await handleSendMessage(root, 'old', 'Hello')
+  // The server has moved what it had before the draft is emptied there.
+  push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft).toHaveBeenCalledWith('new', { text: '' })
+})
+
 test('a chat that was only listed shows all it has, also when it took another id and went on', async () => {
   api.getSessions.mockResolvedValue([session('old', { messageCount: 3 })])
   await loadSessionsFromServer(root)

@@ -256,6 +256,9 @@ export class SessionDrafts {
       this.files.delete(previousId)
       // The composer isn't told: it goes on under the new id as it stands.
       this.keep(previousId, { text: '' })
+    } else if (!this.saver.isSaved(previousId)) {
+      // The server has moved a message that it has got by now, and would show it as a draft.
+      this.saver.schedulePersistDraft(id)
     }
     this.newIds.set(previousId, id)
     const leaving = this.leaving.get(previousId)
