@@ -1,8 +1,10 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Label } from '@lumet/ui/controls/Label'
+import { useAtomValue } from 'jotai'
 import { useId, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { workspacesAtom } from '@/atoms/window-state'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
 import { AddWorkspaceStepHeader } from './AddWorkspaceStepHeader'
@@ -22,6 +24,9 @@ export function AddWorkspaceStep_CreateNew({ isBusy, onCreate, onBack }: Workspa
   const slug = slugify(name)
   const check = useSlugCheck(slug)
   const isTaken = check?.exists === true
+  const workspaces = useAtomValue(workspacesAtom)
+  // The folder of one that was removed stays, with its sessions.
+  const isRemoved = isTaken && workspaces.every(({ rootPath }) => rootPath !== check.path)
   const canSubmit = slug !== '' && !isTaken && (!isCustom || !!customParent)
   const submit = async () => {
     // Enter often comes before the name was checked.
@@ -53,8 +58,10 @@ export function AddWorkspaceStep_CreateNew({ isBusy, onCreate, onBack }: Workspa
             onChange={(event) => setName(event.target.value)}
           />
           {isTaken && (
-            <p role="alert" className="text-xs text-destructive-text">
+            <p role="alert" className="text-xs wrap-anywhere text-destructive-text">
               {t('workspace.nameTaken', { name: slug })}
+              {isRemoved && <br />}
+              {isRemoved && t('workspace.nameOfRemoved', { path: check.path })}
             </p>
           )}
         </div>
