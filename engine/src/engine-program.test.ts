@@ -637,14 +637,15 @@ test('a summary that its endpoint cuts is asked for to its end, and hides nothin
 
   const tooLong = { status: 400, text: 'The maximum context length is 100000' }
   const todos = [{ content: 'Stop', status: 'pending' }]
-  const plan = { toolCalls: [{ name: 'todo_write', arguments: { todos } }] }
+  const refused = { name: 'todo_write', arguments: { todos: [{ content: 'Stop', status: 'done' }] } }
+  const plan = { toolCalls: [{ name: 'todo_write', arguments: { todos } }, refused] }
   model.answers = [runs('echo three'), plan, tooLong, { text: 'Two more.' }]
   engine.waiting.push('No, stop at four')
   await say(engine, sessionId, 'Print more')
   const [, task, correction, summary, ...others] = model.requests.at(-1)!.messages
   expect(task!.content).toMatch(/^Print more/)
   expect(correction!.content).toBe('No, stop at four')
-  expect(summary!.content).toMatch(/Two more\..*"Stop"/s)
+  expect(summary!.content).toMatch(/Two more\..*"Stop","status":"pending"/s)
   expect(others).toEqual([])
 })
 

@@ -47,10 +47,11 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   const { session, transcript, client, signal, sendUpdate } = turn
   const { id, name } = call
   const args = parseArguments(call.arguments)
-  // The task list is sent as the plan that it is.
-  const isShown = name !== 'todo_write'
+  // The task list is sent as the plan that it is, unless it is refused.
+  const isPlan = name === 'todo_write'
   const trueName = findTrueName(session, name)
-  if (isShown) sendUpdate(toolCallUpdate(id, trueName, args ?? {}))
+  const tellCall = () => sendUpdate(toolCallUpdate(id, trueName, args ?? {}))
+  if (!isPlan) tellCall()
   const inexact = args && findInexactNumber(call.arguments)
   const run = () => (inexact ? refuseNumber(inexact) : runTool(turn, id, name, args))
   const { status, text, pictures = [] }: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
@@ -65,7 +66,9 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
     },
     toolCallResult: { callId: id, status, resultDisplay: text },
   })
-  if (isShown) sendUpdate(toolResultUpdate(id, trueName, status !== 'completed', text))
+  const isFailed = status !== 'completed'
+  if (isPlan && isFailed) tellCall()
+  if (!isPlan || isFailed) sendUpdate(toolResultUpdate(id, trueName, isFailed, text))
   // The app may be about to end the turn, and then nobody would answer what was taken in.
   if (signal.aborted || isHandoverTool(name)) return
   // What the user wrote meanwhile reaches the model with its next request.

@@ -4,9 +4,9 @@ import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { toModelName } from '../mcp/tool-names'
 import type { ChatContent, ChatMessage } from '../model/chat-types'
-import { asRecord } from '../settings/settings-file'
 import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
+import { readTodos } from '../tools/todo-write'
 import { isInterruption, readImage, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
 
 export interface ChatExtras {
@@ -142,10 +142,10 @@ function textOfResult(record: EngineRecord): string {
 
 /** As the agent sent them last and the user still sees them; empty when all are done. */
 function listOpenSteps(records: EngineRecord[]): string {
-  const parts = records.flatMap(({ message }) => message?.parts ?? [])
-  const todos = parts.findLast(({ functionCall }) => functionCall?.name === 'todo_write')?.functionCall?.args
-    .todos
-  const isOpen = Array.isArray(todos) && todos.some((todo) => asRecord(todo).status !== 'completed')
+  const calls = records.flatMap(({ message }) => message?.parts ?? []).map(({ functionCall }) => functionCall)
+  const lists = calls.map((call) => (call?.name === 'todo_write' ? readTodos(call.args) : undefined))
+  const todos = lists.findLast((list) => list !== undefined)
+  const isOpen = todos?.some(({ status }) => status !== 'completed')
   return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
 }
 

@@ -22,7 +22,8 @@ test('the client reads each message of a session once, though it gets them as up
       parts: [
         { text: 'Hm', thought: true },
         { text: 'Let me see.' },
-        call('c1', 'todo_write', { todos }),
+        // Some models write a list as a text.
+        call('c1', 'todo_write', { todos: JSON.stringify(todos) }),
         call('c2', 'run_shell_command', { command: 'ls', description: 'List' }),
       ],
     },
@@ -68,4 +69,5 @@ test('the client reads each message of a session once, though it gets them as up
     ['user', 'Hello'],
     ['assistant', 'Hello again.'],
   ])
+  expect(messages[3]!.toolInput).toMatchObject({ todos })
 })

@@ -100,7 +100,9 @@ function withDepths(activities: ActivityItem[]): ActivityItem[] {
 }
 
 function latestTodos(messages: readonly Message[]): TodoItem[] | undefined {
-  const todos = messages.findLast(({ toolName }) => toolName === 'TodoWrite')?.toolInput?.todos
+  // A list that was refused never took the place of the one before.
+  const isList = ({ toolName, toolStatus }: Message) => toolName === 'TodoWrite' && toolStatus !== 'error'
+  const todos = messages.findLast(isList)?.toolInput?.todos
   if (!Array.isArray(todos)) return undefined
   const items = (todos as Partial<TodoItem>[]).filter((todo) => typeof todo?.content === 'string')
   return items.length > 0 ? (items as TodoItem[]) : undefined

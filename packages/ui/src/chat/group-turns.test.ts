@@ -77,9 +77,10 @@ it('leaves what a sub-agent says and does with its task, however late it comes',
 it('shows a plan as the answer, and the latest list of things to do', () => {
   const todos = [{ content: 'one', status: 'pending' }]
   const list = tool('todos', { toolName: 'TodoWrite', toolInput: { todos } })
+  const refused = tool('no', { toolName: 'TodoWrite', toolInput: { todos: [] }, toolStatus: 'error' })
   const plan = message('plan', 'the plan')
   const tooLate = message('assistant', 'The')
-  const [turn] = groupMessagesByTurn([list, remark, plan, tooLate])
+  const [turn] = groupMessagesByTurn([list, refused, remark, plan, tooLate])
   expect(turn).toMatchObject({ response: { isPlan: true, text: 'the plan' }, todos, isComplete: true })
 })
 
