@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react'
+import { findTableDecimal } from '../tables/copy-with-tables'
 import { toSheetText } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
 import { cleanCopy } from '../tables/copied-part'
@@ -48,5 +49,5 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   const columns = cells[0]!.map((_, i) => ({ key: String(i), label: '', type: 'text' as const }))
   event.preventDefault()
   event.clipboardData.setData('text/plain', toText(columns, texts, { hasHeader: false }))
-  event.clipboardData.setData('text/html', toSheetText(columns, texts))
+  event.clipboardData.setData('text/html', toSheetText(columns, texts, findTableDecimal(table, table)))
 }

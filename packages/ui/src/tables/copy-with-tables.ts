@@ -3,6 +3,7 @@ import { readMarkedRows } from './marked-cells'
 import { fitsSheet, readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
+import { findDecimalSign } from './written-figures'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -19,18 +20,24 @@ function getWholeParts(selected: Range): Range {
   return range
 }
 
-function markCells(table: HTMLTableElement): void {
-  const rows = [...table.rows].map((row) => [...row.cells])
-  const read = readWrittenCells(rows.map((cells) => cells.map(({ textContent }) => textContent)))
+const languageOf = (element: Element) => element.closest<HTMLElement>('[lang]')?.lang || 'en'
+
+const textsOf = (table: HTMLTableElement) =>
+  [...table.rows].flatMap((row) => [...row.cells].map(({ textContent }) => textContent))
+
+/** How decimals are written in a table of an answer that stands, or stood, in `around`. */
+export const findTableDecimal = (table: HTMLTableElement, around: Element) =>
+  findDecimalSign(textsOf(table), languageOf(around))
+
+function markCells(table: HTMLTableElement, around: Element): void {
+  const read = readWrittenCells(textsOf(table), findTableDecimal(table, around))
   table.setAttribute('border', '1')
-  for (const cell of rows.flat()) {
+  for (const cell of [...table.rows].flatMap((row) => [...row.cells])) {
     const text = cell.textContent
     const tag = cell.localName
     if (text) cell.outerHTML = `<${tag}${read(text, text)}>${cell.innerHTML}</${tag}>`
   }
 }
-
-const languageOf = (element: Element) => element.closest<HTMLElement>('[lang]')?.lang || 'en'
 
 /** In a mail, nobody wants to read 0.629004874624 for 62.9%. */
 const asShown = (columns: TableColumn[], rows: readonly TableRow[], language: string): TableRow[] =>
@@ -106,7 +113,7 @@ export function copyWithTables(event: ClipboardEvent): void {
   const contents = longTables.map((table) => readMarkedRows(table, marked))
   if (!contents.every(({ columns, rows }) => fitsSheet(columns, rows))) return
   cleanCopy(copy)
-  tables.forEach(markCells)
+  tables.forEach((table) => markCells(table, around))
   copy.querySelectorAll('.data-table').forEach((table, i) => {
     const { columns, rows, hasHeader } = contents[i]!
     table.innerHTML = toSheetTable(columns, rows, hasHeader, languageOf(around))

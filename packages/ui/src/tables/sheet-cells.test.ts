@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { toSheetCells, toSheetTable, toSheetText } from './sheet-cells'
+import { findDecimalSign } from './written-figures'
 
 it.each([
   ['1.234', 'sdval="1.234"'],
@@ -16,6 +17,9 @@ it.each([
   ['2024-10-27 12:00:00', 'sdval="45592.5"'],
   ['2024-10-27 23:59:59.999999', 'sdval="45592.99999998843" sdnum="1033;1033;YYYY-MM-DD HH:MM:SS.000"'],
   ['1,234.567%', 'x:num="12.34567" style=\'mso-number-format:"0\\.000%"'],
+  ['-$1,234.50', 'sdval="-1234.5" sdnum="1033;1033;[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00"'],
+  ['171 234 567', '"\\@"'],
+  ['02:30:00', 'sdnum="1033;1033;[HH]:MM:SS"'],
   ['12024-10-27', '<td>12024-10-27'],
 ])('tells spreadsheets how to read %s', (value, mark) => {
   const sheet = toSheetCells([{ key: 'a', label: '<b>', type: 'value' }], [{ a: value }], true)
@@ -25,7 +29,9 @@ it.each([
 
 it.each([
   ['1.234', '007', '<td>1.234</td>'],
-  ['1.234', '7,5', '<td>1.234</td>'],
+  ['1.234', '7,5', 'sdval="1234"'],
+  ['5,20 €', '−1.234,50 €', 'sdval="-1234.5" sdnum="1033;1033;#,##0.00"'],
+  ['$5.20', '€7.10', '"\\@"\'>€7.10'],
   ['1.234', '1.50', 'sdval="1.234"'],
   ['1,234', '12.5%', 'sdval="1234"'],
   ['1,234', '5,678,901', 'sdval="1234"'],
@@ -39,7 +45,7 @@ it.each([
   ['120', '1E5', '"\\@"\'>1E5'],
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
   const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))
-  expect(toSheetText(columns, [{ a, b }])).toContain(expected)
+  expect(toSheetText(columns, [{ a, b }], findDecimalSign([a, b]))).toContain(expected)
 })
 
 it('shows people in a text what the page shows, and spreadsheets the figures', () => {

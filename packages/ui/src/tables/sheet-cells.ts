@@ -2,10 +2,15 @@ import { escapeHtml } from '@lumet/core/escape-html'
 import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
-import { DECIMAL_COMMA, readMoment, sizeOf } from './value-sizes'
+import { readMoment, sizeOf } from './value-sizes'
+import { CURRENCY_SIGN, readWrittenFigure, type DecimalSign } from './written-figures'
 
-/** Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007 or 01.2024. */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$/
+/**
+ * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
+ * or numbers to call.
+ */
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+?\d+( \d+)+$|^\+\d{7,}$/
+const CLOCK = /^-?\d+:\d\d:\d\d$/
 const DAY = /^\d{4}-\d\d-\d\d$/
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
 const DAYS_BEFORE_1970 = 25_569
@@ -19,15 +24,32 @@ const asMoment = (text: string, format: string) =>
   ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
 
 /**
- * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text. With one decimal, some show
- * no share.
+ * The one family of spreadsheets shows any format. The other shows those that it has itself, and for another one that it
+ * doesn't know.
  */
-function asShare(text: string): string {
-  const share = Number(`${text.replace(/[,%]/g, '')}e-2`)
-  const decimals = /\.(\d+)/.exec(text)?.[1]?.length ?? 0
-  const format = decimals ? `0.${'0'.repeat(Math.max(2, decimals))}%` : '0%'
-  const style = `mso-number-format:"${format.replace('.', '\\.')}"`
-  return ` sdval="${share}" sdnum="1033;1033;${format}" x:num="${share}" style='${style}'`
+const asFormatted = (size: number, format: string, known: string) =>
+  ` sdval="${size}" sdnum="1033;${known && `1033;${known}`}" x:num="${size}"` +
+  ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\w\\%]/g, '\\$&'))}"'`
+
+/**
+ * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text, and some take every share
+ * and amount for a text. With one decimal, some show no share.
+ */
+function asWritten(text: string, size: number): string {
+  const [, before = '', digits = '', after = ''] =
+    /^([^\d+-]*)[+-]?(\d.*\d|\d)(\D*)$/.exec(withPlainSigns(text).replace(/^[+-]/, '')) ?? []
+  const decimals = /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0
+  const zeros = decimals ? `.${'0'.repeat(Math.max(2, decimals))}` : ''
+  if (after.trim() === '%') {
+    const format = `0${zeros}%`
+    return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : format)
+  }
+  if (!CURRENCY_SIGN.test(before + after)) return asNumber(size)
+  const quote = (sign: string) => sign && `"${sign}"`
+  const format = `#,##0${zeros}`
+  const dollars = '[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
+  const known = before === '$' ? dollars : decimals > 2 ? '' : format
+  return asFormatted(size, quote(before) + format + quote(after), known)
 }
 
 /** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */
@@ -37,15 +59,35 @@ function asTime(text: string): string {
   return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
 }
 
-function howToRead(value: unknown, text: string): string {
-  const size = sizeOf(value)
+/** What shows only in cells that stand together. */
+interface Writing {
+  decimal?: DecimalSign
+  /** Without their signs, nobody could tell which amounts are which. */
+  hasCurrencies?: boolean
+}
+
+function describeWriting(values: unknown[], decimal: DecimalSign | undefined): Writing {
+  const amounts = values.filter(
+    (value): value is string =>
+      typeof value === 'string' &&
+      CURRENCY_SIGN.test(value) &&
+      readWrittenFigure(value, decimal) !== undefined,
+  )
+  const signs = new Set(amounts.map((amount) => CURRENCY_SIGN.exec(amount)![0]))
+  return { decimal, hasCurrencies: signs.size > 1 }
+}
+
+function howToRead(value: unknown, text: string, { decimal, hasCurrencies }: Writing = {}): string {
+  const size = sizeOf(value, decimal)
   if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
   if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
   if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
   if (TIME.test(text)) return asTime(text)
-  if (/^-?[\d.,]+%$/.test(text)) return asShare(text)
-  // Spans and amounts are told by their signs.
-  return typeof value !== 'string' || /^-?[\d.,]+$/.test(text) ? asNumber(size) : ''
+  if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
+  if (typeof value !== 'string') return asNumber(size)
+  // Other spans are told by their signs.
+  if (readWrittenFigure(text, decimal) === undefined) return ''
+  return hasCurrencies && CURRENCY_SIGN.test(text) ? AS_TEXT : asWritten(text, size)
 }
 
 type HowToRead = (value: unknown, text: string) => string
@@ -88,40 +130,43 @@ export function toSheetTable(
   language?: string,
 ): string {
   const header = hasHeader ? [columns.map(({ label }) => cell(label, howToRead))] : []
+  const readers = columns.map(({ key, decimal }): HowToRead => {
+    const writing = describeWriting(
+      rows.map((row) => row[key]),
+      decimal,
+    )
+    return (value, text) => howToRead(value, text, writing)
+  })
   const lines = rows.map((row) =>
-    columns.map((column) => {
+    columns.map((column, i) => {
       const value = row[column.key]
-      return cell(value, howToRead, language && formatCell(value, column, language))
+      return cell(value, readers[i]!, language && formatCell(value, column, language))
     }),
   )
   return toTable([...header, ...lines])
 }
 
-/** Figures that only one way of writing allows; 1.234 may also be a thousand times as much. */
-const DECIMAL_POINT = /^-?\d+(,\d{3})*\.(\d{1,2}|\d{4,})%?$|^-?\d{1,3}((,\d{3})+\.\d+|(,\d{3}){2,})$/
-
-/** Whole numbers, and what spreadsheets would make a day, a power or a sum of: 10-12, 1E5, +4930123456, =1+1. */
-const SAME_IN_ALL = /^-?\d+%?$|^\d+[-/e]\d+$|^\+\d|^=/i
-
-/** Of changes such as +5.2% and −3.1%. A longer number after a plus is one to call. */
-const toPlain = (text: string) => withPlainSigns(text).replace(/^\+(?=\p{Sc}?\d{1,6}(?!\d)[^-]*$)/u, '')
+/** Spreadsheets would make a day, a power or a sum of these: 10-12, 1E5, +4930123456, =1+1. */
+const MISREAD = /^\d+[-/e]\d+$|^\+\d|^=/i
 
 /**
- * Of cells that somebody wrote in a language of their own. Unless they show that it has decimal points, only those are
- * marked that mean the same in all.
+ * Of cells that somebody wrote in a language of their own. Unless they show how it writes decimals, only those are marked
+ * that mean the same in all.
  */
-export function readWrittenCells(lines: unknown[][]): HowToRead {
-  const texts = lines.flat().map((value) => toPlain(asText(value)))
-  const has = (pattern: RegExp) => texts.some((text) => pattern.test(text))
-  const hasPoints = has(DECIMAL_POINT) && !has(DECIMAL_COMMA)
+export function readWrittenCells(texts: unknown[], decimal: DecimalSign | undefined): HowToRead {
+  const writing = describeWriting(texts, decimal)
   return (_, text) => {
-    const plain = toPlain(text)
-    return hasPoints || SAME_IN_ALL.test(plain) ? howToRead(plain, plain) : ''
+    const isFigure = (decimal || !/[.,]/.test(text)) && sizeOf(text, decimal) !== undefined
+    return isFigure || decimal === '.' || MISREAD.test(text) ? howToRead(text, text, writing) : ''
   }
 }
 
-export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
+export function toSheetText(
+  columns: TableColumn[],
+  rows: readonly TableRow[],
+  decimal: DecimalSign | undefined,
+): string {
   const lines = rows.map((row) => columns.map(({ key }) => row[key]))
-  const read = readWrittenCells(lines)
+  const read = readWrittenCells(lines.flat(), decimal)
   return wrapSheet(toTable(lines.map((line) => line.map((value) => cell(value, read)))))
 }

@@ -6,6 +6,13 @@ it('orders by size and leaves empty cells at the end', () => {
   const ids = (isDescending: boolean) => sortRows(rows, { key: 'id', isDescending }, 'en').map(({ id }) => id)
   expect(ids(false)).toEqual(['9', '10', '9007199254740992.5', '9007199254740993', null])
   expect(ids(true)).toEqual(['9007199254740993', '9007199254740992.5', '10', '9', null])
+  const gaps = ['n/a', '7', '–', '10'].map((id) => ({ id }))
+  expect(sortRows(gaps, { key: 'id', isDescending: true }, 'en').map(({ id }) => id)).toEqual([
+    '10',
+    '7',
+    'n/a',
+    '–',
+  ])
   const odd = ['NaN', 5, 'Infinity', -5, '-Infinity'].map((id) => ({ id }))
   expect(sortRows(odd, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual([
     '-Infinity',
@@ -21,10 +28,28 @@ it.each([
   ['amounts with a comma', ['-1.200,00 €', '-5,00 €', '900,50 €', '1.000,00 €', '1\u202F100,00 €']],
   ['amounts in Chinese units', ['-3万', '￥12,800', '9万', '8,587.59 万元', '1.2亿', '1万亿元']],
   ['whole amounts', ['12 €', '987 €', '1.234 €']],
+  ['amounts in thousands and millions', ['$900', '$850K', '$1.2M', '$2B']],
+  ['amounts with codes', ["CHF -1'234.50", 'CHF 5.00', 'CHF 900.50', 'CHF 1’000.00']],
+  ['losses in brackets', ['($1,200.00)', '(5.00)', '900.50', '1,000.00']],
+  ['Indian amounts', ['₹999', '₹15,209', '₹2,74,209']],
+  ['measures with a comma', ['7,5 kg', '987 kg', '1.234,5 kg']],
+  ['sizes of files', ['8192 bytes', '16 kB', '9800 kB', '11 MB', '1.5 GB']],
+  ['about how many', ['~950', '~1,200']],
+  ['how long something took', ['45s', '8 min', '1h 05m', '1 h 20 min', '1 d 2 h']],
+  ['powers of ten', ['7.4e-10', '0.5', '5.2e+7']],
   ['shares', ['2.5%', '12%']],
   ['changes', ['−12 %', '-5.4 %', '+3.2%', '+74.1 %']],
   ['shares with a comma', ['−5,4 %', '9 %', '12,25 %', '12,5 %']],
-  ['days with points', ['31.12.2025', '02.01.2026 23:59', '1.12.2026']],
+  [
+    'days with points',
+    ['31.12.2025', '02.01.2026 9:05', '02.01.2026 23:59', '1.12.2026 (open)', '2.12.2026'],
+  ],
+  ['days in words', ['Dec 31, 2025', '2 January 2026', 'March 2026', 'Apr 5, 2026']],
+  ['months', ['January', 'Feb', 'March', 'May', 'December', 'Total']],
+  ['quarters', ['Q3 2024', 'Q4 2024', 'Q1 2025']],
+  ['months in figures', ['09.2024', '12.2024', '01.2025']],
+  ['times of day', ['12:05 AM', '9:30 AM', '12:10 PM', '1:05 PM']],
+  ['houses', ['9', '12', '12a', '12b', '100']],
   ['days with strokes', ['31/12/2025', '02/01/2026', '01/12/2026']],
   ['numbers beside one with a remark', ['0.25', '0.5', '1.25', '1.3', '2 (estimated)']],
   ['versions', ['1.2', '1.9', '1.9.5', '1.10', '1.10.1']],

@@ -1,49 +1,62 @@
 import type { TableRow } from './table-types'
 import { asText } from './table-values'
-import { PLAIN_NUMBER } from './value-sizes'
-import { createColumnReader } from './written-column'
+import { PLAIN_NUMBER, sizeOf } from './value-sizes'
+import { createColumnReader, type ReadValue } from './written-column'
+import { findDecimalSign, type DecimalSign } from './written-figures'
 
 export interface TableOrder {
   key: string
   isDescending: boolean
 }
 
-interface SizedRow {
+interface SizedRow extends ReadValue {
   row: TableRow
-  value: unknown
-  size: number | undefined
 }
 
 /** By all of their digits: long ids differ where the program's own numbers don't. */
-function compareSizes(a: SizedRow, b: SizedRow): number | undefined {
-  if (a.size === undefined || b.size === undefined) return undefined
+function compareSizes(a: SizedRow, b: SizedRow): number {
+  if (a.size === undefined || b.size === undefined) {
+    return Number(a.size === undefined) - Number(b.size === undefined)
+  }
   if (a.size !== b.size) return a.size - b.size
-  const [one, other] = [asText(a.value), asText(b.value)]
-  if (one === other) return 0
-  if (!PLAIN_NUMBER.test(one) || !PLAIN_NUMBER.test(other)) return undefined
-  const decimals = Math.max(...[one, other].map((text) => text.split('.')[1]?.length ?? 0))
-  const [first, second] = [one, other].map((text) => {
+  if (!PLAIN_NUMBER.test(a.text) || !PLAIN_NUMBER.test(b.text)) return 0
+  const decimals = Math.max(...[a, b].map(({ text }) => text.split('.')[1]?.length ?? 0))
+  const [first, second] = [a, b].map(({ text }) => {
     const [whole = '', part = ''] = text.split('.')
     return BigInt(whole + part.padEnd(decimals, '0'))
   })
   return Number(first! - second!)
 }
 
-/** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
+/** One with a third part tells that the column's others are codes, too. */
 const CODE = /^\d+\.\d+[.-]/
 
-/** Numbers by their size, texts as people order them; empty cells stay at the end either way. */
-export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, language: string): TableRow[] {
+/** Nothing is known there. */
+const EMPTY = /^([-\u2013\u2014]|n\/a)?$/i
+
+/** Figures by their size and then texts, as people order them; empty cells stay at the end either way. */
+export function sortRows(
+  rows: TableRow[],
+  { key, isDescending }: TableOrder,
+  language: string,
+  decimal?: DecimalSign,
+): TableRow[] {
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
-  const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
-  const values = rows.map((row) => row[key])
-  const read = createColumnReader(values, language)
-  const sized = rows.map((row, i): SizedRow => ({ row, value: values[i], size: read(values[i]) }))
-  const areCodes = sized.some(({ value, size }) => size === undefined && CODE.test(asText(value)))
+  const isEmpty = (row: TableRow) => EMPTY.test(asText(row[key] ?? ''))
+  const [empty = [], filled = []] = [true, false].map((each) => rows.filter((row) => isEmpty(row) === each))
+  const texts = filled.flatMap((row) => (typeof row[key] === 'string' ? row[key] : []))
+  const read = createColumnReader(texts, language, decimal ?? findDecimalSign(texts))
+  const sized = filled.map((row): SizedRow => {
+    const value = row[key]
+    return {
+      row,
+      ...(typeof value === 'string' ? read(value) : { text: asText(value), size: sizeOf(value) }),
+    }
+  })
+  const areCodes = sized.some(({ text, size }) => size === undefined && CODE.test(text))
   sized.sort((a, b) => {
-    if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))
-    const order = (areCodes ? undefined : compareSizes(a, b)) ?? compare(asText(a.value), asText(b.value))
+    const order = (areCodes ? 0 : compareSizes(a, b)) || compare(a.text, b.text)
     return isDescending ? -order : order
   })
-  return sized.map(({ row }) => row)
+  return [...sized.map(({ row }) => row), ...empty]
 }

@@ -1,3 +1,5 @@
+import type { DecimalSign } from './written-figures'
+
 export type ColumnType =
   'text' | 'number' | 'currency' | 'percent' | 'badge' | 'boolean' | 'formula' | 'value'
 
@@ -8,6 +10,8 @@ export interface TableColumn {
   type: ColumnType
   /** The code of a currency, such as "EUR". */
   currency?: string
+  /** How its texts write decimals, where that is clear. */
+  decimal?: DecimalSign
 }
 
 export type TableRow = Record<string, unknown>

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { TableRow } from './table-types'
+import type { TableColumn, TableRow } from './table-types'
 import { sortRows, type TableOrder } from './sort-rows'
 
 export interface OrderedRows {
@@ -11,12 +11,13 @@ export interface OrderedRows {
 }
 
 /** Whoever shows or copies the same rows in several places holds their order for all of them. */
-export function useTableOrder(rows: TableRow[]): OrderedRows {
+export function useTableOrder(columns: TableColumn[], rows: TableRow[]): OrderedRows {
   const { i18n } = useTranslation()
   const [order, setOrder] = useState<TableOrder>()
+  const decimal = columns.find(({ key }) => key === order?.key)?.decimal
   const sorted = useMemo(
-    () => (order ? sortRows(rows, order, i18n.language) : rows),
-    [rows, order, i18n.language],
+    () => (order ? sortRows(rows, order, i18n.language, decimal) : rows),
+    [rows, order, i18n.language, decimal],
   )
   const turnOrder = (key: string) =>
     setOrder((before) => {

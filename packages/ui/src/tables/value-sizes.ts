@@ -1,29 +1,18 @@
 import { ExactNumber } from '@lumet/core/exact-json'
+import { readWrittenFigure, type DecimalSign } from './written-figures'
 
 // What figures and times are worth, however databases, scripts and people write them.
 
 export const PLAIN_NUMBER = /^-?\d+(\.\d+)?$/
-const ENDLESS = /^-?Infinity$/
+const ENDLESS = /^-?Infinity$/i
 
 /** Databases give numbers that are too long for a page as text. */
 export function asNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return value
   if (value instanceof ExactNumber) return Number(value.text)
   const isNumber = typeof value === 'string' && (PLAIN_NUMBER.test(value) || ENDLESS.test(value))
-  return isNumber ? Number(value) : undefined
+  return isNumber ? Number(value.replace('infinity', 'Infinity')) : undefined
 }
-
-/** Amounts and shares as people write them, such as -$1,234.50, 12.5% or 1.2亿元. */
-const FIGURE = /^-?\p{Sc}?(\d{1,3}(,\d{3})+|\d+)(\.\d+)?(%|\s?(?<unit>万亿|[万萬亿億])?[元円]?)$/u
-const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 12 }
-
-export function readWrittenFigure(text: string): number | undefined {
-  const unit = FIGURE.exec(text)?.groups
-  return unit && Number(`${text.replace(/[^\d.-]/g, '')}e${ZEROS[unit.unit ?? ''] ?? 0}`)
-}
-
-/** Behind other commas stand three digits. */
-export const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 /** Of a time such as 02:30:00.25, a longer one with a sign, or an offset such as -0130. */
 function toSeconds(clock: string): number {
@@ -66,12 +55,14 @@ export function readMoment(text: string): number | undefined {
     Number(day),
   )
   // Databases go on for longer than programs count.
-  return Number.isNaN(start) ? undefined : start / 1000 + toSeconds(clock) - toSeconds(offset)
+  if (Number.isNaN(start)) return (Number(year) - 1970) * 31_556_952
+  return start / 1000 + toSeconds(clock) - toSeconds(offset)
 }
 
 /** What a value is ordered by, when that is no text. */
-export function sizeOf(value: unknown): number | undefined {
-  const number = asNumber(value)
+export function sizeOf(value: unknown, decimal: DecimalSign = '.'): number | undefined {
+  const written = typeof value === 'string' && decimal === ',' ? readWrittenFigure(value, ',') : undefined
+  const number = written ?? asNumber(value)
   if (number !== undefined || typeof value !== 'string') return number
   return readWrittenFigure(value) ?? readSpan(value) ?? readMoment(value)
 }

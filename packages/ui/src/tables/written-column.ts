@@ -1,43 +1,74 @@
-import { withPlainSigns } from '@lumet/core/plain-signs'
-import { DECIMAL_COMMA, sizeOf } from './value-sizes'
+import { readMoment, sizeOf } from './value-sizes'
+import { createDayReader } from './written-days'
+import { readFirstFigure, type DecimalSign } from './written-figures'
 
-/** With a decimal comma, such as -1.234,50 € and 12,5 %. */
-const COMMA_FIGURE = /^-?(\p{Sc}\s?)?-?(\d{1,3}([.\s]\d{3})+|\d+)(,\d+)?(\s?[\p{Sc}%])?$/u
+/** Units in which one column gives large and small figures. */
+const POWERS: [unit: RegExp, size: number][] = [
+  [/^\s?[kK]i?B$/, 1024],
+  [/^\s?Mi?B$/, 1024 ** 2],
+  [/^\s?Gi?B$/, 1024 ** 3],
+  [/^\s?Ti?B$/, 1024 ** 4],
+  [/^\s?([kK]|Tsd\.?|tys\.?|mil)(?!\p{L})/u, 1e3],
+  [/^\s?(M|Mio\.?|mln)(?!\p{L})/u, 1e6],
+  // 512 B are bytes.
+  [/^(B|\s?(bn|Mrd\.?|mld))(?!\p{L})/u, 1e9],
+]
 
-/** One shows it for the whole column: 1.234 alone may also be little more than one. */
-const showsComma = (text: string) => DECIMAL_COMMA.test(text) || /\.\d{3}\s?\p{Sc}$/u.test(text)
+/** Of 1 h 20 min and 45s. */
+const DURATION = /^(\d+\s?(d|h|min|m|s)\s?)+$/
+const SECONDS: Record<string, number> = { d: 86_400, h: 3600, min: 60, m: 60, s: 1 }
 
-const DAY = /^(\d\d?)([./])(\d\d?)\2(\d{4})(?![\d./])/
+function readDuration(text: string): number | undefined {
+  if (!DURATION.test(text)) return undefined
+  const parts = [...text.matchAll(/(\d+)\s?([a-z]+)/g)]
+  return parts.reduce((sum, [, count, unit]) => sum + Number(count) * SECONDS[unit!]!, 0)
+}
 
-/** Of a change or a share, such as +5.2 % and −3.1 %. */
-const toPlain = (text: string) =>
-  withPlainSigns(text)
-    .replace(/^\+(?=\p{Sc}?\d)/u, '')
-    .replace(/\s%$/, '%')
+/** Some versions and codes look like numbers, and 1.10 is no less than 1.9. */
+const CODE = /^\d+\.\d+[.-]/
 
-const readCommaFigure = (text: string): number | undefined =>
-  COMMA_FIGURE.test(text) ? Number(text.replace(/[^\d,-]/g, '').replace(',', '.')) : undefined
+const POWER_OF_TEN = /^-?\d(\.\d+)?e[+-]\d+$/i
+
+/** Losses may stand so beside other figures; alone, these only number things. */
+const IN_BRACKETS = /^\((.*\d.*)\)$/
+
+const APPROXIMATE = /^[~\u2248]\s?/
+
+export interface ReadValue {
+  /** What it is ordered by, where that is no text. */
+  size: number | undefined
+  /** As databases would write it. */
+  text: string
+}
 
 /**
- * What the values of a column are ordered by, where that is no text. How people write days and figures in their language
- * shows only beside the column's other values.
+ * Reads a column's texts for their order. How people write days and figures in their language shows only beside the
+ * column's other values.
  */
 export function createColumnReader(
-  values: readonly unknown[],
+  given: readonly string[],
   language: string,
-): (value: unknown) => number | undefined {
-  const texts = values.filter((value) => typeof value === 'string').map(toPlain)
-  const hasCommas = texts.some((text) => showsComma(text) && COMMA_FIGURE.test(text))
-  const hasOver12 = (place: number) => texts.some((text) => Number(DAY.exec(text)?.[place]) > 12)
-  const isMonthFirst = hasOver12(3) || (language.startsWith('en') && !hasOver12(1))
-  const withPlainDay = (text: string) =>
-    text.replace(DAY, (_, first: string, sign: string, second: string, year: string) => {
-      const parts = sign === '/' && isMonthFirst ? [first, second] : [second, first]
-      return [year, ...parts.map((part) => part.padStart(2, '0'))].join('-')
-    })
-  return (value) => {
-    if (typeof value !== 'string') return sizeOf(value)
-    const text = toPlain(value)
-    return (hasCommas ? readCommaFigure(text) : undefined) ?? sizeOf(withPlainDay(text))
+  decimal: DecimalSign = '.',
+): (text: string) => ReadValue {
+  const readDay = createDayReader(given, language)
+  const texts = given.map(readDay)
+  const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
+  const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
+  const readSize = (text: string) => {
+    const size = sizeOf(text, decimal)
+    if (size !== undefined || CODE.test(text)) return size
+    const [day] = /^\d{4}-\d\d-\d\d/.exec(text) ?? []
+    if (day) return readMoment(day)
+    if (POWER_OF_TEN.test(text)) return Number(text)
+    const figure = readFirstFigure(text, decimal) ?? readFirstFigure(text, decimal === '.' ? ',' : '.')
+    const [, power = 1] = POWERS.find(([unit]) => unit.test(figure?.rest ?? '')) ?? []
+    return (hasHours ? readDuration(text) : undefined) ?? (figure && figure.size * power)
+  }
+  return (given) => {
+    const text = readDay(given)
+    return {
+      text,
+      size: readSize((hasLosses ? text.replace(IN_BRACKETS, '-$1') : text).replace(APPROXIMATE, '')),
+    }
   }
 }

@@ -40,14 +40,15 @@ function TableOfFile({ code, src, spec, isSheet }: TableBlockProps & { src: stri
 }
 
 function useTableSpec(text: string | undefined) {
+  const { language } = useTranslation().i18n
   return useMemo(() => {
     if (text === undefined) return {}
     try {
-      return { spec: parseTableSpec(text) }
+      return { spec: parseTableSpec(text, language) }
     } catch (error) {
       return { error: (error as Error).message }
     }
-  }, [text])
+  }, [text, language])
 }
 
 /** Fewer rows are seen at once. */
@@ -57,11 +58,13 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
   const { t, i18n } = useTranslation()
   const [wanted, setWanted] = useState('')
   const { columns, rows } = spec
+  // All rows tell how a column's days and figures are written.
+  const all = useTableOrder(columns, rows)
   const found = useMemo(
-    () => searchRows(rows, columns, wanted, i18n.language),
-    [rows, columns, wanted, i18n.language],
+    () => searchRows(all.rows, columns, wanted, i18n.language),
+    [all.rows, columns, wanted, i18n.language],
   )
-  const ordered = useTableOrder(found)
+  const ordered = { ...all, rows: found }
   const sheetName = isSheet && [spec.filename, spec.sheetName].filter(Boolean).join(' · ')
   const label = sheetName || spec.title || t('datatable.defaultTitle')
   const search = rows.length >= MIN_ROWS_TO_SEARCH && (

@@ -16,7 +16,7 @@ test.each([
   ['Chinese units', {}, ['1.2亿', '8,587.59万', '9人'], [120000000, 85875900, '9人'], 1],
   ['points with a name', { xAxis: names, yAxis: figures }, [['1,234', '1,234']], [['1,234', 1234]], 0],
   ['points that are names', { xAxis: names, yAxis: names }, ['b', '1,234'], ['b', '1,234'], 0],
-  ['decimal commas', {}, ['1,234', '12,5', 'NaN'], ['1,234', '12,5', 'NaN'], 3],
+  ['decimal commas', {}, ['1.234', '1,234', '12,5 %', 'NaN'], [1234, 1.234, 12.5, 'NaN'], 1],
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',
   (_what, axes, data, read, unread) => {
@@ -39,14 +39,14 @@ test.each([
     ],
   ],
   [
-    'what may have decimal commas',
+    'sizes beside figures with decimal commas',
     [
-      { size: 'S', sold: '1,234', share: '1,234' },
+      { size: 'S', sold: '1.234', share: '1,234' },
       { size: 'M', sold: '9', share: '12,5' },
     ],
     [
-      { size: 'S', sold: '1,234', share: '1,234' },
-      { size: 'M', sold: '9', share: '12,5' },
+      { size: 'S', sold: 1234, share: 1.234 },
+      { size: 'M', sold: '9', share: 12.5 },
     ],
   ],
 ])('of a table stay the %s', (_what, source, read) => {

@@ -1,9 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
-import { readWrittenFigure } from '../../tables/value-sizes'
+import { findDecimalSign, readWrittenFigure } from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
-
-/** A comma that stands before no three digits is a decimal one, and then 1,234 may be little more than one. */
-const DECIMAL_COMMA = /\d,(?!\d{3}(?!\d))\d/
 
 const isFigureAxis = (axis: unknown) =>
   isRecord(axis) && ['value', 'log'].includes((axis.type ?? (axis.data ? 'category' : 'value')) as string)
@@ -14,13 +11,15 @@ function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }:
   return axes.map(isFigureAxis)
 }
 
-const isWritten = (value: unknown): value is string =>
-  typeof value === 'string' && !/^\s*-?\s*$/.test(value) && !Number.isFinite(Number(value))
+const isText = (value: unknown): value is string => typeof value === 'string' && !/^\s*-?\s*$/.test(value)
 
-/** For values that stand together: gives the number of one that is written, and nothing where that is not clear. */
-function createReader(values: unknown[]): (text: string) => number | undefined {
-  const hasDecimalCommas = values.some((value) => typeof value === 'string' && DECIMAL_COMMA.test(value))
-  return (text) => (hasDecimalCommas && text.includes(',') ? undefined : readWrittenFigure(text))
+/** For values that stand together: gives what a chart can draw of each, and the text itself where that is not clear. */
+function createReader(values: unknown[]): (value: unknown) => unknown {
+  const decimal = findDecimalSign(values.filter(isText))
+  // Beside 12,5 also 1.234 is a thousand times as much as a chart would draw.
+  const isWritten = (value: string) =>
+    (decimal === ',' && value.includes('.')) || !Number.isFinite(Number(value))
+  return (value) => (isText(value) && isWritten(value) ? (readWrittenFigure(value, decimal) ?? value) : value)
 }
 
 /** Charts take a first row of texts for the names of the columns, even where these stand apart. */
@@ -43,7 +42,7 @@ function readTable(dataset: unknown): unknown {
   const rows = withHeader(dataset.source, dataset.dimensions)
   const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
   const reader = createReader(rows.flatMap((row) => Object.values(row ?? {}) as unknown[]))
-  const read = (cell: unknown, i: number) => (i > 0 && isWritten(cell) ? (reader(cell) ?? cell) : cell)
+  const read = (cell: unknown, i: number) => (i > 0 ? reader(cell) : cell)
   const source = rows.map((row): unknown => {
     if (Array.isArray(row)) return isHeader(row) ? row : row.map(read)
     return isRecord(row)
@@ -65,10 +64,9 @@ export function readFigures(option: Part): { option: Part; unread: number; negat
     const points: unknown[] = series.data
     const reader = createReader(points.flatMap(valueOf))
     const read = (value: unknown): unknown => {
-      if (!isWritten(value)) return value
       const figure = reader(value)
-      if (figure === undefined) unread++
-      return figure ?? value
+      if (isText(figure) && !Number.isFinite(Number(figure))) unread++
+      return figure
     }
     const isFigure = [...hasFigureAt(option, series), series.type === 'heatmap']
     // Between two axes of names, each point is a name, too.

@@ -1,6 +1,7 @@
 import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
+import { findDecimalSign } from '../../tables/written-figures'
 
 export interface TableSpec extends TableData {
   title?: string
@@ -11,9 +12,21 @@ export interface TableSpec extends TableData {
 const TYPES = new Set<ColumnType>(['text', 'number', 'currency', 'percent', 'badge', 'boolean', 'formula'])
 
 /** Reads the text of a table block or of the file that it names; raises when that is no table. */
-export function parseTableSpec(text: string): TableSpec & { src?: string } {
+export function parseTableSpec(text: string, language: string): TableSpec & { src?: string } {
   const spec = readSpec(text)
-  return { ...spec, columns: spec.columns.map((column) => nameYears(column, spec.rows)) }
+  const columns = spec.columns.map((column) => nameYears(column, spec.rows))
+  return { ...spec, columns: addDecimals(columns, spec.rows, language) }
+}
+
+/** A column of whole numbers doesn't show whether 1.234 is one; those beside it may. */
+function addDecimals(columns: TableColumn[], rows: readonly TableRow[], language: string): TableColumn[] {
+  const textsOf = ({ key, type }: TableColumn) =>
+    type === 'text' ? rows.map((row) => row[key]).filter((value) => typeof value === 'string') : []
+  const ofTable = findDecimalSign(columns.flatMap(textsOf), language)
+  return columns.map((column) => {
+    const decimal = column.type === 'text' ? (findDecimalSign(textsOf(column)) ?? ofTable) : undefined
+    return decimal ? { ...column, decimal } : column
+  })
 }
 
 /** As numbers, years would be written 2,024. */

@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { findDecimalSign } from './written-figures'
+
+it.each([
+  [['1.234', '7,5'], 'en', ','],
+  [['1,234', '7.5'], 'de', '.'],
+  [['1,234', '7.5', '7,5'], 'de', undefined],
+  [['1.234', '987'], 'de', ','],
+  [['1.234', '987'], 'en', undefined],
+  [['1.234 €', 'n/a'], 'en', ','],
+  [['2,74,209'], 'de', '.'],
+  [['31.12.2025', '1.10.2', '10.0.0.1'], 'de', undefined],
+])('finds how %j write decimals in a page in "%s"', (texts, language, sign) => {
+  expect(findDecimalSign(texts, language)).toBe(sign)
+})

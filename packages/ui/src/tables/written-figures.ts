@@ -1,0 +1,66 @@
+import { withPlainSigns } from '@lumet/core/plain-signs'
+
+// Figures as people write them in their language, such as -$1,234.50, −1.234,50 €, CHF 1’234.50, +5.2 % or 1.2亿元.
+
+/** The second is for thousands as in 15,74,209 in India. */
+const WITH_POINT = String.raw`(?:[1-9]\d{0,2}(?:,\d{3})+|[1-9]\d?(?:,\d\d)+,\d{3}|[1-9]\d{0,2}(?:[\s']\d{3})+|\d+)(?:\.\d+)?`
+const WITH_COMMA = String.raw`(?:[1-9]\d{0,2}(?:\.\d{3})+|[1-9]\d{0,2}(?:[\s']\d{3})+|\d+)(?:,\d+)?`
+
+/** Others are words, too, such as ALL and TOP. */
+const CODES = 'EUR|USD|GBP|CHF|JPY|CNY|RMB|INR|KRW|HKD|CAD|AUD|BRL|MXN|SEK|NOK|DKK|PLN|HUF|CZK'
+const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|${CODES})`
+export const CURRENCY_SIGN = new RegExp(CURRENCY, 'u')
+
+const beginWith = (digits: string) =>
+  new RegExp(
+    String.raw`^(?<minus>-)?\+?(?:${CURRENCY}\s?)?(?<sign>-)?(?<digits>${digits})(?![.,']?\d)(?<rest>.*)$`,
+    'su',
+  )
+const PATTERNS = { '.': beginWith(WITH_POINT), ',': beginWith(WITH_COMMA) }
+
+/** What a figure ends with that is no unit of its own. */
+const END = new RegExp(String.raw`^\s?(?<unit>万亿|[万萬亿億])?(?:[元円%]|\s?${CURRENCY})?$`, 'u')
+const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 12 }
+
+export type DecimalSign = keyof typeof PATTERNS
+
+/** The figure that a text begins with, and what follows it. */
+export function readFirstFigure(text: string, decimal: DecimalSign = '.') {
+  const { minus, sign, digits, rest = '' } = PATTERNS[decimal].exec(withPlainSigns(text))?.groups ?? {}
+  if (!digits) return undefined
+  const others = decimal === '.' ? /[,\s']/g : /[.\s']/g
+  const size = Number(digits.replace(others, '').replace(',', '.'))
+  return { size: minus || sign ? -size : size, rest }
+}
+
+/** Nothing for a text that says more than a figure. */
+export function readWrittenFigure(text: string, decimal?: DecimalSign): number | undefined {
+  const figure = readFirstFigure(text, decimal)
+  const end = figure && END.exec(figure.rest)
+  if (!end) return undefined
+  const { unit } = end.groups!
+  return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
+}
+
+/** Amounts have no three decimals. */
+const WHOLE_AMOUNT = new RegExp(String.raw`^[^.,]*\d\.\d{3}\s?${CURRENCY}$`, 'u')
+
+const hasPointsInThousands = (language: string) => new Intl.NumberFormat(language).format(12_345) === '12.345'
+
+/**
+ * How decimals are written in texts that stand together. 1.234 alone may be little more than one or a thousand times as
+ * much: only texts that can be read in one way tell, and the language of people who wrote them all.
+ */
+export function findDecimalSign(texts: readonly string[], language?: string): DecimalSign | undefined {
+  const signs = new Set<DecimalSign>()
+  let hasPoints = false
+  for (const text of texts) {
+    if (!/[.,]/.test(text)) continue
+    const withPoint = readFirstFigure(text, '.') !== undefined && !WHOLE_AMOUNT.test(text)
+    const withComma = readFirstFigure(text, ',') !== undefined
+    if (withPoint !== withComma) signs.add(withPoint ? '.' : ',')
+    hasPoints ||= withPoint && /^\D*\d+\.\d/.test(text)
+  }
+  if (signs.size > 0) return signs.size === 1 ? [...signs][0] : undefined
+  return hasPoints && language && hasPointsInThousands(language) ? ',' : undefined
+}
