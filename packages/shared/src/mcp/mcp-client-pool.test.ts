@@ -347,6 +347,7 @@ test('chats go on with a server that can run only once, and each has its own of 
     const fs = require('fs')
     const lock = () => { fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock')) }
     process.on('SIGTERM', () => process.exit())
+    process.stdin.on('end', () => setTimeout(() => {}, 300))
     ${lock}
     require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
       const { id, method } = JSON.parse(line)
@@ -374,6 +375,11 @@ test('chats go on with a server that can run only once, and each has its own of 
     // Whoever began it may leave, and the others still have what the server remembers.
     await pools.shift()!.disconnectAll()
     expect(await ask()).toEqual(answers.slice(1))
-    await Promise.all(pools.map((pool) => pool.disconnectAll()))
+    // A chat may come while the last one's program still ends.
+    const end = Promise.all(pools.map((pool) => pool.disconnectAll()))
+    const { pool: next } = openPool()
+    expect(await next.sync({ demo })).toEqual([])
+    expect(await next.callTool('mcp__demo__id', {})).toMatchObject({ isError: false })
+    await Promise.all([end, next.disconnectAll()])
   }
 })

@@ -24,9 +24,11 @@ import {
   isHeldByOther,
   joinProgram,
   leaveClient,
+  listAlike,
   noteHeld,
   offerProgram,
   onClientClosed,
+  outlast,
 } from './shared-programs'
 import { createSseTransport } from './sse-transport'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
@@ -137,7 +139,7 @@ export class LumetMcpClient {
     // Another call may have come to it first.
     if (client !== this.client) return true
     const other = await joinProgram(this.config, client)
-    if (!other) return false
+    if (!other) return outlast(listAlike(this.config))
     if (client === this.client) {
       this.leave()
       void this.keepConnection(async (forget) => this.join(other, forget))
@@ -280,12 +282,14 @@ export class LumetMcpClient {
   }
 
   private async openProgram(program: StdioConfig, forget: () => void): Promise<Client> {
+    const others = listAlike(program)
     const ready = this.openOver(this.startProgram(program), forget)
     if (this.client) offerProgram(this.client, program, ready)
     try {
       return await ready
     } catch (error) {
       const other = this.isClosed ? undefined : await joinProgram(program)
+      if (!other && !this.isClosed && (await outlast(others))) return this.openProgram(program, forget)
       if (!other) throw error
       if (!this.isClosed) return this.join(other, forget)
       await leaveClient(other)

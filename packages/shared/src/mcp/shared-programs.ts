@@ -10,6 +10,8 @@ interface Program {
   users: number
   /** Another program has the files that this one needs. */
   isHeld: boolean
+  /** Nobody uses it any more, but it has its files until it has ended. */
+  ending?: Promise<void>
 }
 
 const programs = new Map<Client, Program>()
@@ -47,18 +49,36 @@ export function noteHeld(client: Client, isHeld: boolean): void {
 export async function joinProgram(start: object, own?: Client): Promise<Client | undefined> {
   const target = JSON.stringify(start)
   for (const [client, program] of programs) {
-    if (client === own || program.target !== target || program.isHeld) continue
+    if (client === own || program.target !== target || program.isHeld || program.ending) continue
     program.users++
     await program.ready.catch(() => {})
-    if (programs.has(client)) return client
+    if (programs.has(client) && !program.ending) return client
   }
   return undefined
+}
+
+/** Those that were started alike and still run. */
+export function listAlike(start: object): Program[] {
+  const target = JSON.stringify(start)
+  return [...programs.values()].filter((program) => program.target === target)
+}
+
+/** Whether one of these kept its files only until now, so that another program may have them. */
+export async function outlast(others: readonly Program[]): Promise<boolean> {
+  const ending = others.flatMap((program) => program.ending ?? [])
+  await Promise.allSettled(ending)
+  return ending.length > 0
 }
 
 /** Ends a connection, unless others use it. */
 export async function leaveClient(client: Client): Promise<void> {
   const program = programs.get(client)
   if (program && --program.users > 0) return
-  programs.delete(client)
-  await client.close()
+  const ending = client.close()
+  if (program) program.ending = ending
+  try {
+    await ending
+  } finally {
+    programs.delete(client)
+  }
 }
