@@ -25,3 +25,9 @@ test('reads the lines of an older Russian file as one, beside those of a Western
   const decoder = createOutputDecoder()
   expect(decoder.read(bytes) + decoder.end()).toBe(text)
 })
+
+test('reads the lines of an older Turkish file as one, though most hold few of its letters', () => {
+  const decoder = createOutputDecoder()
+  const bytes = Buffer.from('Bölge;Satýþ\nÝzmir;Çaðlar\nDiyarbakýr;Oðuz Iþýk\n', 'latin1')
+  expect(decoder.read(bytes) + decoder.end()).toBe('Bölge;Satış\nİzmir;Çağlar\nDiyarbakır;Oğuz Işık\n')
+})

@@ -45,15 +45,30 @@ function decodeNamedLine(bytes: Uint8Array, charset?: string): string {
 }
 
 /** A line says too little of its encoding, but those around it mostly have the same. */
-function createCharsetFinder(): (lines: Uint8Array[]) => string | undefined {
-  let charset: string | undefined
-  let seenBytes = 0
+function createCharsetFinder(): (lines: Uint8Array[]) => (line: Uint8Array) => string | undefined {
+  const sample: Uint8Array[] = []
+  let size = 0
+  let nextLook = 0
+  let far: string | undefined
+  let western: string | undefined
   return (lines) => {
-    if (seenBytes < MOST_SAMPLED) charset = detectCharset(joinBytes(lines)) ?? charset
-    for (const line of lines) seenBytes += line.length
-    return charset
+    for (const line of size < MOST_SAMPLED ? lines : []) {
+      // A part would keep all that came with it.
+      sample.push(line.slice())
+      size += line.length
+    }
+    if (size >= nextLook) {
+      nextLook = size * 2
+      far = detectCharset(joinBytes(sample))
+      const ofLetters = sample.filter((line) => !isFar(line))
+      western = ofLetters.length > 0 ? guessOldCharset(joinBytes(ofLetters)) : undefined
+    }
+    // A search may have found a Western one beside them.
+    return (line) => (isFar(line) ? far : western)
   }
 }
+
+const isFar = (line: Uint8Array) => guessOldCharset(line) === 'gb18030'
 
 function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCharsetFinder>): string {
   const whole = decodeLossy(bytes)
@@ -66,9 +81,7 @@ function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCha
     lines.push({ bytes: bytes.subarray(start, end), ...(isRead && { text: line }) })
     start = end
   }
-  const charset = findCharset(lines.flatMap(({ bytes, text }) => (text === undefined ? [bytes] : [])))
-  // A search may have found a Western one beside them.
-  const charsetOf = (line: Uint8Array) => (guessOldCharset(line) === 'gb18030' ? charset : undefined)
+  const charsetOf = findCharset(lines.flatMap(({ bytes, text }) => (text === undefined ? [bytes] : [])))
   return lines.map(({ bytes, text }) => text ?? decodeNamedLine(bytes, charsetOf(bytes))).join('')
 }
 
