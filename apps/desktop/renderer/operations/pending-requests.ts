@@ -1,3 +1,4 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { CredentialResponse, PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { WritableAtom } from 'jotai'
@@ -115,6 +116,14 @@ export function endRequestsOfSession(root: Root, sessionId: string): void {
   const waiting = root.store.get(pendingPermissionsAtom).get(sessionId) ?? []
   for (const { requestId } of waiting) endRequest(root, sessionId, requestId)
   dropRequestsOfSession(root.store, sessionId)
+}
+
+/** Of a session that was read anew: the server has told by now what still waits. */
+export function endUntoldRequests(root: Root, sessionId: string, before: PermissionRequest[] = []): void {
+  const waiting = [...root.store.get(pendingPermissionsAtom).values()].flat()
+  for (const { requestId } of before) {
+    if (!waiting.some((request) => request.requestId === requestId)) endRequest(root, sessionId, requestId)
+  }
 }
 
 /** What was typed stands in the composer then. */

@@ -12,6 +12,7 @@ import {
   reconcileLoadedSessionPermissionModes,
   syncSessionOptionsFromSession,
 } from './permission-modes'
+import { endUntoldRequests } from './pending-requests'
 import { readSessions } from './reused-session-ids'
 import type { Root } from './root'
 import { dispatchSessionEvent } from './session-events'
@@ -42,9 +43,11 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   // Any session may have gone on: its messages are read anew when it is shown.
   store.set(loadedSessionsAtom, new Set<string>())
   // What an agent still asks is told again to whoever loads its session. The rest can't be answered any more.
+  const asked = store.get(pendingPermissionsAtom)
   store.set(pendingPermissionsAtom, new Map())
   for (const id of getSessionsToRefreshAfterStaleReconnect(metas, view.getSelectedSessionId(), before)) {
-    await refreshPatiently(root, id, before.includes(id))
+    const outcome = await refreshPatiently(root, id, before.includes(id))
+    if (outcome !== 'failed') endUntoldRequests(root, id, asked.get(id))
   }
 }
 
@@ -72,14 +75,15 @@ async function wasDeleted(
 const findWorking = (metas: ReadonlyMap<string, SessionMeta>): string[] =>
   [...metas.values()].flatMap(({ id, isProcessing }) => (isProcessing ? id : []))
 
-async function refreshPatiently(root: Root, id: string, wasWorking: boolean): Promise<void> {
+async function refreshPatiently(root: Root, id: string, wasWorking: boolean): Promise<SessionRefreshOutcome> {
   let outcome = await refreshSessionFromServer(root, id, wasWorking)
   for (const delay of RETRY_DELAYS_MS) {
-    if (outcome === 'refreshed') return
+    if (outcome === 'refreshed') break
     console.warn(`[App] Retrying session refresh for ${id} in ${delay} ms, after ${outcome}`)
     await new Promise((resolve) => setTimeout(resolve, delay))
     outcome = await refreshSessionFromServer(root, id, wasWorking)
   }
+  return outcome
 }
 
 /** The page may have missed the end of a turn, or pieces of it. */

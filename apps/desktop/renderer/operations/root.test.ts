@@ -292,11 +292,24 @@ test('what was typed into a question is in the composer once somebody else has a
   push({ type: 'permission_answered', sessionId: 's', requestId: 'half' })
   expect(typed()).toBe('late\n\nhalf')
   // Or has stopped the turn.
-  const request = { requestId: 'stopped', toolName: 'Ask', description: '', type: 'question' }
-  push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
-  keepBegunForm('stopped', [{ selected: [], other: 'stopped' }])
+  const ask = (requestId: string) => {
+    const request = { requestId, toolName: 'Ask', description: '', type: 'question' }
+    push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
+    keepBegunForm(requestId, [{ selected: [], other: requestId }])
+  }
+  ask('stopped')
   push({ type: 'complete', sessionId: 's' })
   expect(typed()).toBe('late\n\nhalf\n\nstopped')
+  // Or the server was started again, and tells only what still waits.
+  for (const id of ['missed', 'open']) ask(id)
+  selected = 's'
+  api.getSessions.mockResolvedValue([session('s')])
+  api.getSessionMessages.mockImplementation(async () => {
+    ask('open')
+    return session('s')
+  })
+  await recoverAfterReconnect(root, true)
+  expect(typed()).toBe('late\n\nhalf\n\nstopped\n\nmissed')
 })
 
 test("an automation's chat shows its own mode, in a list and when it begins", async () => {
