@@ -1,5 +1,5 @@
 import { decodeText } from './decode-text'
-import { detectCharset, guessOldCharset } from './detect-charset'
+import { countPairs, detectCharset, guessOldCharset } from './detect-charset'
 
 /** Longer lines are read piece by piece. */
 const MAX_OPEN_LINE = 64 * 1024
@@ -49,26 +49,32 @@ function createCharsetFinder(): (lines: Uint8Array[]) => (line: Uint8Array) => s
   const sample: Uint8Array[] = []
   let size = 0
   let nextLook = 0
-  let far: string | undefined
+  let isWestern = false
   let western: string | undefined
+  let far: string | undefined
+  const isFar = (line: Uint8Array) => {
+    const { pairs, alone } = countPairs(line)
+    return isWestern ? pairs > alone + 1 : pairs >= alone
+  }
+  const look = () => {
+    nextLook = size * 2
+    const all = joinBytes(sample)
+    isWestern = guessOldCharset(all) !== 'gb18030'
+    far = detectCharset(all)
+    const ofLetters = sample.filter((line) => !isFar(line))
+    western = ofLetters.length > 0 ? guessOldCharset(joinBytes(ofLetters)) : undefined
+  }
   return (lines) => {
     for (const line of size < MOST_SAMPLED ? lines : []) {
       // A part would keep all that came with it.
       sample.push(line.slice())
       size += line.length
     }
-    if (size >= nextLook) {
-      nextLook = size * 2
-      far = detectCharset(joinBytes(sample))
-      const ofLetters = sample.filter((line) => !isFar(line))
-      western = ofLetters.length > 0 ? guessOldCharset(joinBytes(ofLetters)) : undefined
-    }
-    // A search may have found a Western one beside them.
+    if (size >= nextLook) look()
+    // A search may have found lines of both kinds.
     return (line) => (isFar(line) ? far : western)
   }
 }
-
-const isFar = (line: Uint8Array) => guessOldCharset(line) === 'gb18030'
 
 function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCharsetFinder>): string {
   const whole = decodeLossy(bytes)

@@ -76,6 +76,11 @@ export const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 
  * that Excel saved, mostly stand alone between plain ones, or in two within a word such as "Größe".
  */
 export function guessOldCharset(bytes: Uint8Array): string {
+  const { pairs, alone } = countPairs(bytes)
+  return alone > pairs ? guessLatinCharset(bytes) : 'gb18030'
+}
+
+export function countPairs(bytes: Uint8Array): { pairs: number; alone: number } {
   let pairs = 0
   let alone = 0
   for (let place = 0; place < bytes.length; place++) {
@@ -86,7 +91,7 @@ export function guessOldCharset(bytes: Uint8Array): string {
     else alone++
     if (isPair) place++
   }
-  return alone > pairs ? guessLatinCharset(bytes) : 'gb18030'
+  return { pairs, alone }
 }
 
 /** Read as Western, Polish has signs within its words, and the others have letters that no Western language has together. */
