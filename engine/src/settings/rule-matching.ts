@@ -159,10 +159,13 @@ const listRequests = (target: string, isPermissive: boolean) =>
   isPermissive ? [target] : [target, target.replace(/\?.*/s, '').replace(/(\/|%2f)+/gi, '/')]
 
 /** Many rules were written down as an agent once wrote the call: `GET items`, or with encoded letters. */
-const toRequestPattern = (pattern: string) =>
-  decodeReadable(pattern)
+function toRequestPattern(written: string, isPermissive: boolean): string {
+  const pattern = decodeReadable(written)
     .replaceAll('#', '%23')
     .replace(/^([A-Z]+) (?![/*]|https?:)/, '$1 /')
+  // Many servers lead on from `/items` to `/items/`.
+  return isPermissive ? pattern : pattern.replace(/(?<=[^ ])\/$/, '')
+}
 
 type PathMatcher = ReturnType<typeof toPathMatcher>
 
@@ -182,7 +185,7 @@ export function findRule(
   const isRequest = names[0]?.startsWith('mcp__') && REQUEST.test(target)
   let places: string[] | undefined
   const isPathMeant = (written: string, isPermissive: boolean) => {
-    const pattern = isRequest ? toRequestPattern(written) : written
+    const pattern = isRequest ? toRequestPattern(written, isPermissive) : written
     const key = JSON.stringify([pattern, cwd, isPermissive])
     const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
     matchers.set(key, matches)
