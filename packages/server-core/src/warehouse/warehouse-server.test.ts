@@ -1061,7 +1061,11 @@ test('a table tells what its semantic model says of its columns', async () => {
   await shop.db.exec('ALTER TABLE orders DROP status; ALTER TABLE orders RENAME former TO status')
   // The model names no schema, and so means no table that needs one.
   await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (id int)')
-  expect(await call('describe_table', { table_name: 'archive.orders' })).not.toHaveProperty('metrics')
+  const readArchive = () => call('describe_table', { table_name: 'archive.orders' })
+  expect(await readArchive()).not.toHaveProperty('metrics')
+  await shop.db.exec('ALTER TABLE orders RENAME TO moved')
+  expect((await readArchive()).metrics).toMatchObject([{ note: expect.stringContaining('another table') }])
+  await shop.db.exec('ALTER TABLE moved RENAME TO orders')
   await shop.db.exec(
     'DROP SCHEMA archive CASCADE; DROP VIEW semantic.list_all_columns; DELETE FROM semantic.views',
   )

@@ -22,8 +22,11 @@ SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DIST
   string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values
 FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}, $2) = $2 GROUP BY 1
 """
+MAY_MEAN_ANOTHER = "Its model names no schema: it may mean another table of this name, which is gone or renamed."
 RULES = f"""
-SELECT kind, r->>'name' AS name, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints FROM semantic.views,
+SELECT kind, r->>'name' AS name, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints,
+  -- The table that a query finds by the bare name may be gone, and left such as its archive.
+  CASE WHEN coalesce(nullif(t->'base_table'->>'schema', ''), {USUAL_SCHEMA}) IS NULL THEN '{MAY_MEAN_ANOTHER}' END AS note FROM semantic.views,
   jsonb_array_elements(CASE jsonb_typeof(definition->'tables') WHEN 'array' THEN definition->'tables' END) t,
   LATERAL (VALUES ('metrics', t->'metrics'), ('filters', t->'filters')) AS rules (kind, list),
   jsonb_array_elements(CASE jsonb_typeof(list) WHEN 'array' THEN list END) r
