@@ -47,7 +47,7 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
 async function greet(server: McpServer, transport: Transport, onClose: () => void): Promise<Client> {
   const client = new Client({ name: 'orvan-code', version: '1.0.0' })
   // Some servers mix up the answers to requests of several connections that have the same number.
-  Object.assign(client, { _requestMessageId: randomInt(2 ** 40) })
+  Object.assign(client, { _requestMessageId: randomInt(2 ** 30) })
   client.onclose = onClose
   client.onerror = (error) =>
     console.error(`MCP server ${server.name}: ${hideInError(error.message, server)}`)

@@ -56,7 +56,10 @@ test('a user has an agent diagnose a database, asks on, and begins anew', async 
   await page.getByText('请从左侧选择一个数据源以开始诊断').waitFor()
   await button(/^Gone/).click()
   await page.getByText('数据源不可用').hover()
-  await page.getByText(/connection error at/).first().waitFor()
+  await page
+    .getByText(/connection error at/)
+    .first()
+    .waitFor()
   await button(/^Shop 127/).click()
   await page.getByRole('combobox', { name: '选择数据库' }).waitFor()
   await shoot('begin')
