@@ -19,6 +19,8 @@ export interface HighlightedDiffViewerProps extends HighlightThemeOptions {
   unifiedDiff?: string
   language?: string
   layout?: DiffLayout
+  /** Say above the changes of each file of a ready diff which it is. */
+  namesFiles?: boolean
   className?: string
 }
 
@@ -43,6 +45,7 @@ export function DiffView({
   diff,
   language = 'text',
   layout = 'unified',
+  namesFiles,
   className,
   ...options
 }: DiffViewProps) {
@@ -65,12 +68,17 @@ export function DiffView({
             onOpen={() => setUnfolded(new Set(unfolded).add(section))}
           />
         ) : (
-          <Section
-            key={index}
-            section={section}
-            layout={layout}
-            {...{ oldLines, newLines, oldChunks, newChunks }}
-          />
+          <Fragment key={index}>
+            {namesFiles && section.fileName && (
+              <span
+                data-search-exclude="true"
+                className="block bg-foreground/4 px-3 py-1 pr-9 font-sans text-xs text-muted-foreground select-none"
+              >
+                {section.fileName}
+              </span>
+            )}
+            <Section section={section} layout={layout} {...{ oldLines, newLines, oldChunks, newChunks }} />
+          </Fragment>
         ),
       )}
     </pre>

@@ -38,9 +38,24 @@ test('reads a ready diff with its own numbers', () => {
   expect(diff).toMatchObject({ oldText: 'same\nold', newText: 'same\nnew' })
 })
 
+test('tells the files of a diff apart', () => {
+  const change = '@@ -1 +1 @@\n-a\n+b\n'
+  const text = `diff --git a/x b/x\n--- a/x\n+++ b/x\n${change}@@ -9 +9 @@\n-a\n+b
+diff --git a/old b/new\nsimilarity index 100%\nrename from old\nrename to new
+diff --git a/gone b/gone\n--- a/gone\n+++ /dev/null\n@@ -1 +0,0 @@\n-a\n`
+  const { sections } = readUnifiedDiff(text)
+  expect(sections.map(({ fileName, rows }) => [fileName, rows.length])).toEqual([
+    ['x', 2],
+    [undefined, 2],
+    ['old → new', 0],
+    ['gone', 1],
+  ])
+})
+
 test('reads a diff that has no numbers', () => {
   const diff = readUnifiedDiff('--- a/x\n+++ b/x\nselect\n-  1\n+  2\n')
   expect(draw(diff)).toEqual(['|', '|-', '|+'])
+  expect(diff.sections[0]!.fileName).toBe('x')
   expect(draw(readUnifiedDiff('@@ -1,9 +1,9 @@\n-  1\n+  2\n'))).toEqual(['|', '|-', '|+'])
   // A comment of SQL that was removed reads like a file's name.
   expect(draw(readUnifiedDiff(' select\n--- one\n+-- two\n'))).toEqual(['|', '|-', '|+'])

@@ -1,4 +1,10 @@
-import { diffLines, diffWordsWithSpace, parsePatch, type StructuredPatchHunk } from 'diff'
+import {
+  diffLines,
+  diffWordsWithSpace,
+  parsePatch,
+  type StructuredPatch,
+  type StructuredPatchHunk,
+} from 'diff'
 
 export interface DiffRow {
   kind: 'same' | 'added' | 'removed'
@@ -16,6 +22,8 @@ export interface DiffSection {
   rows: DiffRow[]
   /** Lines that are the same on both sides and far from any change. */
   isFolded?: boolean
+  /** Of a ready diff: here begin the changes of this file. */
+  fileName?: string
 }
 
 export interface Diff {
@@ -57,36 +65,58 @@ export function readUnifiedDiff(text: string): Diff {
   const oldLines: string[] = []
   const newLines: string[] = []
   const hunks = readHunks(text)
-  const isNumbered = hunks.length > 0
-  const sections = (isNumbered ? hunks : [{ oldStart: 1, newStart: 1, lines: readBareLines(text) }]).map(
-    (hunk): DiffSection => {
-      let [oldNumber, newNumber] = [hunk.oldStart, hunk.newStart]
-      const rows = hunk.lines.flatMap((line): DiffRow[] => {
-        if (line.startsWith('\\')) return []
-        const content = line.slice(1)
-        const isAdded = line.startsWith('+')
-        const isRemoved = line.startsWith('-')
-        const old = isAdded
-          ? {}
-          : { oldIndex: oldLines.push(content) - 1, ...(isNumbered && { oldNumber: oldNumber++ }) }
-        const now = isRemoved
-          ? {}
-          : { newIndex: newLines.push(content) - 1, ...(isNumbered && { newNumber: newNumber++ }) }
-        return [{ kind: isAdded ? 'added' : isRemoved ? 'removed' : 'same', ...old, ...now }]
-      })
-      return { rows }
-    },
-  )
+  const isNumbered = hunks.some(({ lines }) => lines.length > 0)
+  const bare = {
+    oldStart: 1,
+    newStart: 1,
+    lines: isNumbered ? [] : readBareLines(text),
+    fileName: nameBare(text),
+  }
+  const sections = (isNumbered ? hunks : [bare]).map((hunk): DiffSection => {
+    let [oldNumber, newNumber] = [hunk.oldStart, hunk.newStart]
+    const rows = hunk.lines.flatMap((line): DiffRow[] => {
+      if (line.startsWith('\\')) return []
+      const content = line.slice(1)
+      const isAdded = line.startsWith('+')
+      const isRemoved = line.startsWith('-')
+      const old = isAdded
+        ? {}
+        : { oldIndex: oldLines.push(content) - 1, ...(isNumbered && { oldNumber: oldNumber++ }) }
+      const now = isRemoved
+        ? {}
+        : { newIndex: newLines.push(content) - 1, ...(isNumbered && { newNumber: newNumber++ }) }
+      return [{ kind: isAdded ? 'added' : isRemoved ? 'removed' : 'same', ...old, ...now }]
+    })
+    return { rows, ...(hunk.fileName && { fileName: hunk.fileName }) }
+  })
   return finishDiff(oldLines.join('\n'), newLines.join('\n'), sections)
 }
 
+type Hunk = Pick<StructuredPatchHunk, 'oldStart' | 'newStart' | 'lines'> & { fileName?: string }
+
 /** Written by hand or by a model, a diff often lacks the lines with the numbers, or has wrong ones. */
-function readHunks(text: string): StructuredPatchHunk[] {
+function readHunks(text: string): Hunk[] {
   try {
-    return parsePatch(text).flatMap((file) => file.hunks)
+    return parsePatch(text).flatMap((file) => {
+      // A file that only got another name has none.
+      const [first = { oldStart: 1, newStart: 1, lines: [] }, ...others] = file.hunks
+      return [{ ...first, fileName: nameFile(file) }, ...others]
+    })
   } catch {
     return []
   }
+}
+
+function nameBare(text: string): string {
+  const [, oldFileName, newFileName] = /^(?:(?:diff|index) .*\n)*--- (.+)\n\+\+\+ (.+)/.exec(text) ?? []
+  return nameFile({ oldFileName, newFileName })
+}
+
+function nameFile({ oldFileName = '', newFileName = '' }: Partial<StructuredPatch>): string {
+  const [before, after] = [oldFileName, newFileName].map((name) =>
+    name === '/dev/null' ? '' : name.replace(/^[ab]\//, ''),
+  )
+  return before && after && before !== after ? `${before} → ${after}` : after || before || ''
 }
 
 function readBareLines(text: string): string[] {

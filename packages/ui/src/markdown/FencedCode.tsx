@@ -1,6 +1,7 @@
 import { indentJson } from '@lumet/core/exact-json'
 import { Suspense, lazy, use, type ComponentType } from 'react'
 import { HighlightedDiffViewer } from '../code/HighlightedDiffViewer'
+import { CopyButton } from '../controls/CopyButton'
 import { BlockErrorBoundary } from './blocks/BlockFallback'
 import { BlockPlaceholder } from './blocks/BlockPlaceholder'
 import { MarkdownDatatableBlock } from './blocks/MarkdownDatatableBlock'
@@ -58,8 +59,13 @@ export function FencedCode({ code, language, isLast }: FencedCodeProps) {
 
 function DiffBlock({ code }: { code: string }) {
   return (
-    <div className="overflow-hidden rounded-lg shadow-thin">
-      <HighlightedDiffViewer original="" modified="" unifiedDiff={code} />
+    <div className="group/code relative overflow-hidden rounded-lg shadow-thin">
+      <HighlightedDiffViewer original="" modified="" unifiedDiff={code} namesFiles />
+      {/* Git takes no diff whose last line has no end. */}
+      <CopyButton
+        text={`${code}\n`}
+        className="absolute top-0 right-1 opacity-0 group-hover/code:opacity-100 focus-visible:opacity-100"
+      />
     </div>
   )
 }
