@@ -163,8 +163,12 @@ function toRequestPattern(written: string, isPermissive: boolean): string {
   const pattern = decodeReadable(written)
     .replaceAll('#', '%23')
     .replace(/^([A-Z]+) (?![/*]|https?:)/, '$1 /')
-  // Many servers lead on from `/items` to `/items/`.
-  return isPermissive ? pattern : pattern.replace(/(?<=[^ ])\/$/, '')
+  if (isPermissive) return pattern
+  // Whoever forbids `DELETE` means any path, and `/items` by any method. Many servers lead on from there to `/items/`.
+  return pattern
+    .replace(/^[A-Z]+$/, '$& *')
+    .replace(/^\//, '* /')
+    .replace(/(?<=[^ ])\/$/, '')
 }
 
 type PathMatcher = ReturnType<typeof toPathMatcher>
