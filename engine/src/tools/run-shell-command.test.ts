@@ -26,6 +26,7 @@ test('a command that waits for keys ends, and one left running tells that its ou
   expect(await run('read -u 2 key || echo nobody answers')).toBe('nobody answers')
   expect(await run('(sleep 1; echo failed) &')).toMatch('further output is lost')
   expect(await run('sleep 1 > /dev/null 2>&1 &')).toBe('The command printed nothing.')
+  await expect(run('kill $$; echo "pkill -f server"')).rejects.toThrow('in a call of its own')
   vi.stubEnv('CDPATH', '/')
   expect(await run('mkdir usr && cd usr && pwd')).toBe(join(homedir(), 'usr'))
   writeFileSync(join(homedir(), 'rg'), '--hidden\n')

@@ -53,6 +53,12 @@ const GOES_ON_ELSEWHERE =
 const STILL_PRINTS =
   'What it left running goes on. Its further output is lost: to read that, have it written into a file.'
 
+/** Agents end a server by `pkill -f` to start it anew, and the shell's own arguments hold the words that it looks for. */
+const describeKill = (command: string) =>
+  /\bpkill\b.*\s(-\w*f|--full)\b/.test(command)
+    ? 'killed. This shell itself may have matched what `pkill -f` looks for, and then nothing behind it was run: do that in a call of its own.'
+    : 'killed'
+
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
   kind: 'execute',
@@ -82,7 +88,7 @@ export const runShellCommandTool = defineTool({
         `${output}\n\nStopped after ${timeoutMs / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),
       )
     if (result.exitCode !== 0)
-      throw new Error(`${output}\n\nExit code: ${result.exitCode ?? 'killed'}`.trimStart())
+      throw new Error(`${output}\n\nExit code: ${result.exitCode ?? describeKill(command)}`.trimStart())
     if (result.isOutputOpen) return `${output}\n\n${STILL_PRINTS}`.trimStart()
     return output || 'The command printed nothing.'
   },
