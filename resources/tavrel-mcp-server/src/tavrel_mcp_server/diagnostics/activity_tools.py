@@ -36,7 +36,7 @@ blockers AS (SELECT waiting, pid, holds OR NOT bool_or(holds) OVER (PARTITION BY
 PASSWORDS = (
     # To another database: 'host=a password=b', also within an address.
     (r"('\s*(\w+\s*=\s*(''[^']*''|[^\s']+)\s+)*password\s*=\s*|[?&]password=)(''[^']*(''|$)|[^\s']+)", r"\1***"),
-    (r"(://[^\s:/@']*:)[^\s@']+(@|$)", r"\1***\2"),
+    (r"(://[^\s:/@']*:)[^\s/@']+(@|$)", r"\1***\2"),
     # PASSWORD 'a'. Where the quote ends a text, as in 'reset password', none follows.
     (r"(\mpassword(\s*=\s*|\s+|(?='[^\s,;:|)]))e?)(''[^']+''|'([^']|'')*('|$)|\$\w*\$[^$]*(\$\w*\$|$))", r"\1'***'"),
 )
