@@ -69,5 +69,5 @@ test('the client reads each message of a session once, though it gets them as up
     ['user', 'Hello'],
     ['assistant', 'Hello again.'],
   ])
-  expect(messages[3]!.toolInput).toMatchObject({ todos })
+  expect(messages[3]).toMatchObject({ toolInput: { todos }, toolIntent: undefined })
 })

@@ -16,7 +16,8 @@ export const todoWriteTool = defineTool({
   description:
     'Shows the user the list of steps of a longer task. Send the whole list each time something in it changes.',
   args: ARGS,
-  title: () => 'Todo List Updated',
+  // Anything else would be taken for what the turn is about.
+  title: () => 'TodoWrite',
   async run({ todos }, { sendUpdate }) {
     sendUpdate({ sessionUpdate: 'plan', entries: todos })
     return 'Todo list updated'
