@@ -1,5 +1,5 @@
 import type { ClipboardEvent } from 'react'
-import { findTableDecimal } from '../tables/copy-with-tables'
+import { findTableDecimals } from '../tables/copy-with-tables'
 import { toSheetText } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
 import { cleanCopy } from '../tables/copied-part'
@@ -46,8 +46,14 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
   if (cells.flat().length < 2) return
   const texts = cells.map((row) => ({ ...row.map(readCell) }))
-  const columns = cells[0]!.map((_, i) => ({ key: String(i), label: '', type: 'text' as const }))
+  const decimals = findTableDecimals(table, table)
+  const columns = cells[0]!.map(({ cellIndex }, i) => ({
+    key: String(i),
+    label: '',
+    type: 'text' as const,
+    decimal: decimals[cellIndex],
+  }))
   event.preventDefault()
   event.clipboardData.setData('text/plain', toText(columns, texts, { hasHeader: false }))
-  event.clipboardData.setData('text/html', toSheetText(columns, texts, findTableDecimal(table, table)))
+  event.clipboardData.setData('text/html', toSheetText(columns, texts))
 }

@@ -3,7 +3,7 @@ import { readMarkedRows } from './marked-cells'
 import { fitsSheet, readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
-import { findDecimalSign } from './written-figures'
+import { findColumnDecimals } from './written-figures'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -22,20 +22,26 @@ function getWholeParts(selected: Range): Range {
 
 const languageOf = (element: Element) => element.closest<HTMLElement>('[lang]')?.lang || 'en'
 
-const textsOf = (table: HTMLTableElement) =>
-  [...table.rows].flatMap((row) => [...row.cells].map(({ textContent }) => textContent))
-
-/** How decimals are written in a table of an answer that stands, or stood, in `around`. */
-export const findTableDecimal = (table: HTMLTableElement, around: Element) =>
-  findDecimalSign(textsOf(table), languageOf(around))
+/** How decimals are written in the columns of a table of an answer that stands, or stood, in `around`. */
+export function findTableDecimals(table: HTMLTableElement, around: Element) {
+  const rows = [...table.rows].map((row) => [...row.cells].map(({ textContent }) => textContent))
+  const columns = rows[0]?.map((_, i) => rows.map((texts) => texts[i] ?? '')) ?? []
+  return findColumnDecimals(columns, languageOf(around))
+}
 
 function markCells(table: HTMLTableElement, around: Element): void {
-  const read = readWrittenCells(textsOf(table), findTableDecimal(table, around))
+  const rows = [...table.rows].map((row) => [...row.cells])
+  const readers = findTableDecimals(table, around).map((decimal, i) =>
+    readWrittenCells(
+      rows.map((cells) => cells[i]?.textContent),
+      decimal,
+    ),
+  )
   table.setAttribute('border', '1')
-  for (const cell of [...table.rows].flatMap((row) => [...row.cells])) {
+  for (const [i, cell] of rows.flatMap((cells) => [...cells.entries()])) {
     const text = cell.textContent
     const tag = cell.localName
-    if (text) cell.outerHTML = `<${tag}${read(text, text)}>${cell.innerHTML}</${tag}>`
+    if (text) cell.outerHTML = `<${tag}${readers[i]?.(text, text) ?? ''}>${cell.innerHTML}</${tag}>`
   }
 }
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { toSheetCells, toSheetTable, toSheetText } from './sheet-cells'
-import { findDecimalSign } from './written-figures'
+import { findColumnDecimals } from './written-figures'
 
 it.each([
   ['1.234', 'sdval="1.234"'],
@@ -30,8 +30,9 @@ it.each([
 it.each([
   ['1.234', '007', '<td>1.234</td>'],
   ['1.234', '7,5', 'sdval="1234"'],
+  ['3.11', '7,5', '<td>3.11</td>'],
   ['5,20 €', '−1.234,50 €', 'sdval="-1234.5" sdnum="1033;1033;#,##0.00"'],
-  ['$5.20', '€7.10', '"\\@"\'>€7.10'],
+  ['$5.20', '€7.10', 'sdval="7.1" sdnum="1033;1033;#,##0.00"'],
   ['1.234', '1.50', 'sdval="1.234"'],
   ['1,234', '12.5%', 'sdval="1234"'],
   ['1,234', '5,678,901', 'sdval="1234"'],
@@ -44,8 +45,14 @@ it.each([
   ['1.234', '\u2212120', 'sdval="-120"'],
   ['120', '1E5', '"\\@"\'>1E5'],
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
-  const columns = ['a', 'b'].map((key) => ({ key, label: key, type: 'text' as const }))
-  expect(toSheetText(columns, [{ a, b }], findDecimalSign([a, b]))).toContain(expected)
+  const decimals = findColumnDecimals([[a], [b]], 'en')
+  const columns = ['a', 'b'].map((key, i) => ({
+    key,
+    label: key,
+    type: 'text' as const,
+    decimal: decimals[i],
+  }))
+  expect(toSheetText(columns, [{ a, b }])).toContain(expected)
 })
 
 it('shows people in a text what the page shows, and spreadsheets the figures', () => {
@@ -54,4 +61,11 @@ it('shows people in a text what the page shows, and spreadsheets the figures', (
   expect(table).toContain('x:num="0.62904">62,9\u00a0%</td>')
   expect(table).toContain('>12345678901234567</td>')
   expect(table).toContain('>2026</td>')
+})
+
+it('keeps the signs of a column with several currencies', () => {
+  const columns = [{ key: 'a', label: 'a', type: 'text' as const }]
+  const rows = [{ a: '$5' }, { a: '€7' }]
+  expect(toSheetText(columns, rows)).toContain('<td>€7</td>')
+  expect(toSheetCells(columns, rows, false)).toContain('<td>€7</td>')
 })

@@ -87,7 +87,7 @@ function howToRead(value: unknown, text: string, { decimal, hasCurrencies }: Wri
   if (typeof value !== 'string') return asNumber(size)
   // Other spans are told by their signs.
   if (readWrittenFigure(text, decimal) === undefined) return ''
-  return hasCurrencies && CURRENCY_SIGN.test(text) ? AS_TEXT : asWritten(text, size)
+  return hasCurrencies && CURRENCY_SIGN.test(text) ? '' : asWritten(text, size)
 }
 
 type HowToRead = (value: unknown, text: string) => string
@@ -161,12 +161,12 @@ export function readWrittenCells(texts: unknown[], decimal: DecimalSign | undefi
   }
 }
 
-export function toSheetText(
-  columns: TableColumn[],
-  rows: readonly TableRow[],
-  decimal: DecimalSign | undefined,
-): string {
-  const lines = rows.map((row) => columns.map(({ key }) => row[key]))
-  const read = readWrittenCells(lines.flat(), decimal)
-  return wrapSheet(toTable(lines.map((line) => line.map((value) => cell(value, read)))))
+export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
+  const readers = columns.map(({ key, decimal }) =>
+    readWrittenCells(
+      rows.map((row) => row[key]),
+      decimal,
+    ),
+  )
+  return wrapSheet(toTable(rows.map((row) => columns.map(({ key }, i) => cell(row[key], readers[i]!)))))
 }

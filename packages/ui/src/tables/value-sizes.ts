@@ -61,8 +61,7 @@ export function readMoment(text: string): number | undefined {
 
 /** What a value is ordered by, when that is no text. */
 export function sizeOf(value: unknown, decimal: DecimalSign = '.'): number | undefined {
-  const written = typeof value === 'string' && decimal === ',' ? readWrittenFigure(value, ',') : undefined
-  const number = written ?? asNumber(value)
+  const number = decimal === ',' && typeof value === 'string' ? undefined : asNumber(value)
   if (number !== undefined || typeof value !== 'string') return number
-  return readWrittenFigure(value) ?? readSpan(value) ?? readMoment(value)
+  return readWrittenFigure(value, decimal) ?? readSpan(value) ?? readMoment(value)
 }

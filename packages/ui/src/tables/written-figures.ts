@@ -45,6 +45,9 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
 /** Amounts have no three decimals. */
 const WHOLE_AMOUNT = new RegExp(String.raw`^[^.,]*\d\.\d{3}\s?${CURRENCY}$`, 'u')
 
+/** Days and months without a year or a day, such as 24.12. and 12.2025. */
+const PART_OF_DAY = /^\d\d?\.\d\d?\.$|^(0[1-9]|1[0-2])\.(19|20)\d\d$/
+
 const hasPointsInThousands = (language: string) => new Intl.NumberFormat(language).format(12_345) === '12.345'
 
 /**
@@ -55,7 +58,7 @@ export function findDecimalSign(texts: readonly string[], language?: string): De
   const signs = new Set<DecimalSign>()
   let hasPoints = false
   for (const text of texts) {
-    if (!/[.,]/.test(text)) continue
+    if (!/[.,]/.test(text) || PART_OF_DAY.test(text)) continue
     const withPoint = readFirstFigure(text, '.') !== undefined && !WHOLE_AMOUNT.test(text)
     const withComma = readFirstFigure(text, ',') !== undefined
     if (withPoint !== withComma) signs.add(withPoint ? '.' : ',')
@@ -63,4 +66,15 @@ export function findDecimalSign(texts: readonly string[], language?: string): De
   }
   if (signs.size > 0) return signs.size === 1 ? [...signs][0] : undefined
   return hasPoints && language && hasPointsInThousands(language) ? ',' : undefined
+}
+
+/**
+ * The same for each column of a table. One of whole numbers doesn't show whether 1.234 is one; those beside it may. Points
+ * beside decimal commas are those of versions and times.
+ */
+export function findColumnDecimals(columns: readonly string[][], language: string) {
+  const signs = columns.map((texts) => findDecimalSign(texts))
+  if (signs.includes(',')) return signs.map((sign) => (sign === '.' ? undefined : ','))
+  const ofTable = findDecimalSign(columns.flat(), language)
+  return signs.map((sign) => sign ?? ofTable)
 }

@@ -1,7 +1,7 @@
 import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
-import { findDecimalSign } from '../../tables/written-figures'
+import { findColumnDecimals } from '../../tables/written-figures'
 
 export interface TableSpec extends TableData {
   title?: string
@@ -18,15 +18,14 @@ export function parseTableSpec(text: string, language: string): TableSpec & { sr
   return { ...spec, columns: addDecimals(columns, spec.rows, language) }
 }
 
-/** A column of whole numbers doesn't show whether 1.234 is one; those beside it may. */
 function addDecimals(columns: TableColumn[], rows: readonly TableRow[], language: string): TableColumn[] {
-  const textsOf = ({ key, type }: TableColumn) =>
-    type === 'text' ? rows.map((row) => row[key]).filter((value) => typeof value === 'string') : []
-  const ofTable = findDecimalSign(columns.flatMap(textsOf), language)
-  return columns.map((column) => {
-    const decimal = column.type === 'text' ? (findDecimalSign(textsOf(column)) ?? ofTable) : undefined
-    return decimal ? { ...column, decimal } : column
-  })
+  const texts = columns.map(({ key, type }) =>
+    type === 'text' ? rows.map((row) => row[key]).filter((value) => typeof value === 'string') : [],
+  )
+  const decimals = findColumnDecimals(texts, language)
+  return columns.map((column, i) =>
+    column.type === 'text' && decimals[i] ? { ...column, decimal: decimals[i] } : column,
+  )
 }
 
 /** As numbers, years would be written 2,024. */
