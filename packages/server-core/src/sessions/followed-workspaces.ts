@@ -202,6 +202,9 @@ export function addListedSession(
     other.isDeleted = true
     sessions.delete(other.id)
     void closeAgent(context, other)
+    // Its folder may come back, too.
+    const away = context.knownWorkspaces.get(other.workspace.id)
+    if (away) context.missedWorkspaces.add(away)
   }
   const managed = createManagedSession(metadata, workspace, {
     workingDirectory: metadata.workingDirectory ?? defaultFolder,

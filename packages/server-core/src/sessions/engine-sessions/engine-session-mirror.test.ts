@@ -305,6 +305,12 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   const again = addWorkspace({ name: 'Copied', rootPath })
   expect(again.id).not.toBe(added.id)
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
+  const elsewhere = join(homedir(), 'elsewhere')
+  renameSync(rootPath, elsewhere)
+  const moved = addWorkspace({ name: 'Moved', rootPath: elsewhere })
+  expect(server.getSessions(moved.id)).toMatchObject([{ id: 'kept' }])
+  renameSync(elsewhere, rootPath)
+  expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
 
   const problems: StorageProblem[] = []
   const stop = onStorageProblem((problem) => void problems.push(problem))
