@@ -40,6 +40,9 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   // All windows of this user take the look that one of them got, and nobody else's.
   await invoke('theme:broadcastPreferences', { mode: 'dark' })
   expect(second.done).toEqual(['send window:push'])
+  // Also on a machine on which the app has never had a server.
+  await invoke('notification:setEnabled', false)
+  expect(await invoke('notification:getEnabled')).toBe(false)
   // Both windows hear of it, and one of them tells. Who looks at the workspace needs no notice.
   const news = ['notification:show', 'Chat', 'It is done', 'away', 's']
   for (const each of [window!, second]) await desktop.ask('window:invoke', each, ...news)

@@ -1,7 +1,10 @@
+import { ensureGlobalConfigExists } from '@lumet/server-core/runtime/config-artifacts'
 import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
+import { getConfigPath } from '@lumet/shared/config/global-config'
 import type { ThemePreferences } from '@lumet/shared/config/appearance/themes'
 import { THEMES } from '@lumet/shared/protocol/contracts/themes'
 import type { HandlerFn, PushTarget, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import type { Win } from '../../shell/shell-types'
 import { saveWindowState } from '../windows/window-state'
 import { registerSystemGuiHandlers } from './system-gui'
@@ -18,6 +21,8 @@ const clientIdOf = ({ id }: Pick<Win, 'id'>): string => `window-${id}`
  */
 export function serveOwnWindows(host: WindowHost, platform: PlatformServices): (window: Win) => void {
   const { shell, windows } = host
+  // Where no server of this user has ever run, no choice would be kept.
+  if (isAbsent(getConfigPath())) ensureGlobalConfigExists(platform)
   const handlers = new Map<string, HandlerFn>()
   const isMeant = (window: Win, target: PushTarget) => {
     if (target.to === 'client') return clientIdOf(window) === target.clientId
