@@ -100,7 +100,16 @@ function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpener
         </>
       )
     case 'code':
-      return <CodeContent code={data.content} language={getLanguageFromPath(data.filePath)} />
+      return (
+        <>
+          {data.directory && (
+            <p className="px-3.5 pt-3 text-xs text-muted-foreground">
+              {t('permission.inFolder', { folder: data.directory })}
+            </p>
+          )}
+          <CodeContent code={data.content} language={getLanguageFromPath(data.filePath)} />
+        </>
+      )
   }
   if (data.type === 'generic' && detectLanguage(data.content) !== 'markdown') {
     return <CodeContent code={data.content} language={detectLanguage(data.content)} />

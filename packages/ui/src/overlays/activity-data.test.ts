@@ -59,6 +59,9 @@ test('a running tool has only what it was given, without the notes for the app',
   expect(extractOverlayCards(item)).toMatchObject([
     { kind: 'input', data: { type: 'code', filePath: 'query.sql', content: 'select 1' } },
   ])
+  expect(extractOverlayCards(activity('Bash', { command: 'ls', directory: 'src' }))).toMatchObject([
+    { kind: 'input', data: { content: 'ls', directory: 'src' } },
+  ])
 })
 
 test('searches say what they have found', () => {

@@ -16,6 +16,8 @@ export type OverlayData =
       totalLines?: number
       numLines?: number
       command?: string
+      /** Where a command ran, if not in the session's working folder. */
+      directory?: string
       error?: string
     }
   | {
@@ -145,8 +147,11 @@ function inputData(activity: ActivityItem): OverlayData | undefined {
   const code = { command: 'command.sh', sql: 'query.sql', query: 'query.sql' }[name]
   if (args.length === 1 && code && typeof value === 'string')
     return { type: 'code', mode: 'read', filePath: code, content: value }
-  if (toolName === 'Bash')
-    return { type: 'code', mode: 'read', filePath: 'command.sh', content: textOf(toolInput.command) }
+  if (toolName === 'Bash') {
+    const directory = textOf(toolInput.directory)
+    const shared = { type: 'code', mode: 'read', filePath: 'command.sh' } as const
+    return { ...shared, content: textOf(toolInput.command), ...(directory && { directory }) }
+  }
   return { type: 'json', data: Object.fromEntries(args), title: nameActivity(activity) }
 }
 
