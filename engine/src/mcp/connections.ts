@@ -25,10 +25,16 @@ interface Connection {
   openedAt: number
   openCalls: number
   lastUsed: number
+  /** Those of the same target that were there before. */
+  former: Connection[]
+  /** Of one that was left: its program has its files until then. */
+  ending?: Promise<void>
 }
 
 /** One that is left is no longer among them, and ends with the last call that the server does still answer. */
 const connections = new Set<Connection>()
+
+const endingConnections = new Set<Connection>()
 
 interface Caller {
   /** None, where the server remembers nothing that is a session's. */
@@ -46,7 +52,13 @@ const connectionsTo = (target: string) => [...connections].filter((known) => kno
 
 async function leaveConnection(connection: Connection): Promise<void> {
   connections.delete(connection)
-  if (connection.openCalls === 0) await connection.client.then((client) => client.close()).catch(() => {})
+  if (connection.openCalls > 0) return
+  endingConnections.add(connection)
+  const client = await connection.client.catch(() => undefined)
+  connection.former = []
+  connection.ending = client?.close().catch(() => {})
+  await connection.ending
+  endingConnections.delete(connection)
 }
 
 function openConnection(server: McpServer, target: string): Connection {
@@ -61,6 +73,7 @@ function openConnection(server: McpServer, target: string): Connection {
     openedAt: Date.now(),
     openCalls: 0,
     lastUsed: Date.now(),
+    former: [...connections, ...endingConnections].filter((known) => known.target === target),
   }
   connections.add(connection)
   connection.client.then((client) => {
@@ -110,6 +123,14 @@ export function joinOther(own: Connection, session?: string): boolean {
   return true
 }
 
+/** Whether a former program has ended only now, so that this one may have its files. */
+export async function outlastFormer(connection: Connection): Promise<boolean> {
+  const ending = connection.former.flatMap((former) => former.ending ?? [])
+  await Promise.all(ending)
+  connection.former = []
+  return ending.length > 0
+}
+
 /** Runs `use` over the caller's connection, and over another one where that has done nothing of it. */
 export async function withConnection<Result>(
   server: McpServer,
@@ -127,7 +148,7 @@ export async function withConnection<Result>(
     // The next one may be another session's, and forgotten as well.
     const mayRetry = client
       ? connection.openedAt < triedAt && isSessionForgotten(client, error)
-      : joinOther(connection, caller.session)
+      : joinOther(connection, caller.session) || (await outlastFormer(connection))
     if (!mayRetry) throw withoutKeys(error, server)
     if (client) connections.delete(connection)
   } finally {

@@ -90,11 +90,12 @@ test('each session that calls has a program of its own, where the server can run
   }
 })
 
-test('a server whose settings were changed lets go of its files before it is started anew', async () => {
+test('a server lets go of its files before it is started anew, for other settings or another session', async () => {
   const args = [fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))]
   const cwd = mkdtempSync(join(tmpdir(), 'server-'))
   const lock = `const fs = require('fs'); fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock'))`
-  const code = `${lock}; import(${JSON.stringify(args[0])})`
+  const endSlowly = `process.stdin.on('end', () => setTimeout(() => {}, 300))`
+  const code = `${lock}; ${endSlowly}; import(${JSON.stringify(args[0])})`
   onTestFinished(killServers)
   for (const LEVEL of ['1', '2']) {
     const server: McpServer = {
@@ -106,7 +107,10 @@ test('a server whose settings were changed lets go of its files before it is sta
       env: { LEVEL },
     }
     await endFormerConnections(cwd, [server])
-    await callServerTool(server, 'execute_select_sql', {}, { session: 'one' })
+    for (const session of ['one', 'two']) {
+      await callServerTool(server, 'execute_select_sql', {}, { session })
+      if (session === 'one') closeSessionServers(session)
+    }
   }
 })
 

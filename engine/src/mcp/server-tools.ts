@@ -5,7 +5,7 @@ import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { joinOther, withConnection } from './connections'
+import { joinOther, outlastFormer, withConnection } from './connections'
 import type { McpServer } from './mcp-server'
 
 const CALL_TIMEOUT_MS = 600_000
@@ -56,6 +56,7 @@ export async function callServerTool(
       return { result, connection }
     })
   let { result, connection } = await call()
-  while (connection.isHeld && joinOther(connection, session)) ({ result, connection } = await call())
+  while (connection.isHeld && (joinOther(connection, session) || (await outlastFormer(connection))))
+    ({ result, connection } = await call())
   return hideInAnswer(result, server)
 }
