@@ -4,15 +4,17 @@ import { readFirstFigure, type DecimalSign } from './written-figures'
 
 /** Units in which one column gives large and small figures. */
 const POWERS: [unit: RegExp, size: number][] = [
+  [/^\s(bytes|B)$/, 1],
   [/^\s?[kK]i?B$/, 1024],
   [/^\s?Mi?B$/, 1024 ** 2],
   [/^\s?Gi?B$/, 1024 ** 3],
   [/^\s?Ti?B$/, 1024 ** 4],
-  [/^\s?([kK]|Tsd\.?|tys\.?|mil)(?!\p{L})/u, 1e3],
-  [/^\s?(M|Mio\.?|mln)(?!\p{L})/u, 1e6],
-  // 512 B are bytes.
-  [/^(B|\s?(bn|Mrd\.?|mld))(?!\p{L})/u, 1e9],
+  [/^\s?([kK]|Tsd\.?|tys\.?|mil)(?![\p{L}\d-])/u, 1e3],
+  [/^\s?(M|Mio\.?|mln)(?![\p{L}\d-])/u, 1e6],
+  [/^(B|\s?(bn|Mrd\.?|mld))(?![\p{L}\d-])/u, 1e9],
 ]
+
+const findPower = (rest: string) => POWERS.find(([unit]) => unit.test(rest))?.[1]
 
 /** Of 1 h 20 min and 45s. */
 const DURATION = /^(\d+\s?(d|h|min|m|s)\s?)+$/
@@ -54,6 +56,12 @@ export function createColumnReader(
   const texts = given.map(readDay)
   const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
   const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
+  /** Beside 7-Eleven, 3M is a name. */
+  const isAmount = (text: string) => {
+    const figure = readFirstFigure(text, decimal)
+    return !figure || findPower(figure.rest) !== undefined || sizeOf(text, decimal) !== undefined
+  }
+  let areAmounts: boolean | undefined
   const readSize = (text: string) => {
     const size = sizeOf(text, decimal)
     if (size !== undefined || CODE.test(text)) return size
@@ -61,8 +69,10 @@ export function createColumnReader(
     if (day) return readMoment(day)
     if (POWER_OF_TEN.test(text)) return Number(text)
     const figure = readFirstFigure(text, decimal) ?? readFirstFigure(text, decimal === '.' ? ',' : '.')
-    const [, power = 1] = POWERS.find(([unit]) => unit.test(figure?.rest ?? '')) ?? []
-    return (hasHours ? readDuration(text) : undefined) ?? (figure && figure.size * power)
+    if (!figure) return undefined
+    const power = findPower(figure.rest)
+    if (power) areAmounts ??= texts.every(isAmount)
+    return (hasHours ? readDuration(text) : undefined) ?? figure.size * (power && areAmounts ? power : 1)
   }
   return (given) => {
     const text = readDay(given)
