@@ -46,7 +46,7 @@ import type { DesktopApi } from '../../transport/desktop-api'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { buildPlanApprovalMessage } from '@/lib/composer/plan-approval-message'
 import { selectAll } from '@/lib/multi-select'
-import { onPageEvent } from '@/lib/page-events'
+import { dispatchPageEvent, onPageEvent } from '@/lib/page-events'
 import { changeChatSettings } from './chat-settings'
 import { chooseDataSource } from './choose-data-source'
 import { createRoot, startRoot } from './create-root'
@@ -492,6 +492,24 @@ test('a message that waits for a line goes to its own server, or comes back, onc
   expect(lost).toEqual(['wss://far', 't', 'sessions:sendMessage', ...api.sendMessage.mock.lastCall!])
   expect(again).toEqual(lost)
   expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')]).toEqual(['Never does', null])
+})
+
+test('a message that was stopped while its line was cut is not sent once its window has left', async () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
+  root.store.set(workspacesAtom, [workspace('w', { remoteServer }), workspace('v')])
+  tellOfConnection('reconnecting')
+  api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  root.store.set(addSessionAtom, session('s'))
+  const invokeOnServer = vi.fn(async (..._args: unknown[]) => {})
+  Object.assign(root.api, { invokeOnServer })
+  const sent = handleSendMessage(root, 's', 'Delete all')
+  await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
+  dispatchPageEvent('lumet:session-stopped', { sessionId: 's' })
+  await handleSelectWorkspace(root, 'v')
+  tellOfConnection('connected')
+  await sent
+  expect(invokeOnServer.mock.calls.map(([, , channel]) => channel)).not.toContain('sessions:sendMessage')
+  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('Delete all')
 })
 
 test('a message whose answer is lost while its window goes there and back is sent, and not given back', async () => {

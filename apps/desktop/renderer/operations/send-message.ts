@@ -174,29 +174,38 @@ async function deliver(
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
   const sent = [sessionId, message.content, files.map(toProcessedAttachment), records, options] as const
+  let isStopped = false
+  const stopListening = onStop(root, sessionId, () => (isStopped = true))
   const send = async (): Promise<unknown> => {
     const { count } = root.workspaceSwitch
     try {
       return await callServerOf(root, home, (api) => api.sendMessage(...sent))
     } catch (error) {
-      if (isAwayFrom(root, home)) return reachLeftServer(root.api, home).sendMessage(...sent)
+      const isAway = isAwayFrom(root, home)
       // A window that was away for a moment has lost the answer with its connection.
-      if (root.workspaceSwitch.count === count) throw error
-      return send()
+      if (!isAway && root.workspaceSwitch.count === count) throw error
+      // The stop was lost with it, too, and would not follow the message.
+      if (isStopped) throw new GivenBack()
+      return isAway ? reachLeftServer(root.api, home).sendMessage(...sent) : send()
     }
   }
-  await send()
+  await send().finally(stopListening)
 }
 
 /** What the server has not got when the user stops the session must not set its agent to work afterwards. */
-function unlessStopped<Result>({ drafts }: Root, sessionId: string, work: Promise<Result>): Promise<Result> {
+function unlessStopped<Result>(root: Root, sessionId: string, work: Promise<Result>): Promise<Result> {
   let stopListening = () => {}
   const stopped = new Promise<never>((_, reject) => {
-    stopListening = onPageEvent('lumet:session-stopped', ({ sessionId: id }) => {
-      if (drafts.getCurrentId(id) === drafts.getCurrentId(sessionId)) reject(new GivenBack())
-    })
+    stopListening = onStop(root, sessionId, () => reject(new GivenBack()))
   })
   return Promise.race<Result>([work, stopped]).finally(stopListening)
+}
+
+/** Gives back its undo. */
+function onStop({ drafts }: Root, sessionId: string, callback: () => void): () => void {
+  return onPageEvent('lumet:session-stopped', ({ sessionId: id }) => {
+    if (drafts.getCurrentId(id) === drafts.getCurrentId(sessionId)) callback()
+  })
 }
 
 /** Once a cut line is back, the window may have gone to another server. */
