@@ -6,8 +6,9 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { connectServer, describeTarget } from './connect-server'
 import type { McpServer } from './mcp-server'
 
-/** How much later than the newest connection an older one may answer. */
+/** How much later than the newest connection an older one may answer, also while it works on a call. */
 const SILENCE_MS = 3000
+const SILENCE_AT_WORK_MS = 60_000
 
 interface Connection {
   server: McpServer
@@ -87,12 +88,13 @@ function openConnection(server: McpServer, target: string): Connection {
 /** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
 async function takeOverSilent(newest: Connection, other: Connection): Promise<void> {
   if (newest.isShared || other === newest) return
+  const patience = other.openCalls > 0 ? SILENCE_AT_WORK_MS : SILENCE_MS
   const [client, older] = await Promise.all([newest.client, other.client])
   const answer = older.ping().catch(() => {})
   await client.ping().catch(() => {})
   // It was asked first.
   const isAnswered = answer.then(() => true)
-  if (await waitAtMost(isAnswered, SILENCE_MS)) return
+  if (await waitAtMost(isAnswered, patience)) return
   newest.isShared = true
   for (const session of other.sessions) newest.sessions.add(session)
   await older.close()
@@ -148,7 +150,9 @@ export async function withConnection<Result>(
     // The next one may be another session's, and forgotten as well.
     const mayRetry = client
       ? connection.openedAt < triedAt && isSessionForgotten(client, error)
-      : joinOther(connection, caller.session) || (await outlastFormer(connection))
+      : // An address that fails for a moment is no program that runs only once.
+        server.transport === 'stdio' &&
+        (joinOther(connection, caller.session) || (await outlastFormer(connection)))
     if (!mayRetry) throw withoutKeys(error, server)
     if (client) connections.delete(connection)
   } finally {

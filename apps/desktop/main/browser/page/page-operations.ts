@@ -153,7 +153,8 @@ export function createPageOperations(
           next = await findClickPoint(pane, place).catch(() => next)
         }
         requireTurn()
-        await press(pane, point)
+        // Of what never rests, the last look counts.
+        await press(pane, next)
       })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
