@@ -63,6 +63,12 @@ export const LogoMenu = memo(function LogoMenu() {
   const { value: isDebugMode } = useLoaded('debug mode', loadDebugMode)
   // Undo, cut and paste are meant for the field in which one was writing.
   const lastFocus = useRef<Element | null>(null)
+  const lastMark = useRef<Range>(undefined)
+  const noteText = () => {
+    lastFocus.current = document.activeElement
+    const selection = getSelection()
+    lastMark.current = selection?.isCollapsed === false ? selection.getRangeAt(0).cloneRange() : undefined
+  }
   const runLater = useRef<(() => void) | null>(null)
   const run = (item: MenuItem) => {
     if (item.type === 'action') execute(ACTIONS[item.id])
@@ -74,6 +80,11 @@ export const LogoMenu = memo(function LogoMenu() {
     if (!command) return
     event.preventDefault()
     if (element instanceof HTMLElement) element.focus()
+    // The chat's field has taken the focus meanwhile, and the mark from what is to be cut or copied.
+    if (lastMark.current && !element?.matches('input, textarea')) {
+      getSelection()?.removeAllRanges()
+      getSelection()?.addRange(lastMark.current)
+    }
     command()
   }
   const appName = { appName: BRAND.appName }
@@ -85,7 +96,7 @@ export const LogoMenu = memo(function LogoMenu() {
           <PanelHeaderCenterButton
             icon={<RozavUvorarSymbol className="size-4" />}
             aria-label={t('menu.lumetMenu')}
-            onPointerDownCapture={() => (lastFocus.current = document.activeElement)}
+            onPointerDownCapture={noteText}
           />
         </DropdownMenuTrigger>
         <StyledDropdownMenuContent align="start" minWidth="min-w-52" onCloseAutoFocus={returnFocus}>

@@ -142,6 +142,12 @@ test('a marked text stays marked until its menu has copied it', async () => {
   await item('Cut').click()
   await item('Cut').waitFor({ state: 'detached' })
   expect(await readMarked()).toBe('one')
+
+  await page.getByRole('button', { name: 'App menu' }).click()
+  await item('Edit').hover()
+  await item('Cut').click()
+  await item('Edit').waitFor({ state: 'detached' })
+  expect(await readMarked()).toBe('one')
 })
 
 test('the text field turns the pages of its conversation, and Tab goes on from the one shown', async () => {
