@@ -53,6 +53,9 @@ it.each([
   ['houses', ['9', '12', '12a', '12b', '100']],
   ['days with strokes', ['31/12/2025', '02/01/2026', '01/12/2026']],
   ['numbers beside one with a remark', ['0.25', '0.5', '1.25', '1.3', '2 (estimated)']],
+  ['ages', ['<18', '18-24', '25-34', '>65']],
+  ['groups of days', ['0 days', '1 day', '2-3 days', '30+ days']],
+  ['chapters', ['1.1 Plans', '1.2 Work', '1.10 Tests']],
   ['versions', ['1.2', '1.9', '1.9.5', '1.10', '1.10.1']],
   ['days without an end', ['-infinity', '2024-10-27', '294276-12-31', 'infinity']],
   [

@@ -31,6 +31,12 @@ function compareSizes(a: SizedRow, b: SizedRow): number {
 /** One with a third part tells that the column's others are codes, too. */
 const CODE = /^\d+\.\d+[.-]/
 
+/** So do 1.1 Plans and 1.10 Tests. */
+function haveParts(texts: readonly string[]): boolean {
+  const parts = new Set(texts.map((text) => /^\d+\.\d+(?=\s\p{L}{2})/u.exec(text)?.[0]))
+  return [...parts].some((part) => part?.endsWith('.10') && parts.has(part.slice(0, -1)))
+}
+
 /** Nothing is known there. */
 const EMPTY = /^([-\u2013\u2014]|n\/a)?$/i
 
@@ -53,7 +59,7 @@ export function sortRows(
       ...(typeof value === 'string' ? read(value) : { text: asText(value), size: sizeOf(value) }),
     }
   })
-  const areCodes = sized.some(({ text, size }) => size === undefined && CODE.test(text))
+  const areCodes = sized.some(({ text, size }) => size === undefined && CODE.test(text)) || haveParts(texts)
   sized.sort((a, b) => {
     const order = (areCodes ? 0 : compareSizes(a, b)) || compare(a.text, b.text)
     return isDescending ? -order : order

@@ -34,7 +34,12 @@ const POWER_OF_TEN = /^-?\d(\.\d+)?e[+-]\d+$/i
 /** Losses may stand so beside other figures; alone, these only number things. */
 const IN_BRACKETS = /^\((.*\d.*)\)$/
 
-const APPROXIMATE = /^[~\u2248]\s?/
+/** Also of the first and last group of ages, such as <18 and >65. */
+const APPROXIMATE = /^([~\u2248\u2264\u2265]|[<>]=?)\s?/
+
+const SPAN = /^\d+\s?(days?|years?|d|h|min|m|s)$/
+/** Beside 2-3 days and 4+ days, 1 day is a figure as they are. */
+const GROUP_OF_SPANS = /^\d+\s?(\+|([-\u2013]|to)\s?\d+|or [a-z]+)\s?(days?|years?|d|h|min|m|s)$/
 
 export interface ReadValue {
   /** What it is ordered by, where that is no text. */
@@ -55,6 +60,7 @@ export function createColumnReader(
   const readDay = createDayReader(given, language)
   const texts = given.map(readDay)
   const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
+  const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
   const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
   /** Beside 7-Eleven, 3M is a name. */
   const isAmount = (text: string) => {
@@ -63,6 +69,7 @@ export function createColumnReader(
   }
   let areAmounts: boolean | undefined
   const readSize = (text: string) => {
+    if (hasGroups && SPAN.test(text)) return readFirstFigure(text, decimal)?.size
     const size = sizeOf(text, decimal)
     if (size !== undefined || CODE.test(text)) return size
     const [day] = /^\d{4}-\d\d-\d\d/.exec(text) ?? []
