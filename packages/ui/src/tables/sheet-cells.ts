@@ -3,7 +3,7 @@ import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
 import { readMoment, sizeOf } from './value-sizes'
-import { CURRENCY_SIGN, readWrittenFigure, type DecimalSign } from './written-figures'
+import { CURRENCY_SIGN, findDecimalSign, readWrittenFigure, type DecimalSign } from './written-figures'
 
 /**
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
@@ -64,6 +64,8 @@ interface Writing {
   decimal?: DecimalSign
   /** Without their signs, nobody could tell which amounts are which. */
   hasCurrencies?: boolean
+  /** A database's own figures have points; in texts such as 1.234 € and 1,789 €, they may stand for thousands. */
+  isUnclear?: boolean
 }
 
 function describeWriting(values: unknown[], decimal: DecimalSign | undefined): Writing {
@@ -77,7 +79,12 @@ function describeWriting(values: unknown[], decimal: DecimalSign | undefined): W
   return { decimal, hasCurrencies: signs.size > 1 }
 }
 
-function howToRead(value: unknown, text: string, { decimal, hasCurrencies }: Writing = {}): string {
+function howToRead(
+  value: unknown,
+  text: string,
+  { decimal, hasCurrencies, isUnclear }: Writing = {},
+): string {
+  if (isUnclear && typeof value === 'string' && /[.,]/.test(text)) return AS_TEXT
   const size = sizeOf(value, decimal)
   if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
   if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
@@ -131,10 +138,10 @@ export function toSheetTable(
 ): string {
   const header = hasHeader ? [columns.map(({ label }) => cell(label, howToRead))] : []
   const readers = columns.map(({ key, decimal }): HowToRead => {
-    const writing = describeWriting(
-      rows.map((row) => row[key]),
-      decimal,
-    )
+    const values = rows.map((row) => row[key])
+    const texts = values.filter((value) => typeof value === 'string')
+    const isUnclear = !decimal && findDecimalSign(texts) === ','
+    const writing = { ...describeWriting(values, decimal), isUnclear }
     return (value, text) => howToRead(value, text, writing)
   })
   const lines = rows.map((row) =>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findDecimalSign } from './written-figures'
+import { findColumnDecimals, findDecimalSign } from './written-figures'
 
 it.each([
   [['1.234', '7,5'], 'en', ','],
@@ -12,4 +12,26 @@ it.each([
   [['31.12.2025', '1.10.2', '10.0.0.1'], 'de', undefined],
 ])('finds how %j write decimals in a page in "%s"', (texts, language, sign) => {
   expect(findDecimalSign(texts, language)).toBe(sign)
+})
+
+it.each([
+  [
+    ['203.104.123.220', '1,234'],
+    [undefined, undefined],
+  ],
+  [
+    ['1,2', '1,234', '$1,234.50'],
+    [undefined, '.', '.'],
+  ],
+  [
+    ['1.5', '1.234', '7,5 %'],
+    [undefined, ',', ','],
+  ],
+])('lets no address or list beside them change the figures of %j', (row, signs) => {
+  expect(
+    findColumnDecimals(
+      row.map((text) => [text]),
+      'en',
+    ),
+  ).toEqual(signs)
 })

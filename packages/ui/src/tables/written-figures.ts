@@ -24,8 +24,12 @@ const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 
 
 export type DecimalSign = keyof typeof PATTERNS
 
+/** Of a computer, such as 203.104.123.220, which looks like thousands with points. */
+const ADDRESS = /^[12]?\d?\d(\.(1\d\d|2[0-4]\d|25[0-5])){3}($|[:/])/
+
 /** The figure that a text begins with, and what follows it. */
 export function readFirstFigure(text: string, decimal: DecimalSign = '.') {
+  if (ADDRESS.test(text)) return undefined
   const { minus, sign, digits, rest = '' } = PATTERNS[decimal].exec(withPlainSigns(text))?.groups ?? {}
   if (!digits) return undefined
   const others = decimal === '.' ? /[,\s']/g : /[.\s']/g
@@ -68,12 +72,18 @@ export function findDecimalSign(texts: readonly string[], language?: string): De
   return hasPoints && language && hasPointsInThousands(language) ? ',' : undefined
 }
 
+/** No version, time or list is written so. */
+const CLEARLY_WITH_POINT = /\d,\d{3}[.,]\d|\d\.\d\d?\s?%/
+
 /**
  * The same for each column of a table. One of whole numbers doesn't show whether 1.234 is one; those beside it may. Points
  * beside decimal commas are those of versions and times.
  */
 export function findColumnDecimals(columns: readonly string[][], language: string) {
   const signs = columns.map((texts) => findDecimalSign(texts))
+  if (signs.includes(',') && columns.flat().some((text) => CLEARLY_WITH_POINT.test(text))) {
+    return signs.map((sign) => (sign === ',' ? undefined : '.'))
+  }
   if (signs.includes(',')) return signs.map((sign) => (sign === '.' ? undefined : ','))
   const ofTable = findDecimalSign(columns.flat(), language)
   return signs.map((sign) => sign ?? ofTable)

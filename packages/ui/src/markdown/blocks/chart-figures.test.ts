@@ -16,6 +16,14 @@ test.each([
   ['Chinese units', {}, ['1.2亿', '8,587.59万', '9人'], [120000000, 85875900, '9人'], 1],
   ['points with a name', { xAxis: names, yAxis: figures }, [['1,234', '1,234']], [['1,234', 1234]], 0],
   ['points that are names', { xAxis: names, yAxis: names }, ['b', '1,234'], ['b', '1,234'], 0],
+  ['names with commas', { xAxis: names, yAxis: figures }, [['2,4-D', '1,234']], [['2,4-D', '1,234']], 1],
+  [
+    'addresses',
+    { xAxis: names, yAxis: figures },
+    [['203.104.123.220', '1,234']],
+    [['203.104.123.220', 1234]],
+    0,
+  ],
   ['decimal commas', {}, ['1.234', '1,234', '12,5 %', 'NaN'], [1234, 1.234, 12.5, 'NaN'], 1],
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',

@@ -13,13 +13,20 @@ function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }:
 
 const isText = (value: unknown): value is string => typeof value === 'string' && !/^\s*-?\s*$/.test(value)
 
-/** For values that stand together: gives what a chart can draw of each, and the text itself where that is not clear. */
-function createReader(values: unknown[]): (value: unknown) => unknown {
-  const decimal = findDecimalSign(values.filter(isText))
+/**
+ * For values that stand together: gives what a chart can draw of each, and the text itself where that is not clear. Names
+ * beside them, such as 0,5 l or 2,4-D, don't tell how figures are written, but make them doubtful.
+ */
+function createReader(figures: unknown[], all: unknown[]): (value: unknown) => unknown {
+  const decimal = findDecimalSign(figures.filter(isText))
+  const areCommasUnclear = !decimal && all.some((value) => isText(value) && findDecimalSign([value]) === ',')
   // Beside 12,5 also 1.234 is a thousand times as much as a chart would draw.
   const isWritten = (value: string) =>
     (decimal === ',' && value.includes('.')) || !Number.isFinite(Number(value))
-  return (value) => (isText(value) && isWritten(value) ? (readWrittenFigure(value, decimal) ?? value) : value)
+  return (value) => {
+    if (!isText(value) || !isWritten(value) || (areCommasUnclear && value.includes(','))) return value
+    return readWrittenFigure(value, decimal) ?? value
+  }
 }
 
 /** Charts take a first row of texts for the names of the columns, even where these stand apart. */
@@ -41,7 +48,11 @@ function readTable(dataset: unknown): unknown {
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
   const rows = withHeader(dataset.source, dataset.dimensions)
   const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
-  const reader = createReader(rows.flatMap((row) => Object.values(row ?? {}) as unknown[]))
+  const cells = rows.map((row) => Object.values(row ?? {}) as unknown[])
+  const reader = createReader(
+    cells.flatMap((row) => row.slice(1)),
+    cells.flat(),
+  )
   const read = (cell: unknown, i: number) => (i > 0 ? reader(cell) : cell)
   const source = rows.map((row): unknown => {
     if (Array.isArray(row)) return isHeader(row) ? row : row.map(read)
@@ -62,13 +73,17 @@ export function readFigures(option: Part): { option: Part; unread: number; negat
   const readSeries = (series: unknown): unknown => {
     if (!isRecord(series) || !Array.isArray(series.data)) return series
     const points: unknown[] = series.data
-    const reader = createReader(points.flatMap(valueOf))
+    const isFigure = [...hasFigureAt(option, series), series.type === 'heatmap']
+    const values = points.map(valueOf)
+    const figures = values.flatMap((value): unknown[] =>
+      Array.isArray(value) ? value.filter((_, i) => isFigure[i]) : [value],
+    )
+    const reader = createReader(figures, values.flat())
     const read = (value: unknown): unknown => {
       const figure = reader(value)
       if (isText(figure) && !Number.isFinite(Number(figure))) unread++
       return figure
     }
-    const isFigure = [...hasFigureAt(option, series), series.type === 'heatmap']
     // Between two axes of names, each point is a name, too.
     const isName = option.xAxis !== undefined && !isFigure.includes(true)
     const readValue = (value: unknown) => {
