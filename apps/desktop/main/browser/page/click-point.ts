@@ -87,7 +87,9 @@ async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Prom
 
 const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`
 
-const SWITCHED_OFF = 'Nothing was clicked: the element is switched off now.'
+/** How an error begins where the element is there, but takes no click. */
+export const NOT_CLICKED = 'Nothing was clicked: '
+const SWITCHED_OFF = `${NOT_CLICKED}the element is switched off now.`
 const IS_OFF = `function () { return !!this.closest('button, input, select, textarea, option')?.matches(':disabled') }`
 
 const TAKES_NO_CLICKS = `function () { return getComputedStyle(this).pointerEvents === 'none' }`
@@ -119,6 +121,6 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   }
   const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
   throw new Error(
-    `Nothing was clicked: over the element lies ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,
+    `${NOT_CLICKED}over the element lies ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,
   )
 }

@@ -199,6 +199,11 @@ test('a click reaches its element or nothing', async () => {
     'zone',
   ])
   await expect(page.fillElement(await refOf('Fruit'), 'Pear')).rejects.toThrow('Click it')
+  await add(`<style>#menu a { position: absolute; inset: 0; display: none } #menu:hover a { display: block }</style>
+    <div id="menu" style="position: relative"><button onclick="document.title = 'file'">File</button><a onclick="document.title = 'erased'">Erase</a></div>
+    <div style="height: 900px"></div>`)
+  await expect(click('File')).rejects.toThrow('Nothing was clicked: over the element lies a "Erase".')
+  expect(await title()).toBe('')
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)
   for (const name of ['Slotted', 'Near', 'Check']) {
     await expect(click(name)).rejects.toThrow('Nothing was clicked: over the element lies div#bar "Pay".')

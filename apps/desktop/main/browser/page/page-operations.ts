@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
-import { findClickPoint } from './click-point'
+import { findClickPoint, NOT_CLICKED } from './click-point'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { bringToRest } from './elements'
@@ -149,8 +149,12 @@ export function createPageOperations(
           requireTurn()
           point = next
           await pointAt(pane, point)
-          // Icons may change under the pointer.
-          next = await findClickPoint(pane, place).catch(() => next)
+          next = await findClickPoint(pane, place).catch((error: Error) => {
+            // A menu may open over the element once it is pointed at, and would get the click.
+            if (error.message.startsWith(NOT_CLICKED)) throw error
+            // Icons may change under the pointer.
+            return next
+          })
         }
         requireTurn()
         // Of what never rests, the last look counts.
