@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { bringToRest, callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
@@ -89,6 +90,7 @@ const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inli
 
 /** How an error begins where the element is there, but takes no click. */
 export const NOT_CLICKED = 'Nothing was clicked: '
+const COVERED = `${NOT_CLICKED}over the element lies`
 const SWITCHED_OFF = `${NOT_CLICKED}the element is switched off now.`
 const IS_OFF = `function () { return !!this.closest('button, input, select, textarea, option')?.matches(':disabled') }`
 
@@ -121,6 +123,18 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   }
   const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
   throw new Error(
-    `${NOT_CLICKED}over the element lies ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,
+    `${COVERED} ${own.cover}. Close that first: "click-at ${there}" would click it, not the element.`,
   )
 }
+
+const OUTSIDE = { x: -1, y: -1 }
+const CLOSES_MS = 400
+
+/** Also where only the pointer still keeps something open over the element, such as the menu that was clicked last. */
+export const findFreePoint = (pane: Pane, place: ElementPlace): Promise<Point> =>
+  findClickPoint(pane, place).catch(async (error: Error) => {
+    if (!error.message.startsWith(COVERED)) throw error
+    await pane.input({ type: 'mouseMoved', ...OUTSIDE })
+    await sleep(CLOSES_MS)
+    return findClickPoint(pane, place)
+  })

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
-import { findClickPoint, NOT_CLICKED } from './click-point'
+import { findClickPoint, findFreePoint, NOT_CLICKED } from './click-point'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { bringToRest } from './elements'
@@ -143,7 +143,7 @@ export function createPageOperations(
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await inPage(async (pane, requireTurn) => {
         const place = await findTold(pane, ref, requireTurn)
-        let [point, next] = [NOWHERE, await findClickPoint(pane, place)]
+        let [point, next] = [NOWHERE, await findFreePoint(pane, place)]
         // A page that still loads may move it away from under the pointer.
         for (let moves = 0; moves < MAX_MOVES && !isDeepStrictEqual(point, next); moves++) {
           requireTurn()
