@@ -200,8 +200,9 @@ test('a click reaches its element or nothing', async () => {
   ])
   await expect(page.fillElement(await refOf('Fruit'), 'Pear')).rejects.toThrow('Click it')
   await add(`<style>#menu a { position: absolute; inset: 0; display: none } #menu:hover a { display: block }
-    #help p { position: absolute; display: none } #help:hover p { display: block }</style>
-    <div id="help" onclick="document.title = 'help'"><button>Help</button><p>A text<br>over<br>the next</p></div><button onclick="document.title = 'next'">Next</button>
+    #help p { position: absolute; margin: 0; display: none } #help:hover p { display: block }</style>
+    <div style="position: fixed; top: 0"><div id="help" onclick="document.title = 'help'"><button>Help</button><p>A text<br>over<br>the next</p></div>
+    <button onclick="document.title = 'next'; this.parentElement.remove()">Next</button></div>
     <div id="menu" style="position: relative"><button onclick="document.title = 'file'">File</button><a onclick="document.title = 'erased'">Erase</a></div>
     <div style="height: 900px"></div>`)
   // One that only the pointer keeps open is no hindrance.
