@@ -95,9 +95,11 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     const listed = listSessions(rootPath)
     const copied = new Map(listCopiedFolders(rootPath, listed))
     const own = listed.filter(({ id }) => !copied.has(id))
-    const added = own.filter((metadata) => addListedSession(context, workspace, metadata, defaultFolder))
+    const hidden = own.filter((metadata) => !addListedSession(context, workspace, metadata, defaultFolder))
+    // Those at work follow their folder once they are done.
+    const isComplete = !hidden.some(({ id }) => isLeft(context, context.sessions.get(id)!))
     // Without a word, the copy of a workspace's folder looks as if it had lost them.
-    if (added.length < own.length) tellLeftOut(getSessionsPath(rootPath), { isElsewhere: true })
+    if (isComplete && hidden.length > 0) tellLeftOut(getSessionsPath(rootPath), { isElsewhere: true })
     const formerIds = [...listFormerIds(rootPath), ...copied]
     for (const ids of formerIds) context.sessions.addFormerId(...ids)
     if (formerIds.length > 0) moveDrafts(context, formerIds)
@@ -106,7 +108,7 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     for (const id of getExistingSessionIds(rootPath)) {
       if (!read.has(id) && !context.sessions.get(id)) context.missedSessions.add({ workspace, id })
     }
-    context.missedWorkspaces.delete(workspace)
+    if (isComplete) context.missedWorkspaces.delete(workspace)
     return listed.length
   } catch (error) {
     context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
@@ -136,9 +138,8 @@ function keepChatsApart(context: SessionContext, workspaces: readonly Workspace[
 }
 
 /** Whether the session's workspace was removed or its folder moved away, perhaps to come back in another place. */
-function isLeft({ knownWorkspaces }: SessionContext, managed: ManagedSession): boolean {
-  const { id, rootPath } = managed.workspace
-  return !isBusy(managed) && !(knownWorkspaces.has(id) && existsSync(rootPath))
+function isLeft({ knownWorkspaces }: SessionContext, { workspace }: ManagedSession): boolean {
+  return !(knownWorkspaces.has(workspace.id) && existsSync(workspace.rootPath))
 }
 
 /** A file may be locked or out of reach for a moment. */
@@ -191,7 +192,8 @@ export function addListedSession(
     other.workspace = workspace
     return other
   }
-  if (other && !isLeft(context, other)) {
+  // Between two turns it is at work as long as a message waits.
+  if (other && (isBusy(other) || other.messageQueue.length > 0 || !isLeft(context, other))) {
     log.warn(
       `Session ${id} of ${workspace.name} is hidden by the one of the same id in ${other.workspace.name}`,
     )

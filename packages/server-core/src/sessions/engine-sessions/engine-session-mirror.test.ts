@@ -310,6 +310,10 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   const moved = addWorkspace({ name: 'Moved', rootPath: elsewhere })
   expect(server.getSessions(moved.id)).toMatchObject([{ id: 'kept' }])
   renameSync(elsewhere, rootPath)
+  const { messageQueue } = server.context.sessions.get('kept')!
+  messageQueue.push({ messageId: 'waiting', message: 'And then?' })
+  expect(server.getSessions(again.id)).toEqual([])
+  messageQueue.pop()
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
 
   const problems: StorageProblem[] = []
