@@ -15,23 +15,16 @@ it.each([
 })
 
 it.each([
-  [
-    ['203.104.123.220', '1,234'],
-    [undefined, undefined],
-  ],
-  [
-    ['1,2', '1,234', '$1,234.50'],
-    [undefined, '.', '.'],
-  ],
-  [
-    ['1.5', '1.234', '7,5 %'],
-    [undefined, ',', ','],
-  ],
-])('lets no address or list beside them change the figures of %j', (row, signs) => {
-  expect(
-    findColumnDecimals(
-      row.map((text) => [text]),
-      'en',
-    ),
-  ).toEqual(signs)
-})
+  [['203.104.123.220', '1,234'], 'en', [undefined, undefined]],
+  [['1,2', '1,234', '$1,234.50'], 'en', [undefined, '.', '.']],
+  [['1,2', '1,234', '987'], 'en', [',', undefined, ',']],
+  [['1.5', '1.234', '7,5 %'], 'de', [undefined, ',', ',']],
+  [['12.5%', '1.234', '1.234,50 €'], 'de', [undefined, ',', ',']],
+  [['12.5%', '1.234', '1.234,50 €'], 'en', [undefined, undefined, ',']],
+])(
+  'lets no address or list beside them change the figures of %j in a page in "%s"',
+  (row, language, signs) => {
+    const columns = row.map((text) => [text])
+    expect(findColumnDecimals(columns, language)).toEqual(signs)
+  },
+)

@@ -74,6 +74,7 @@ export function findDecimalSign(texts: readonly string[], language?: string): De
 
 /** No version, time or list is written so. */
 const CLEARLY_WITH_POINT = /\d,\d{3}[.,]\d|\d\.\d\d?\s?%/
+const CLEARLY_WITH_COMMA = /\d\.\d{3},\d|\d,\d\d?\s?[%€]/
 
 /**
  * The same for each column of a table. One of whole numbers doesn't show whether 1.234 is one; those beside it may. Points
@@ -81,10 +82,20 @@ const CLEARLY_WITH_POINT = /\d,\d{3}[.,]\d|\d\.\d\d?\s?%/
  */
 export function findColumnDecimals(columns: readonly string[][], language: string) {
   const signs = columns.map((texts) => findDecimalSign(texts))
-  if (signs.includes(',') && columns.flat().some((text) => CLEARLY_WITH_POINT.test(text))) {
-    return signs.map((sign) => (sign === ',' ? undefined : '.'))
+  if (signs.includes(',')) {
+    const hasCommas = new Intl.NumberFormat(language).format(1.5) === '1,5'
+    const has = (pattern: RegExp) => columns.flat().some((text) => pattern.test(text))
+    // Where people write 1,234 for thousands, 1,2 beside it may be a list.
+    if (!hasCommas && has(CLEARLY_WITH_POINT) && !has(CLEARLY_WITH_COMMA)) {
+      return signs.map((sign) => (sign === ',' ? undefined : '.'))
+    }
+    const isUnclear = (texts: readonly string[]) =>
+      !hasCommas && (signs.includes('.') || texts.some((text) => /\d,\d/.test(text)))
+    return signs.map((sign, i) => {
+      if (sign === '.') return undefined
+      return sign ?? (isUnclear(columns[i]!) ? undefined : ',')
+    })
   }
-  if (signs.includes(',')) return signs.map((sign) => (sign === '.' ? undefined : ','))
   const ofTable = findDecimalSign(columns.flat(), language)
   return signs.map((sign) => sign ?? ofTable)
 }
