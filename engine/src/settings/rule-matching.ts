@@ -162,6 +162,7 @@ const listRequests = (target: string, isPermissive: boolean) =>
 function toRequestPattern(written: string, isPermissive: boolean): string {
   const pattern = decodeReadable(written)
     .replaceAll('#', '%23')
+    .replace(/^[a-z]+(?= |$)/i, (method) => method.toUpperCase())
     .replace(/^([A-Z]+) (?![/*]|https?:)/, '$1 /')
   if (isPermissive) return pattern
   // Whoever forbids `DELETE` means any path, and `/items` by any method. Many servers lead on from there to `/items/`.

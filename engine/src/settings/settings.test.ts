@@ -297,7 +297,7 @@ test('a path of an API is forbidden with any query, and allowed only as it is wr
   expect(judge('allow', 'GET /orders')).toBeUndefined()
   expect(judge('allow', 'GET /orders*')).toBe('allow')
   // As agents write it, and many servers read it.
-  for (const path of ['GET orders', 'GET /%6Frders', 'GET /orders/', 'GET /', 'GET', '/orders'])
+  for (const path of ['GET orders', 'GET /%6Frders', 'GET /orders/', 'GET /', 'GET', '/orders', 'Get orders'])
     expect(judge('deny', path)).toBe('deny')
   expect(judge('deny', 'GET /orders/5', 'GET /orders%2F5')).toBe('deny')
 })
