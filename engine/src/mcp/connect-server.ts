@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { hideInError } from '@lumet/shared/mcp/hide-access-keys'
+import { httpStatusOf } from '@lumet/shared/mcp/mcp-requests'
 import { createSseTransport } from '@lumet/shared/mcp/sse-transport'
 import { createStdioTransport } from '@lumet/shared/mcp/stdio-transport'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -44,6 +45,22 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
     : new StreamableHTTPClientTransport(url, options)
 }
 
+/** Not the one that caused it: callers must not take it for a call that the server has got. */
+class GreetingError extends Error {
+  readonly status: number | undefined
+
+  constructor(cause: unknown) {
+    super(errorText(cause))
+    this.status = httpStatusOf(cause)
+  }
+}
+
+const OF_A_MOMENT = [408, 429, 502, 503, 504]
+
+/** Some servers at an address greet only one client, until they are started anew. */
+export const isGreetingRefused = (error: unknown): boolean =>
+  error instanceof GreetingError && error.status !== undefined && !OF_A_MOMENT.includes(error.status)
+
 async function greet(server: McpServer, transport: Transport, onClose: () => void): Promise<Client> {
   const client = new Client({ name: 'orvan-code', version: '1.0.0' })
   // Some servers mix up the answers to requests of several connections that have the same number.
@@ -56,8 +73,7 @@ async function greet(server: McpServer, transport: Transport, onClose: () => voi
     return client
   } catch (error) {
     await client.close().catch(() => {})
-    // A plain one: callers must not take it for a call that the server has got.
-    throw new Error(errorText(error))
+    throw new GreetingError(error)
   }
 }
 

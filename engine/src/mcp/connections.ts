@@ -3,7 +3,7 @@ import { hideInError } from '@lumet/shared/mcp/hide-access-keys'
 import { isSessionForgotten } from '@lumet/shared/mcp/mcp-requests'
 import { getPause, SHORT_PAUSE_MS } from '@lumet/shared/mcp/program-pause'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { connectServer, describeTarget } from './connect-server'
+import { connectServer, describeTarget, isGreetingRefused } from './connect-server'
 import type { McpServer } from './mcp-server'
 
 /** How much later than the newest connection an older one may answer, also while it works on a call. */
@@ -150,8 +150,8 @@ export async function withConnection<Result>(
     // The next one may be another session's, and forgotten as well.
     const mayRetry = client
       ? connection.openedAt < triedAt && isSessionForgotten(client, error)
-      : // An address that fails for a moment is no program that runs only once.
-        server.transport === 'stdio' &&
+      : // An address that fails for a moment is no server that runs only once.
+        (server.transport === 'stdio' || isGreetingRefused(error)) &&
         (joinOther(connection, caller.session) || (await outlastFormer(connection)))
     if (!mayRetry) throw withoutKeys(error, server)
     if (client) connections.delete(connection)

@@ -140,6 +140,13 @@ test('where only the last connection is answered, sessions share it', async () =
   expect(transports).toHaveLength(2)
 })
 
+test('where only the first connection is greeted, sessions share it', async () => {
+  const running = await startServer()
+  const url = await listen((request, response) => void running.handleRequest(request, response))
+  for (const session of ['one', 'two'])
+    await callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {}, { session })
+})
+
 test('a server that repeats what it was sent gives away no key', async () => {
   const url = await listen((request, response) =>
     response.writeHead(500).end(`No such key: ${request.headers.authorization}`),
