@@ -50,7 +50,8 @@ export function followWorkspaces(context: SessionContext): void {
   const now = new Map(workspaces.map((workspace) => [workspace.id, workspace]))
   context.knownWorkspaces = now
   for (const workspace of before.values()) if (!now.has(workspace.id)) leaveWorkspace(context, workspace)
-  const added = workspaces.filter(({ id }) => !before.has(id))
+  // Of a folder and its copy, the older workspace lists their sessions, however the user sorts the two.
+  const added = workspaces.filter(({ id }) => !before.has(id)).sort((a, b) => a.createdAt - b.createdAt)
   const counts = added.map((workspace) => {
     // Its window may have had it watched before.
     stopConfigWatcher(context, workspace.rootPath)

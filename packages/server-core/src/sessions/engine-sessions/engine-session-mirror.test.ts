@@ -2,7 +2,11 @@ import { isRecord } from '@lumet/core/is-record'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
-import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import {
+  addWorkspace,
+  removeWorkspace,
+  reorderWorkspaces,
+} from '@lumet/shared/config/workspaces/workspace-registry'
 import type {
   EngineSessionInfo,
   SessionHistory,
@@ -324,6 +328,10 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   expect(server.getSessions(copied.id)).toEqual([])
   expect(problems).toContainEqual({ kind: 'left-out', path: join(twin, 'sessions'), isElsewhere: true })
   stop()
+  reorderWorkspaces([copied.id, again.id])
+  const next = openServer().server
+  expect(next.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
+  await next.cleanup()
   await server.deleteSession('kept')
   expect(server.getSessions(again.id)).toEqual([])
   expect(server.getSessions(copied.id)).toMatchObject([{ id: 'kept' }])
