@@ -138,3 +138,19 @@ export const findFreePoint = (pane: Pane, place: ElementPlace): Promise<Point> =
     await sleep(CLOSES_MS)
     return findClickPoint(pane, place)
   })
+
+/** How far from the element's middle a click reaches itself, and no button that lies in it. */
+const FIND_OWN = `function () {
+  const { x, y, width, height } = this.getBoundingClientRect()
+  const isOwn = ([right, down]) => {
+    const found = this.getRootNode().elementFromPoint?.(x + width / 2 + right, y + height / 2 + down)
+    const control = found?.closest('a, button, input, select, textarea, [role=button]')
+    return this.contains(found) && (!control || control.contains(this))
+  }
+  const [right, down] = [width * 0.45, height * 0.45]
+  return [[0, 0], [-right, -down], [right, -down], [-right, down], [right, down]].find(isOwn)
+}`
+
+/** Nothing where all of the element belongs to others in it. */
+export const findOwnPart = (pane: Pane, place: ElementPlace): Promise<[number, number] | undefined> =>
+  callOn<[number, number] | undefined>(pane, place, FIND_OWN).catch(() => undefined)

@@ -203,10 +203,12 @@ test('a click reaches its element or nothing', async () => {
     #help p { position: absolute; margin: 0; display: none } #help:hover p { display: block }</style>
     <div style="position: fixed; top: 0"><div id="help" onclick="document.title = 'help'"><button>Help</button><p>A text<br>over<br>the next</p></div>
     <button onclick="document.title = 'next'; this.parentElement.remove()">Next</button></div>
+    <div id="photo" style="width: 90px; height: 90px" onclick="document.title += 'shown'" onmouseenter="this.lastChild.hidden = false">Photo<button hidden style="width: 60px; height: 60px" onclick="document.title += 'deleted'">Delete</button></div>
     <div id="menu" style="position: relative"><button onclick="document.title = 'file'">File</button><a onclick="document.title = 'erased'">Erase</a></div>
     <div style="height: 900px"></div>`)
   // One that only the pointer keeps open is no hindrance.
   expect([await click('Help'), await click('Next')]).toEqual(['help', 'next'])
+  expect(await click('Photo')).toBe('shown')
   await expect(click('File')).rejects.toThrow('Nothing was clicked: over the element lies a "Erase".')
   expect(await title()).toBe('')
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
-import { findClickPoint, findFreePoint, NOT_CLICKED } from './click-point'
+import { findClickPoint, findFreePoint, findOwnPart, NOT_CLICKED } from './click-point'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { bringToRest } from './elements'
@@ -107,6 +107,8 @@ export function createPageOperations(
       `Nothing was done: the page has changed, and ${ref} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
     )
   }
+  /** The elements that have no button in their middle, unless the pointer is there. */
+  const ownMiddles = new Set<string>()
   const readLastDialog = () => journal.console.findLast(({ level }) => level === 'dialog')
   /** Fails where the page has stayed for what its user has typed. */
   const leave = async <Result>(work: Promise<Result>): Promise<Result> => {
@@ -144,6 +146,8 @@ export function createPageOperations(
       await inPage(async (pane, requireTurn) => {
         const place = await findTold(pane, ref, requireTurn)
         let [point, next] = [NOWHERE, await findFreePoint(pane, place)]
+        const own = await findOwnPart(pane, place)
+        if (own?.every((way) => way === 0)) ownMiddles.add(ref)
         // A page that still loads may move it away from under the pointer.
         for (let moves = 0; moves < MAX_MOVES && !isDeepStrictEqual(point, next); moves++) {
           requireTurn()
@@ -156,9 +160,11 @@ export function createPageOperations(
             return next
           })
         }
+        // Pictures and files often show their buttons only once they are pointed at.
+        const [right, down] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || [0, 0]
         requireTurn()
         // Of what never rests, the last look counts.
-        await press(pane, next)
+        await press(pane, { x: next.x + right, y: next.y + down })
       })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
