@@ -3,7 +3,13 @@ import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
 import { readMoment, sizeOf } from './value-sizes'
-import { CURRENCY_SIGN, findDecimalSign, readWrittenFigure, type DecimalSign } from './written-figures'
+import {
+  ADDRESS,
+  CURRENCY_SIGN,
+  findDecimalSign,
+  readWrittenFigure,
+  type DecimalSign,
+} from './written-figures'
 
 /**
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
@@ -164,7 +170,8 @@ export function readWrittenCells(texts: unknown[], decimal: DecimalSign | undefi
   const writing = describeWriting(texts, decimal)
   return (_, text) => {
     const isFigure = (decimal || !/[.,]/.test(text)) && sizeOf(text, decimal) !== undefined
-    return isFigure || decimal === '.' || MISREAD.test(text) ? howToRead(text, text, writing) : ''
+    const isMisread = MISREAD.test(text) || ADDRESS.test(text)
+    return isFigure || decimal === '.' || isMisread ? howToRead(text, text, writing) : ''
   }
 }
 

@@ -25,7 +25,7 @@ const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 
 export type DecimalSign = keyof typeof PATTERNS
 
 /** Of a computer, such as 203.104.123.220, which looks like thousands with points. */
-const ADDRESS = /^[12]?\d?\d(\.(1\d\d|2[0-4]\d|25[0-5])){3}($|[:/])/
+export const ADDRESS = /^[12]?\d?\d(\.(1\d\d|2[0-4]\d|25[0-5])){3}($|[:/])/
 
 /** The figure that a text begins with, and what follows it. */
 export function readFirstFigure(text: string, decimal: DecimalSign = '.') {
