@@ -49,6 +49,10 @@ export async function deleteSession(context: SessionContext, sessionId: string):
     if (copies.length > 0) {
       for (const workspace of copies) context.missedSessions.add({ workspace, id: managed.id })
       followWorkspaces(context)
+      const { sdkSessionId, workspace } = managed
+      if (sdkSessionId && context.sessions.has(managed.id)) {
+        context.engineMirror.pendingDeletions.leaveToCopy(sdkSessionId, workspace.rootPath)
+      }
       // Only now the engine's session is known to be in use, or not, as when the other folder is a link to this one.
       void deleteExternalBackendSessionIfSupported(context, managed)
     }

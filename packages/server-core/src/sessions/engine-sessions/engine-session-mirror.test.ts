@@ -336,6 +336,12 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   expect(server.getSessions(again.id)).toEqual([])
   expect(server.getSessions(copied.id)).toMatchObject([{ id: 'kept' }])
   expect(engine.deleted).toEqual([])
+  await removeWorkspace(copied.id)
+  const later = openServer()
+  later.engine.listed = [listed('kept', 'Deleted')]
+  await later.server.refreshExternalSessions(again.id)
+  expect(later.server.getSessions(again.id)).toEqual([])
+  await later.server.cleanup()
   await server.deleteSession('kept')
   expect(engine.deleted).toEqual(['kept'])
   await server.cleanup()
