@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
-import { bringToRest, callOn, findCentre, findFrom, HIDDEN, type Point } from './elements'
+import { bringToRest, callOn, findCentre, findFrom, HIDDEN, readZoom, type Point } from './elements'
 import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
@@ -51,8 +51,9 @@ const FIND_COVER = `function (pointX, pointY) {
   for (let view = this.ownerDocument.defaultView; view.frameElement; view = view.parent) {
     const frame = view.frameElement
     const corner = frame.getBoundingClientRect()
-    x += corner.x + frame.clientLeft
-    y += corner.y + frame.clientTop
+    const zoom = frame.currentCSSZoom ?? 1
+    x = corner.x + (frame.clientLeft + x) * zoom
+    y = corner.y + (frame.clientTop + y) * zoom
     found = find(frame)
     if (found && found !== frame) return describe(found)
   }
@@ -152,5 +153,9 @@ const FIND_OWN = `function () {
 }`
 
 /** Nothing where all of the element belongs to others in it. */
-export const findOwnPart = (pane: Pane, place: ElementPlace): Promise<[number, number] | undefined> =>
-  callOn<[number, number] | undefined>(pane, place, FIND_OWN).catch(() => undefined)
+export async function findOwnPart(pane: Pane, place: ElementPlace): Promise<number[] | undefined> {
+  const way = await callOn<number[] | undefined>(pane, place, FIND_OWN).catch(() => undefined)
+  if (!way?.some(Boolean)) return way
+  const zoom = await readZoom(pane, place)
+  return way.map((each) => each * zoom)
+}

@@ -86,9 +86,22 @@ function surround(quad: Quad): Box {
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
-async function readBox(pane: Pane, { nodeId: backendNodeId, frameId }: ElementPlace): Promise<Box> {
-  const { quads } = await pane.protocol<{ quads: Quad[] }>('DOM.getContentQuads', { backendNodeId }, frameId)
-  const boxes = quads.map(surround)
+/** By which the pages around the element's frame enlarge it: the browser leaves that out. */
+const READ_ZOOM = `function () {
+  let zoom = 1
+  for (let view = this.ownerDocument?.defaultView; view?.frameElement; view = view.parent) zoom *= view.frameElement.currentCSSZoom ?? 1
+  return zoom
+}`
+
+export const readZoom = (pane: Pane, place: ElementPlace): Promise<number> => callOn(pane, place, READ_ZOOM)
+
+async function readBox(pane: Pane, place: ElementPlace): Promise<Box> {
+  const { nodeId: backendNodeId, frameId } = place
+  const [{ quads }, zoom] = await Promise.all([
+    pane.protocol<{ quads: Quad[] }>('DOM.getContentQuads', { backendNodeId }, frameId),
+    readZoom(pane, place),
+  ])
+  const boxes = quads.map((quad) => surround(quad.map((each) => each * zoom)))
   const find = (size: number) => boxes.find(({ width, height }) => width >= size && height >= size)
   // A label may begin with a dot that only screen readers find.
   const box = find(2) ?? find(1)

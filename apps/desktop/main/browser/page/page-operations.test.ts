@@ -209,6 +209,11 @@ test('a click reaches its element or nothing', async () => {
   // One that only the pointer keeps open is no hindrance.
   expect([await click('Help'), await click('Next')]).toEqual(['help', 'next'])
   expect(await click('Photo')).toBe('shown')
+  const inFrame = `<button onclick="top.document.title = 'first'">First</button><br><button onclick="top.document.title = 'second'">Second</button>`
+  await add(
+    `<div style="zoom: 1.5"><iframe srcdoc="${inFrame.replaceAll('"', '&quot;')}"></iframe></div><div style="height: 900px"></div>`,
+  )
+  await expect.poll(() => click('Second').catch(String)).toBe('second')
   await expect(click('File')).rejects.toThrow('Nothing was clicked: over the element lies a "Erase".')
   expect(await title()).toBe('')
   await page.evaluate(`document.getElementById('bar').style.height = '100%'`)

@@ -161,7 +161,7 @@ export function createPageOperations(
           })
         }
         // Pictures and files often show their buttons only once they are pointed at.
-        const [right, down] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || [0, 0]
+        const [right = 0, down = 0] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || []
         requireTurn()
         // Of what never rests, the last look counts.
         await press(pane, { x: next.x + right, y: next.y + down })
