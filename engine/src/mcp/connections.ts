@@ -187,9 +187,10 @@ export async function endFormerConnections(cwd: string, ofSettings: McpServer[],
   await Promise.all([...connections].filter(isFormer).map(leaveConnection))
 }
 
-/** Ends what only this session has used. */
+/** Ends the programs that only this session has used. A server at an address may greet no other client after this one. */
 export function closeSessionServers(session: string): void {
-  for (const connection of connections) leaveAlone(connection, session)
+  for (const connection of connections)
+    if (connection.server.transport !== 'http') leaveAlone(connection, session)
 }
 
 /** For the engine's end, which waits for no server. */

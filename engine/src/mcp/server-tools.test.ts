@@ -140,11 +140,13 @@ test('where only the last connection is answered, sessions share it', async () =
   expect(transports).toHaveLength(2)
 })
 
-test('where only the first connection is greeted, sessions share it', async () => {
+test('where only the first connection is greeted, sessions share it, also after its own was deleted', async () => {
   const running = await startServer()
   const url = await listen((request, response) => void running.handleRequest(request, response))
-  for (const session of ['one', 'two'])
+  for (const session of ['one', 'two', 'three']) {
     await callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {}, { session })
+    closeSessionServers(session)
+  }
 })
 
 test('a server that repeats what it was sent gives away no key', async () => {
