@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
-import { bringToRest, callOn, findCentre, findFrom, HIDDEN, readZoom, type Point } from './elements'
+import { bringToRest, callOn, findBox, findCentre, findFrom, HIDDEN, type Point } from './elements'
 import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
@@ -144,18 +144,17 @@ export const findFreePoint = (pane: Pane, place: ElementPlace): Promise<Point> =
 const FIND_OWN = `function () {
   const { x, y, width, height } = this.getBoundingClientRect()
   const isOwn = ([right, down]) => {
-    const found = this.getRootNode().elementFromPoint?.(x + width / 2 + right, y + height / 2 + down)
+    const found = this.getRootNode().elementFromPoint?.(x + width * (0.5 + right), y + height * (0.5 + down))
     const control = found?.closest('a, button, input, select, textarea, [role=button]')
     return this.contains(found) && (!control || control.contains(this))
   }
-  const [right, down] = [width * 0.45, height * 0.45]
-  return [[0, 0], [-right, -down], [right, -down], [-right, down], [right, down]].find(isOwn)
+  return [[0, 0], [-0.45, -0.45], [0.45, -0.45], [-0.45, 0.45], [0.45, 0.45]].find(isOwn)
 }`
 
 /** Nothing where all of the element belongs to others in it. */
 export async function findOwnPart(pane: Pane, place: ElementPlace): Promise<number[] | undefined> {
   const way = await callOn<number[] | undefined>(pane, place, FIND_OWN).catch(() => undefined)
   if (!way?.some(Boolean)) return way
-  const zoom = await readZoom(pane, place)
-  return way.map((each) => each * zoom)
+  const { width, height } = await findBox(pane, place)
+  return [way[0]! * width, way[1]! * height]
 }

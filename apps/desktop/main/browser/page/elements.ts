@@ -93,21 +93,28 @@ const READ_ZOOM = `function () {
   return zoom
 }`
 
-export const readZoom = (pane: Pane, place: ElementPlace): Promise<number> => callOn(pane, place, READ_ZOOM)
+/** Its corner in the pane, and how much larger than by itself it is shown. */
+type FramePlace = Point & { scale: number }
+const PAGE: FramePlace = { x: 0, y: 0, scale: 1 }
+const placeIn = (frame: FramePlace, { x, y }: Point): Point => ({
+  x: frame.x + x * frame.scale,
+  y: frame.y + y * frame.scale,
+})
 
 async function readBox(pane: Pane, place: ElementPlace): Promise<Box> {
   const { nodeId: backendNodeId, frameId } = place
   const [{ quads }, zoom] = await Promise.all([
     pane.protocol<{ quads: Quad[] }>('DOM.getContentQuads', { backendNodeId }, frameId),
-    readZoom(pane, place),
+    callOn<number>(pane, place, READ_ZOOM),
   ])
   const boxes = quads.map((quad) => surround(quad.map((each) => each * zoom)))
   const find = (size: number) => boxes.find(({ width, height }) => width >= size && height >= size)
   // A label may begin with a dot that only screen readers find.
   const box = find(2) ?? find(1)
   if (!box) throw new Error(HIDDEN)
-  const corner = frameId ? await findFrameCorner(pane, frameId) : { x: 0, y: 0 }
-  return { ...box, x: box.x + corner.x, y: box.y + corner.y }
+  const frame = frameId ? await findFrame(pane, frameId) : PAGE
+  const { width, height } = box
+  return { ...placeIn(frame, box), width: width * frame.scale, height: height * frame.scale }
 }
 
 /** Where the element lies in the pane, once it is scrolled there. */
@@ -144,7 +151,7 @@ export async function bringToRest(pane: Pane, place: ElementPlace): Promise<void
 }
 
 /** A frame with a process of its own only knows places inside itself. */
-async function findFrameCorner(pane: Pane, frameId: string): Promise<Point> {
+async function findFrame(pane: Pane, frameId: string): Promise<FramePlace> {
   for (const parent of [undefined, ...pane.frameIds.filter((id) => id !== frameId)]) {
     try {
       const owner = await pane.protocol<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId }, parent)
@@ -153,9 +160,14 @@ async function findFrameCorner(pane: Pane, frameId: string): Promise<Point> {
         { backendNodeId: owner.backendNodeId },
         parent,
       )
-      const [x, y] = model.content
-      const corner = parent ? await findFrameCorner(pane, parent) : { x: 0, y: 0 }
-      return { x: x! + corner.x, y: y! + corner.y }
+      const { x, y, width } = surround(model.content)
+      const { result } = await pane.protocol<{ result: { value: number } }>(
+        'Runtime.evaluate',
+        { expression: 'innerWidth' },
+        frameId,
+      )
+      const outer = parent ? await findFrame(pane, parent) : PAGE
+      return { ...placeIn(outer, { x, y }), scale: (outer.scale * width) / result.value }
     } catch {
       // It stands in another process's page.
     }

@@ -222,6 +222,9 @@ test('a click reaches its element or nothing', async () => {
     expect(await title()).toBe('')
   }
   await page.evaluate(`document.getElementById('bar').remove()`)
+  await page.evaluate(`document.querySelector('iframe[src]').style.scale = '0.5'`)
+  await page.clickElement(await refOf('Check'))
+  await refOf('Got')
 })
 
 test('an old name presses nothing in a row that shows another thing now', async () => {
