@@ -146,8 +146,8 @@ test('a marked text stays marked until its menu has copied it', async () => {
   await page.getByRole('button', { name: 'App menu' }).click()
   await item('Edit').hover()
   await item('Cut').click()
-  await item('Edit').waitFor({ state: 'detached' })
-  expect(await readMarked()).toBe('one')
+  // The menu gives the mark back just after it has gone.
+  await expect.poll(readMarked).toBe('one')
 })
 
 test('the text field turns the pages of its conversation, and Tab goes on from the one shown', async () => {
