@@ -40,6 +40,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     globalMode: { request: 0, underWay: 0 },
     goneSessionIds: new Set(),
     deletingSessionIds: new Set(),
+    leftQuestions: new Map(),
     sending: new Map(),
     staleSessions: new StaleSessionRecovery(store, (id) => refreshSessionFromServer(root, id)),
   }

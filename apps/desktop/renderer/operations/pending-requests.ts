@@ -3,6 +3,7 @@ import type { CredentialResponse, PermissionResponseOptions } from '@lumet/share
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { WritableAtom } from 'jotai'
 import { toast } from 'sonner'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { updateSessionMetaAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -59,11 +60,13 @@ export function dropRequestsOfSession(store: Store, sessionId: string): void {
 }
 
 /** For a window that leaves a workspace: from then on, only the list of that says whose agent waits for an answer. */
-export function leaveRequests(store: Store): void {
-  const sessions = getWorkspaceSessionMetas(
-    store.get(workspaceSessionsAtom),
-    store.get(windowWorkspaceIdAtom),
-  )
+export function leaveRequests({ leftQuestions, store }: Root): void {
+  const workspaceId = store.get(windowWorkspaceIdAtom)
+  const sessions = getWorkspaceSessionMetas(store.get(workspaceSessionsAtom), workspaceId)
+  for (const [sessionId, requests] of store.get(pendingPermissionsAtom)) {
+    for (const { requestId } of requests)
+      if (readBegunForm(requestId)) leftQuestions.set(requestId, { sessionId, workspaceId })
+  }
   const asked = new Set([
     ...store.get(pendingPermissionsAtom).keys(),
     ...store.get(pendingCredentialsAtom).keys(),
@@ -73,6 +76,20 @@ export function leaveRequests(store: Store): void {
   }
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
+}
+
+/** For a window that is back in a workspace: nobody has told it what was answered there meanwhile. */
+export async function endAnsweredQuestions(root: Root): Promise<void> {
+  const { api, leftQuestions, store } = root
+  const shown = store.get(windowWorkspaceIdAtom)
+  for (const [requestId, { sessionId, workspaceId }] of leftQuestions) {
+    if (workspaceId !== shown) continue
+    // Before its answer, the server tells again what is still open.
+    const session = await api.getSessionMessages(sessionId, { last: 1 })
+    if (store.get(windowWorkspaceIdAtom) !== shown) return
+    leftQuestions.delete(requestId)
+    if (!isWaiting(root, requestId)) endRequest(root, session?.id ?? NEW_SESSION_DRAFT_ID, requestId)
+  }
 }
 
 /** The request leaves the screen also when its agent is gone meanwhile. */
@@ -120,11 +137,11 @@ export function endRequestsOfSession(root: Root, sessionId: string): void {
 
 /** Of a session that was read anew: the server has told by now what still waits. */
 export function endUntoldRequests(root: Root, sessionId: string, before: PermissionRequest[] = []): void {
-  const waiting = [...root.store.get(pendingPermissionsAtom).values()].flat()
-  for (const { requestId } of before) {
-    if (!waiting.some((request) => request.requestId === requestId)) endRequest(root, sessionId, requestId)
-  }
+  for (const { requestId } of before) if (!isWaiting(root, requestId)) endRequest(root, sessionId, requestId)
 }
+
+const isWaiting = ({ store }: Root, requestId: string): boolean =>
+  [...store.get(pendingPermissionsAtom).values()].flat().some((request) => request.requestId === requestId)
 
 /** What was typed stands in the composer then. */
 function sayTooLate({ drafts }: Root, sessionId: string, begun: BegunAnswer[] = []): void {

@@ -581,6 +581,26 @@ test('a draft that reaches the server only after its chat was deleted goes, too'
   await vi.waitFor(() => expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' }))
 })
 
+test('what was typed into a question is kept when it is answered while the window is elsewhere', async () => {
+  root.store.set(workspacesAtom, [workspace('w'), workspace('v')])
+  root.store.set(addSessionAtom, session('s'))
+  api.getSessionsForWorkspace.mockImplementation(async (id) => (id === 'w' ? [session('s')] : []))
+  const requests = ['answered', 'open'].map((requestId) => {
+    const request = { requestId, toolName: 'Ask', description: '', type: 'question' }
+    keepBegunForm(requestId, [{ selected: [], other: requestId }])
+    return { type: 'permission_request', sessionId: 's', request } as SessionEvent
+  })
+  requests.forEach(push)
+  api.getSessionMessages.mockImplementation(async () => {
+    push(requests[1]!)
+    return session('s')
+  })
+  await handleSelectWorkspace(root, 'v')
+  await handleSelectWorkspace(root, 'w')
+  await vi.waitFor(() => expect(root.leftQuestions.size).toBe(0))
+  expect(root.drafts.getText('s')).toBe('answered')
+})
+
 test('what was typed into a question of a chat that somebody deletes stands in a new one', () => {
   root.store.set(addSessionAtom, session('s'))
   // In a diagnosis, which selects no chat.

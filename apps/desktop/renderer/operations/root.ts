@@ -61,6 +61,8 @@ export interface Root {
   /** Sessions that this window is about to delete. */
   deletingSessionIds: Set<string>
   staleSessions: StaleSessionRecovery
+  /** By their requests' ids: those into which something was typed before the window went to another workspace. */
+  leftQuestions: Map<string, { sessionId: string; workspaceId: string | null }>
   /** The last message that is on its way from here to each session. */
   sending: Map<string, Promise<void>>
 }

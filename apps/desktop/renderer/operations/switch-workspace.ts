@@ -16,7 +16,7 @@ import {
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/sessions/session-loading'
 import { isOnServerOf, leaveServer } from './leave-server'
-import { leaveRequests } from './pending-requests'
+import { endAnsweredQuestions, leaveRequests } from './pending-requests'
 import { showStoredPermissionMode } from './global-permission-mode'
 import { reconcileLoadedSessionPermissionModes } from './permission-modes'
 import { readSessions } from './reused-session-ids'
@@ -119,7 +119,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   root.listRequest++
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
-  leaveRequests(store)
+  leaveRequests(root)
   // One that only was on its way elsewhere still shows what is here.
   if (!isOnServerOf(root, store.get(windowWorkspaceAtom), workspaceId)) leaveServer(root)
   store.set(windowWorkspaceIdAtom, workspaceId)
@@ -137,6 +137,9 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(sessionsLoadedAtom, true)
   store.set(sessionListLoadingAtom, false)
   followRunningSessions(root, sessions)
+  endAnsweredQuestions(root).catch((error: unknown) => {
+    console.warn('[App] Failed to ask which questions are still open:', error)
+  })
   void reconcileLoadedSessionPermissionModes(root, sessions)
   if (known && !store.get(windowWorkspaceAtom)?.remoteServer) void addEngineSessions(root, workspaceId)
 }
