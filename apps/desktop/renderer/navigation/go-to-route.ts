@@ -48,19 +48,24 @@ export async function goToRoute(root: Root, route: Route, options: NavigateOptio
   if (newPanel) return show(route as ViewRoute)
   const state = parseRouteToNavigationState(route)
   if (!state) return
-  outrunSwitch(root, route as ViewRoute)
+  if (outrunSwitch(root, route as ViewRoute) === 'later') return
   const shown = resolveAutoSelection(store, applySwitches(route, state), options)
   rememberLastSession(store, shown)
   show(buildRouteFromNavigationState(shown))
 }
 
-/** While the window is on its way to another workspace, the latest click counts: it says what shows there, or ends the way. */
-function outrunSwitch(root: Root, route: ViewRoute): void {
+/**
+ * While the window is on its way to another workspace, the latest click counts: it says what shows there, or ends the way.
+ * A chat of that workspace shows there only, as on a notification: here it would stay in place of the one that is shown.
+ */
+function outrunSwitch(root: Root, route: ViewRoute): 'later' | undefined {
   const { store, workspaceSwitch } = root
   const [shown, target] = [store.get(windowWorkspaceIdAtom), workspaceSwitch.target]
-  if (!shown || !target) return
-  const isOfShown = store.get(sessionMetaMapAtom).has(parseSessionIdFromRoute(route) ?? '')
+  if (!shown || !target) return undefined
+  const sessionId = parseSessionIdFromRoute(route)
+  const isOfShown = store.get(sessionMetaMapAtom).has(sessionId ?? '')
   void handleSelectWorkspace(root, isOfShown ? shown : target, false, isOfShown ? {} : { route })
+  return sessionId && !isOfShown ? 'later' : undefined
 }
 
 function applySwitches(route: Route, state: NavigationState): NavigationState {

@@ -158,6 +158,11 @@ test('while the window is on its way to another workspace, the latest click coun
     return [store.get(windowWorkspaceIdAtom), shown()]
   }
   expect(await clickOnTheWay(A)).toEqual(['one', [A]])
+  // As on a notification: what the workspace showed that is left stays its own.
+  expect(await clickOnTheWay('allSessions/session/c')).toEqual(['two', ['allSessions/session/c']])
+  await handleSelectWorkspace(root, 'one')
+  await vi.runAllTimersAsync()
+  expect(shown()).toEqual([A])
   expect(await clickOnTheWay('settings/ai')).toEqual(['two', ['settings/ai']])
 
   store.set(updateFocusedPanelRouteAtom, 'dataSources')
