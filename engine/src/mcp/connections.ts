@@ -1,4 +1,5 @@
 import { waitAtMost } from '@lumet/core/time-limit'
+import { isResting, type Held } from '@lumet/shared/mcp/held-by-other'
 import { hideInError } from '@lumet/shared/mcp/hide-access-keys'
 import { isSessionForgotten } from '@lumet/shared/mcp/mcp-requests'
 import { getPause, SHORT_PAUSE_MS } from '@lumet/shared/mcp/program-pause'
@@ -6,9 +7,8 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { connectServer, describeTarget, isGreetingRefused } from './connect-server'
 import type { McpServer } from './mcp-server'
 
-/** How much later than the newest connection an older one may answer, also while it works on a call. */
+/** How much later than the newest connection an older one may answer. */
 const SILENCE_MS = 3000
-const SILENCE_AT_WORK_MS = 60_000
 
 interface Connection {
   server: McpServer
@@ -18,8 +18,8 @@ interface Connection {
   sessions: Set<string>
   /** The server remembers nothing of a session, or can't tell them apart. */
   isShared: boolean
-  /** Another program has the files that this one needs. */
-  isHeld: boolean
+  /** What another program has that this one needs. */
+  held?: Held
   client: Promise<Client>
   /** Of a program that was started. */
   processId: () => number | null | undefined
@@ -69,7 +69,6 @@ function openConnection(server: McpServer, target: string): Connection {
     target,
     sessions: new Set(),
     isShared: server.transport === 'sse',
-    isHeld: false,
     ...connectServer(server, forget),
     openedAt: Date.now(),
     openCalls: 0,
@@ -87,14 +86,14 @@ function openConnection(server: McpServer, target: string): Connection {
 
 /** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
 async function takeOverSilent(newest: Connection, other: Connection): Promise<void> {
-  if (newest.isShared || other === newest) return
-  const patience = other.openCalls > 0 ? SILENCE_AT_WORK_MS : SILENCE_MS
+  // A server may answer nothing else while it works on a call.
+  if (newest.isShared || other === newest || other.openCalls > 0) return
   const [client, older] = await Promise.all([newest.client, other.client])
   const answer = older.ping().catch(() => {})
   await client.ping().catch(() => {})
   // It was asked first.
   const isAnswered = answer.then(() => true)
-  if (await waitAtMost(isAnswered, patience)) return
+  if (await waitAtMost(isAnswered, SILENCE_MS)) return
   newest.isShared = true
   for (const session of other.sessions) newest.sessions.add(session)
   await older.close()
@@ -117,8 +116,8 @@ function leaveAlone(connection: Connection, session: string): void {
 }
 
 /** Some servers run only once, such as those that lock their files: then sessions share one. */
-export function joinOther(own: Connection, session?: string): boolean {
-  const other = connectionsTo(own.target).find((known) => known !== own && !known.isHeld)
+function joinOther(own: Connection, session?: string): boolean {
+  const other = connectionsTo(own.target).find((known) => known !== own && !known.held)
   if (!other || session === undefined) return false
   leaveAlone(own, session)
   other.sessions.add(session)
@@ -126,11 +125,21 @@ export function joinOther(own: Connection, session?: string): boolean {
 }
 
 /** Whether a former program has ended only now, so that this one may have its files. */
-export async function outlastFormer(connection: Connection): Promise<boolean> {
+async function outlastFormer(connection: Connection): Promise<boolean> {
   const ending = connection.former.flatMap((former) => former.ending ?? [])
   await Promise.all(ending)
   connection.former = []
   return ending.length > 0
+}
+
+/** Whether the call can be made now, over this connection or the one that has what this one needs. */
+export async function outlastHolder(own: Connection, session?: string): Promise<boolean> {
+  if (own.held === 'file' && joinOther(own, session)) return true
+  // A browser is never shared: one session would read and click on the pages of another.
+  const resting = own.held === 'browser' ? connectionsTo(own.target).filter(isResting) : []
+  const others = resting.filter((known) => known !== own)
+  await Promise.all(others.map(leaveConnection))
+  return others.length > 0 || outlastFormer(own)
 }
 
 /** Runs `use` over the caller's connection, and over another one where that has done nothing of it. */

@@ -2,7 +2,7 @@ import { isUnanswered } from '@lumet/shared/mcp/mcp-requests'
 import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { randomInt, randomUUID } from 'node:crypto'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -88,6 +88,47 @@ test('each session that calls has a program of its own, where the server can run
     closeSessionServers('one')
     expect(await ask('two')).toBe(two)
   }
+})
+
+test("a browser is one session's until that lets it rest, and no call of a script is made twice", async () => {
+  const cwd = mkdtempSync(join(tmpdir(), 'server-'))
+  const code = `
+    const fs = require('fs')
+    process.on('exit', () => globalThis.isMine && fs.rmdirSync('profile'))
+    const call = ({ do: what }) => {
+      fs.appendFileSync('calls', what + ' ')
+      if (what.endsWith('.db')) return 'Error: Could not set lock on file "' + what + '"'
+      try { globalThis.isMine ||= !fs.mkdirSync('profile') } catch {
+        return 'Browser is already in use for /profile, use --isolated to run multiple instances' }
+    }
+    require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+      const { id, method, params } = JSON.parse(line)
+      const error = method === 'tools/call' && call(params.arguments)
+      const result = method === 'initialize'
+        ? { protocolVersion: '2025-06-18', capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+        : { isError: !!error, content: [{ type: 'text', text: error || String(process.pid) }] }
+      if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
+    }).on('close', () => process.exit())`
+  const server: McpServer = {
+    name: 'test',
+    transport: 'stdio',
+    command: process.execPath,
+    args: ['-e', code],
+    cwd,
+  }
+  onTestFinished(() => {
+    vi.useRealTimers()
+    killServers()
+  })
+  const ask = (session: string, what: string) => callServerTool(server, 'work', { do: what }, { session })
+  const first = await ask('one', 'browse')
+  expect(await ask('two', 'browse')).toMatchObject({ isError: true })
+  expect(await ask('one', 'browse')).toEqual(first)
+  await ask('two', '/shop.db')
+  expect(readFileSync(join(cwd, 'calls'), 'utf8')).toBe('browse browse browse /shop.db ')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 })
+  expect(await ask('two', 'browse')).toMatchObject({ isError: false })
+  expect(await ask('one', 'browse')).toMatchObject({ isError: true })
 })
 
 test('a server lets go of its files before it is started anew, for other settings or another session', async () => {

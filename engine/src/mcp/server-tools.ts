@@ -1,11 +1,11 @@
+import { findHeld } from '@lumet/shared/mcp/held-by-other'
 import { hideInAnswer } from '@lumet/shared/mcp/hide-access-keys'
 import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
-import { isHeldByOther } from '@lumet/shared/mcp/shared-programs'
 import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { joinOther, outlastFormer, withConnection } from './connections'
+import { outlastHolder, withConnection } from './connections'
 import type { McpServer } from './mcp-server'
 
 const CALL_TIMEOUT_MS = 600_000
@@ -52,11 +52,11 @@ export async function callServerTool(
     withConnection(server, { session }, async (client, connection) => {
       if (meant) await requireSameTool(client, meant)
       const result = await callTool(client, toolName, args, { ...rest, timeout })
-      connection.isHeld = isHeldByOther(result)
+      connection.held = findHeld(result, server)
       return { result, connection }
     })
   let { result, connection } = await call()
-  while (connection.isHeld && (joinOther(connection, session) || (await outlastFormer(connection))))
+  while (connection.held && (await outlastHolder(connection, session)))
     ({ result, connection } = await call())
   return hideInAnswer(result, server)
 }

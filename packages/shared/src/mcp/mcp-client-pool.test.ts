@@ -358,13 +358,14 @@ test('chats go on with a server that can run only once, and each has its own of 
       if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
     })`
   const inCall = `try { globalThis.isMine ||= !lock() } catch {
-    return { isError: true, content: [{ type: 'text', text: 'Browser is already in use' }] } }`
+    return { isError: true, content: [{ type: 'text', text: 'Could not set lock on file "/shop.db"' }] } }`
   for (const [code, programs] of [
     [program('lock()', ''), 1],
     [program('', inCall), 1],
     [program('', ''), 3],
   ] as const) {
-    const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', code], cwd }
+    const args = ['-e', code, 'shop.db']
+    const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args, cwd }
     const pools = [openPool(), openPool(), openPool()].map(({ pool }) => pool)
     expect(await Promise.all(pools.map((pool) => pool.sync({ demo })))).toEqual([[], [], []])
     const ask = () => Promise.all(pools.map((pool) => pool.callTool('mcp__demo__id', {})))

@@ -8,6 +8,7 @@ import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/typ
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { createSanitizedEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
+import { findHeld, type Held } from './held-by-other'
 import { hideInAnswer, hideInError, type ServerAccess } from './hide-access-keys'
 import {
   callTool,
@@ -21,10 +22,11 @@ import {
 import { getPause } from './program-pause'
 import {
   countPrograms,
-  isHeldByOther,
+  endResting,
   joinProgram,
   leaveClient,
   listAlike,
+  noteCall,
   noteHeld,
   offerProgram,
   onClientClosed,
@@ -128,16 +130,19 @@ export class LumetMcpClient {
         return { result, client }
       })
     let { result, client } = await call()
-    while (await this.leaveHeld(client, isHeldByOther(result))) ({ result, client } = await call())
+    const { config } = this
+    if (config.transport === 'stdio')
+      while (await this.leaveHeld(client, findHeld(result, config))) ({ result, client } = await call())
     return hideInAnswer(result, this.access)
   }
 
-  /** Whether another program takes the calls from now on, since it has the files that this one needs. */
-  private async leaveHeld(client: Client, isHeld: boolean): Promise<boolean> {
-    noteHeld(client, isHeld)
-    if (!isHeld) return false
+  /** Whether the call can be made now: by this program, or by the one that has its files and takes all from now on. */
+  private async leaveHeld(client: Client, held: Held | undefined): Promise<boolean> {
+    noteHeld(client, held !== undefined)
+    if (!held) return false
     // Another call may have come to it first.
     if (client !== this.client) return true
+    if (held === 'browser') return (await endResting(this.config, client)) || outlast(listAlike(this.config))
     const other = await joinProgram(this.config, client)
     if (!other) return outlast(listAlike(this.config))
     if (client === this.client) {
@@ -237,12 +242,14 @@ export class LumetMcpClient {
 
   private async ask<T>(client: Client, send: (client: Client) => Promise<T>): Promise<T> {
     const { asked } = this
+    const noteEnd = noteCall(client)
     const answer = send(client)
     asked.add(answer)
     try {
       return await answer
     } finally {
       asked.delete(answer)
+      noteEnd()
     }
   }
 

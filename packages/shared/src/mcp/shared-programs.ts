@@ -1,10 +1,10 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { isResting, type Use } from './held-by-other'
 
 // Each chat has programs of its own, which remember things for it. Some run only once, such as those that lock their
-// files: then chats share one.
+// files: then chats share one. A browser is never shared: one chat would read and click on the pages of another.
 
-interface Program {
+interface Program extends Use {
   target: string
   ready: Promise<unknown>
   users: number
@@ -15,12 +15,6 @@ interface Program {
 }
 
 const programs = new Map<Client, Program>()
-
-/** So say servers of browsers and databases that start, and find only in a call that another program has their files. */
-const HELD_BY_OTHER = /browser is already (in use|running)|could not set lock/i
-
-export const isHeldByOther = ({ isError, content }: CallToolResult): boolean =>
-  isError === true && HELD_BY_OTHER.test(JSON.stringify(content))
 
 export const countPrograms = (): number => programs.size
 
@@ -35,9 +29,21 @@ export function onClientClosed(client: Client, listener: () => void): void {
 
 /** `ready` tells when it has been greeted, or has failed. */
 export function offerProgram(client: Client, start: object, ready: Promise<unknown>): void {
-  programs.set(client, { target: JSON.stringify(start), ready, users: 1, isHeld: false })
+  const target = JSON.stringify(start)
+  programs.set(client, { target, ready, users: 1, isHeld: false, openCalls: 0, lastUsed: Date.now() })
   const withdraw = () => programs.delete(client)
   ready.then(() => onClientClosed(client, withdraw), withdraw)
+}
+
+/** Gives the way to say that the call has ended. */
+export function noteCall(client: Client): () => void {
+  const program = programs.get(client)
+  if (!program) return () => {}
+  program.openCalls++
+  return () => {
+    program.openCalls--
+    program.lastUsed = Date.now()
+  }
 }
 
 export function noteHeld(client: Client, isHeld: boolean): void {
@@ -74,6 +80,20 @@ export async function outlast(others: readonly Program[]): Promise<boolean> {
 export async function leaveClient(client: Client): Promise<void> {
   const program = programs.get(client)
   if (program && --program.users > 0) return
+  await endProgram(client, program)
+}
+
+/** Whether others that were started alike were at rest, and have let go of their files for this one. */
+export async function endResting(start: object, own: Client): Promise<boolean> {
+  const target = JSON.stringify(start)
+  const resting = [...programs].filter(
+    ([client, program]) => client !== own && program.target === target && isResting(program),
+  )
+  await Promise.allSettled(resting.map(([client, program]) => endProgram(client, program)))
+  return resting.length > 0
+}
+
+async function endProgram(client: Client, program?: Program): Promise<void> {
   const ending = client.close()
   if (program) program.ending = ending
   try {
