@@ -256,6 +256,7 @@ test('an old name presses nothing in a row that shows another thing now', async 
       ['1 #9 Paid 5 €', '2 #8 Paid 5 €', '3 #7 Paid 6 €'],
       false,
     ],
+    [['Invoice 41', 'Invoice 42', 'Refund 43'], ['Invoice 40', 'Invoice 41', 'Refund 43'], false],
     [
       ['ACME 9.10 +2% 70', 'BOLT 8.20 +3% 71', 'CORK 7.30 +4% 72'],
       ['ACME 1.1 -1% 80', 'BOLT 1.2 -2% 81', 'CORK 1.3 -3% 82'],

@@ -25,10 +25,17 @@ export function describeTold(elements: ListedElement[]): Map<string, ToldElement
   for (const places of groupAlike(elements)) {
     const group = places.map((place) => elements[place]!)
     const counts = countWords(group.map(({ row = [] }) => row))
-    for (const { ref, role, name, value, row = [] } of group) {
+    const rows = group.map(({ row = [] }) => {
       const own = row.filter((word) => counts.get(word) === 1)
       const hasName = own.some(isName)
-      const words = withoutFigures(hasName ? own : row.filter((word) => counts.get(word)! < group.length))
+      const words = hasName ? own : row.filter((word) => counts.get(word)! < group.length)
+      return { hasName, words, names: withoutFigures(words) }
+    })
+    const namesakes = countWords(rows.map(({ names }) => [names.join(' ')]))
+    for (const [i, { ref, role, name, value }] of group.entries()) {
+      const { hasName, words: all, names } = rows[i]!
+      // "Invoice 41" and "Invoice 42" go by their numbers.
+      const words = namesakes.get(names.join(' '))! > 1 ? all : names
       const isNumbered = group.length > 1 && words.length === 0
       told.set(ref!, {
         ...(!FIELDS.test(role) && { name: isNumbered ? name : withoutNumbers(name) }),
