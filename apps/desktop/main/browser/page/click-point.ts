@@ -1,22 +1,28 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
+import { CLICK_RULES } from './click-rules'
 import type { ElementPlace } from './element-refs'
-import { bringToRest, callOn, findBox, findCentre, findFrom, HIDDEN, type Point } from './elements'
+import {
+  bringToRest,
+  callOn,
+  findBox,
+  findCentre,
+  findFrameOwner,
+  findFrom,
+  HIDDEN,
+  type Point,
+} from './elements'
 import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
 const FIND_COVER = `function (pointX, pointY) {
+  ${CLICK_RULES}
   if (pointX !== undefined && window !== top) return undefined
   const findBox = (size) => [...this.getClientRects()].find(({ width, height }) => width >= size && height >= size)
   const box = findBox(2) ?? findBox(1)
   if (!box) return undefined
   let [x, y] = [pointX ?? box.x + box.width / 2, pointY ?? box.y + box.height / 2]
   const find = (element) => element.getRootNode().elementFromPoint?.(x, y)
-  // As it is drawn: what a page puts into a component's slot stands within the component's own elements.
-  const isWithin = (inner, outer) => {
-    for (let node = inner; node; node = node.assignedSlot ?? node.parentNode ?? node.host) if (node === outer) return true
-    return false
-  }
   const describe = (element) => {
     const text = (element.innerText ?? '').trim().replace(/\\s+/g, ' ').slice(0, 80)
     return element.localName + (element.id && '#' + element.id) + (text && ' "' + text + '"')
@@ -27,27 +33,7 @@ const FIND_COVER = `function (pointX, pointY) {
     found.remove()
     found = find(this)
   }
-  const CONTROLS = 'a, button, input, select, textarea, [tabindex]'
-  const isAloneIn = (frame) => {
-    const controls = [...(frame?.querySelectorAll(CONTROLS) ?? [])].filter((each) => each.getClientRects().length > 0)
-    return controls.includes(this) && controls.every((each) => each === this || each.tabIndex < 0)
-  }
-  // Lists that a page draws itself show what is chosen over the field, within a frame that takes the click.
-  const showsItsChoice = () => {
-    let frame = this.parentElement
-    while (frame && !frame.contains(found)) frame = frame.parentElement
-    return isAloneIn(frame) && !found.closest('a, button')
-  }
-  // A picture in a button leaves the click to it, and so does a box in its row. Other controls would get none there.
-  const leavesItTo = (outer) =>
-    outer.contains(this) ? !this.matches(CONTROLS) || isAloneIn(outer) : isWithin(this, outer)
-  // A label passes its click on to the field, and many pages draw a box of their own over the browser's.
-  const standsForIt = () =>
-    found.closest('label')?.control === this ||
-    (/^(checkbox|radio)$/.test(this.type) && this.nextElementSibling?.contains(found)) ||
-    (this.matches('input[role=combobox]') && showsItsChoice()) ||
-    (this.getRootNode().mode === 'closed' && isWithin(found, this.getRootNode().host))
-  if (found && !isWithin(found, this) && !leavesItTo(found) && !standsForIt()) return describe(found)
+  if (found && !isWithin(found, this) && !leavesItTo(found) && !standsForIt(found)) return describe(found)
   for (let view = this.ownerDocument.defaultView; view.frameElement; view = view.parent) {
     const frame = view.frameElement
     const corner = frame.getBoundingClientRect()
@@ -81,10 +67,8 @@ async function findCover(pane: Pane, place: ElementPlace, { x, y }: Point): Prom
   const cover = await callOn<string | undefined>(pane, place, FIND_COVER)
   if (cover || !frameId) return cover
   // A frame with a process of its own knows nothing of the page around it.
-  const owner = await pane
-    .protocol<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId })
-    .catch(() => undefined)
-  return owner && callOn<string | undefined>(pane, { nodeId: owner.backendNodeId }, FIND_COVER, x, y)
+  const owner = await findFrameOwner(pane, frameId)
+  return owner && callOn<string | undefined>(pane, owner, FIND_COVER, x, y)
 }
 
 const TO_THE_MIDDLE = `function () { this.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }) }`

@@ -13,7 +13,7 @@ type Quad = number[]
 export const HIDDEN = 'The element is not visible.'
 const GONE = 'The element is not on the page any more. Take a new snapshot.'
 
-async function resolveElement(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<string> {
+export async function resolveElement(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<string> {
   const { object } = await pane
     .protocol<{ object: { objectId: string } }>('DOM.resolveNode', { backendNodeId: nodeId }, frameId)
     .catch(() => {
@@ -48,6 +48,13 @@ export async function callOn<Result>(
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? 'The page has failed.')
   return result.value
 }
+
+/** Of a frame with a process of its own: the element in the page. */
+export const findFrameOwner = (pane: Pane, frameId: string): Promise<ElementPlace | undefined> =>
+  pane.protocol<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId }).then(
+    ({ backendNodeId }) => ({ nodeId: backendNodeId }),
+    () => undefined,
+  )
 
 /** The element that a function gives, which is called in the same way. */
 export async function findFrom(

@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { findBrowser } from '../../../shell/find-browser'
 import { PaneSet } from '../../../shell/pane-set'
 import type { Pane, PaneDownload } from '../../../shell/shell-types'
@@ -270,6 +270,27 @@ test('an old name presses nothing in a row that shows another thing now', async 
     await page.clickElement(ref!).catch(() => {})
     expect((await title()) === now[1]).toBe(isSame)
   }
+})
+
+test('a page that changes right before the press gets none on another thing', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('afterbegin', '<div id="push"></div>' + ['Ann', 'Bea', 'Cid'].map((name) => \`
+    <div style="height: 30px"><b>\${name}</b> <button onclick="document.title += this.previousElementSibling.textContent">Pay</button></div>\`).join(''))`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const bea = elements.filter(({ name }) => name === 'Pay')[1]!.ref!
+  const send = pane.input.bind(pane)
+  const clickWhile = async (change: string) => {
+    await page.evaluate(`document.title = ''`)
+    const input = vi.spyOn(pane, 'input').mockImplementationOnce(async (event) => {
+      await send(event)
+      await page.evaluate(change)
+    })
+    await page.clickElement(bea).finally(() => input.mockRestore())
+  }
+  await clickWhile(`document.getElementById('push').style.height = '30px'`)
+  expect(await title()).toBe('Bea')
+  const renamed = clickWhile(`document.querySelectorAll('b')[1].textContent = 'Dan'`)
+  await expect(renamed).rejects.toThrow('is now button "Pay" in "Dan Pay"')
+  expect(await title()).toBe('')
 })
 
 test('rows stay the same for the agent that fills them in', async () => {

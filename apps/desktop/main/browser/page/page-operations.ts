@@ -2,7 +2,6 @@ import { failAfter } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isDeepStrictEqual } from 'node:util'
 import type { Pane } from '../../../shell/shell-types'
 import { followArrival } from './arrival'
 import { findClickPoint, findFreePoint, findOwnPart, NOT_CLICKED } from './click-point'
@@ -18,6 +17,7 @@ import { dragBetween, pointAt, press, scroll } from './pointer'
 import { withoutRow } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
+import { readRow, watchPress } from './watch-press'
 import { readElements, readName } from './snapshot'
 import { describeTold, findOther, isCalledSo, tellFilled } from './told-elements'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
@@ -26,8 +26,7 @@ const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
 /** Each click waits for it. */
 const CHECK_LIMIT_MS = 10_000
-const MAX_MOVES = 5
-const NOWHERE = { x: -1, y: -1 }
+const MAX_TRIES = 5
 
 /** What the operations need beside the page. */
 export interface PageHost {
@@ -144,27 +143,26 @@ export function createPageOperations(
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await inPage(async (pane, requireTurn) => {
-        const place = await findTold(pane, ref, requireTurn)
-        let [point, next] = [NOWHERE, await findFreePoint(pane, place)]
-        const own = await findOwnPart(pane, place)
-        if (own?.every((way) => way === 0)) ownMiddles.add(ref)
-        // A page that still loads may move it away from under the pointer.
-        for (let moves = 0; moves < MAX_MOVES && !isDeepStrictEqual(point, next); moves++) {
-          requireTurn()
-          point = next
-          await pointAt(pane, point)
-          next = await findClickPoint(pane, place).catch((error: Error) => {
-            // A menu may open over the element once it is pointed at, and would get the click.
-            if (error.message.startsWith(NOT_CLICKED)) throw error
-            // Icons may change under the pointer.
-            return next
+        for (let tries = 1; tries <= MAX_TRIES; tries++) {
+          // Rows that change all the time could never be clicked otherwise.
+          const row = tries < MAX_TRIES ? await readRow(pane, refs.find(ref)) : undefined
+          const place = await findTold(pane, ref, requireTurn)
+          const middle = await findFreePoint(pane, place)
+          const own = await findOwnPart(pane, place)
+          if (own?.every((way) => way === 0)) ownMiddles.add(ref)
+          const isPressed = await watchPress(pane, place, row, async () => {
+            requireTurn()
+            await pointAt(pane, middle)
+            // Pictures and files often show their buttons only once they are pointed at.
+            const [right = 0, down = 0] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || []
+            requireTurn()
+            await press(pane, { x: middle.x + right, y: middle.y + down })
           })
+          if (isPressed) return
+          // A menu may have opened over the element once it was pointed at.
+          await findClickPoint(pane, place)
         }
-        // Pictures and files often show their buttons only once they are pointed at.
-        const [right = 0, down = 0] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || []
-        requireTurn()
-        // Of what never rests, the last look counts.
-        await press(pane, { x: next.x + right, y: next.y + down })
+        throw new Error(`${NOT_CLICKED}the page moves the element away each time.`)
       })
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },

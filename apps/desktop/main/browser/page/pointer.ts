@@ -43,8 +43,11 @@ export async function pointAt(pane: Pane, point: Point): Promise<void> {
 /** Where the pointer is already. */
 export async function press(pane: Pane, point: Point): Promise<void> {
   const left = { ...point, button: 'left' as const, clickCount: 1 }
-  await pane.input({ type: 'mousePressed', ...left, buttons: 1 })
-  await pane.input({ type: 'mouseReleased', ...left })
+  // What the page moves in between gets no click.
+  await Promise.all([
+    pane.input({ type: 'mousePressed', ...left, buttons: 1 }),
+    pane.input({ type: 'mouseReleased', ...left }),
+  ])
   await sleep(CLICK_TAKES_MS)
 }
 
