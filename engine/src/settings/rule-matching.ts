@@ -97,8 +97,12 @@ type Match = 'certain' | 'possible' | undefined
 
 /** What stands for "anything" in an allowed command must not bring a second command along. */
 const NO_SECOND_COMMAND = '[^;&|<>$`()\\n\\r]*'
-/** In one command, all such signs stand in quotes, but for the one that ends what `find` is to run. */
-const ANY_ARGUMENTS = '(?:[^\\\\]|\\\\[^;])*'
+/** In one command, all such signs are meant for the program. */
+const ANY_ARGUMENTS = '[^]*'
+
+/** Who allows `find *` means any search, not that what is found may be deleted or handed to other programs. */
+const FIND_ACTION = /\s["']?-(exec|execdir|ok|okdir|delete|fprint0?|fprintf|fls)\b/g
+const countFindActions = (text: string) => (/^find\s/.test(text) ? (text.match(FIND_ACTION)?.length ?? 0) : 0)
 
 const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ')
 
@@ -133,6 +137,7 @@ function match(
   if (!isCommand) return isPathMeant(pattern, isPermissive) ? 'certain' : undefined
   const command = pattern.replace(/[:：]\*$/, ' *')
   if (isPermissive) {
+    if (countFindActions(target) > countFindActions(command)) return undefined
     const wildcard = subject.isOneCommand ? ANY_ARGUMENTS : NO_SECOND_COMMAND
     return toMatcher(command, wildcard)(target) ? 'certain' : undefined
   }

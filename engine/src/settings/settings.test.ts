@@ -251,10 +251,26 @@ test('of a line, what the user allows by itself is told', () => {
   const line = 'cd a && npm test 2>&1 | tail -5; git push origin; npm test a'
   expect(listAllowedCommands(['Bash'], line, cwd)).toEqual(['npm test', 'git push origin'])
   // Signs in quotes begin no other command.
-  setPermissionRules('user', cwd, 'allow', ['Bash(psql -c *)', 'Bash(find *)'])
+  setPermissionRules('user', cwd, 'allow', ['Bash(psql -c *)'])
   const query = 'psql -c "SELECT count(*) FROM a; SELECT 1"'
-  expect(listAllowedCommands(['Bash'], `${query}; find . -exec rm {} \\;`, cwd)).toEqual([query])
+  expect(listAllowedCommands(['Bash'], `${query}; psql`, cwd)).toEqual([query])
 })
+
+test.each([
+  ['find . -name "*.log"', 'allow'],
+  ['find . -name "*.log" -delete', undefined],
+  ['find . -exec rm {} \\;', undefined],
+  ['find . -exec rm {} +', undefined],
+  ['find . -exec wc -l {} \\;', 'allow'],
+  ['find . -exec wc -l {} \\; -delete', undefined],
+])(
+  'who allows searches, and one thing to do with what is found, is asked about %j: %s',
+  (target, expected) => {
+    const rules = { allow: ['Bash(find:*)', 'Bash(find * -exec wc *)'], ask: [], deny: [] }
+    const subject = { names: ['Bash'], target, isCommand: true, isOneCommand: true, cwd }
+    expect(findRule(rules, subject)).toBe(expected)
+  },
+)
 
 test.each([
   ['cd C:\\work\\; rm -rf x', 'deny'],
