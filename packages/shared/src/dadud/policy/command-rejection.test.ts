@@ -31,6 +31,7 @@ test.each([
   "git branch --sort=-committerdate -r --list 'fix/*'; git branch --merged main; git tag -l 'v1*' --sort=x",
   'git stash show -p; git config user.name; git config --global --list',
   `sed -n '1,5p;10,$p' a; printf '%-5s|%5.2f%%\\n' a 1; ss -tlnp; lsof -ti:3000`,
+  'find . -name "*.csv" -print0 | xargs -0 wc -l | tail -1; git ls-files | xargs grep -nil todo',
   'command -v node; git --no-pager log -5; git --version',
   'du -sh /*; ls /*/bin; ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
@@ -66,6 +67,7 @@ test.each([
   'rg --pre sh word',
   'find . -exec rm {} +',
   'find . "-delete"',
+  'cat names | xargs grep -fl',
   'find . \\-delete',
   'find . {a},-delete}',
   'find *',
