@@ -10,7 +10,7 @@ import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
 import type { SeenCommand, ShellCommands } from './shell-validation'
 
-const ANY = [/(?:)/]
+const ANY = [/^/]
 
 /**
  * They change the shell itself, and so what the rest of a line does. As a part of other lines, none of them is what the
