@@ -15,6 +15,7 @@ import { dirname, join } from 'node:path'
 import {
   API_ERROR_EVENT,
   getMessageId,
+  getTranscriptImagesFolder,
   getTranscriptPath,
   USER_INTERRUPT_TEXT,
   type TranscriptRecord,
@@ -137,13 +138,9 @@ export function hasTranscript(sessionId: string): boolean {
   }
 }
 
-function getImagesFolder(sessionId: string): string {
-  return getTranscriptPath(sessionId).replace(/\.jsonl$/, '-images')
-}
-
 export function deleteTranscript(sessionId: string): void {
   rmSync(getTranscriptPath(sessionId), { force: true })
-  rmSync(getImagesFolder(sessionId), { recursive: true, force: true })
+  rmSync(getTranscriptImagesFolder(sessionId), { recursive: true, force: true })
 }
 
 /** Images lie beside the transcript, which is read whole again and again. */
@@ -152,7 +149,7 @@ export function saveImage(
   base64: string,
   mimeType: string,
 ): { file: string; mimeType: string } {
-  const folder = getImagesFolder(sessionId)
+  const folder = getTranscriptImagesFolder(sessionId)
   mkdirSync(folder, { recursive: true })
   const file = randomUUID()
   writeFileSync(join(folder, file), Buffer.from(base64, 'base64'), { mode: 0o600 })
@@ -161,7 +158,7 @@ export function saveImage(
 
 export function readImage(sessionId: string, file: string): string | undefined {
   try {
-    return readFileSync(join(getImagesFolder(sessionId), file), 'base64')
+    return readFileSync(join(getTranscriptImagesFolder(sessionId), file), 'base64')
   } catch {
     return undefined
   }

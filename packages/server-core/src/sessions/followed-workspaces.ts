@@ -8,6 +8,7 @@ import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
 import {
   getExistingSessionIds,
   getSessionFilePath,
+  getSessionPath,
   getSessionsPath,
 } from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
@@ -17,9 +18,10 @@ import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
+import { partFromOriginal } from './copied-sessions'
 import { moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeExternalSessionDaduds } from './engine-sessions/engine-session-agents'
-import { listCopiedFolders, listFormerIds } from './former-folders'
+import { listCopiedFolders, listFormerIds, removeFormerFolders } from './former-folders'
 import {
   createManagedSession,
   getAutomationMetadata,
@@ -50,8 +52,7 @@ export function followWorkspaces(context: SessionContext): void {
   const now = new Map(workspaces.map((workspace) => [workspace.id, workspace]))
   context.knownWorkspaces = now
   for (const workspace of before.values()) if (!now.has(workspace.id)) leaveWorkspace(context, workspace)
-  // Of a folder and its copy, the older workspace lists their sessions, however the user sorts the two.
-  const added = workspaces.filter(({ id }) => !before.has(id)).sort((a, b) => a.createdAt - b.createdAt)
+  const added = workspaces.filter(({ id }) => !before.has(id))
   const counts = added.map((workspace) => {
     // Its window may have had it watched before.
     stopConfigWatcher(context, workspace.rootPath)
@@ -98,9 +99,15 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     const own = listed.filter(({ id }) => !copied.has(id))
     const hidden = own.filter((metadata) => !addListedSession(context, workspace, metadata, defaultFolder))
     // Those at work follow their folder once they are done.
-    const isComplete = !hidden.some(({ id }) => isLeft(context, context.sessions.get(id)!))
-    // Without a word, the copy of a workspace's folder looks as if it had lost them.
+    const isComplete = !hidden.some(({ id }) => {
+      const other = context.sessions.get(id)
+      return other && isLeft(context, other)
+    })
+    // Without a word, a folder that is reached by two paths looks as if it had lost them.
     if (isComplete && hidden.length > 0) tellLeftOut(getSessionsPath(rootPath), { isElsewhere: true })
+    for (const [formerId, id] of copied) {
+      if (!existsSync(getSessionPath(rootPath, id))) removeFormerFolders(rootPath, id, [formerId])
+    }
     const formerIds = [...listFormerIds(rootPath), ...copied]
     for (const ids of formerIds) context.sessions.addFormerId(...ids)
     if (formerIds.length > 0) moveDrafts(context, formerIds)
@@ -182,10 +189,12 @@ function getDefaultFolder({ rootPath }: Workspace): string | undefined {
 export function addListedSession(
   context: SessionContext,
   workspace: Workspace,
-  metadata: SessionMetadata,
+  listed: SessionMetadata,
   defaultFolder?: string,
 ): ManagedSession | undefined {
   const { sessions, log } = context
+  const metadata = partFromOriginal(context, workspace, listed)
+  if (!metadata) return undefined
   const { id } = metadata
   const other = sessions.get(id)
   if (other?.workspace.rootPath === workspace.rootPath) {

@@ -1,13 +1,9 @@
 import { deleteSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
-import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
-import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import {
   deleteExternalBackendSessionIfSupported,
   hideEngineSessions,
 } from './engine-sessions/engine-session-changes'
-import { followWorkspaces } from './followed-workspaces'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { removeSession } from './session-removal'
@@ -33,8 +29,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
     await wait(ABORT_GRACE_MS)
     setProcessing(context, managed, false)
   }
-  const copies = findCopies(context, managed)
-  if (copies.length === 0) void deleteExternalBackendSessionIfSupported(context, managed)
+  void deleteExternalBackendSessionIfSupported(context, managed)
   if (managed.sharedId) await context.deletedShares.revoke(managed.sharedId)
   context.browserPanes?.destroyForSession(managed.id)
   try {
@@ -46,25 +41,8 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   } finally {
     // Gone from the lists, even when its folder could not be removed.
     context.sendEvent({ type: 'session_deleted', sessionId: managed.id }, managed.workspace.id)
-    if (copies.length > 0) {
-      for (const workspace of copies) context.missedSessions.add({ workspace, id: managed.id })
-      followWorkspaces(context)
-      const { sdkSessionId, workspace } = managed
-      if (sdkSessionId && context.sessions.has(managed.id)) {
-        context.engineMirror.pendingDeletions.leaveToCopy(sdkSessionId, workspace.rootPath)
-      }
-      // Only now the engine's session is known to be in use, or not, as when the other folder is a link to this one.
-      void deleteExternalBackendSessionIfSupported(context, managed)
-    }
     pushUnreadSummary(context)
   }
-}
-
-/** Workspaces whose folder is a copy of this one's. The engine has what was said in their sessions only once. */
-function findCopies({ knownWorkspaces }: SessionContext, { id, workspace }: ManagedSession): Workspace[] {
-  return [...knownWorkspaces.values()].filter(
-    ({ rootPath }) => rootPath !== workspace.rootPath && existsSync(getSessionFilePath(rootPath, id)),
-  )
 }
 
 function forgetDraft({ log }: SessionContext, { id }: ManagedSession): void {

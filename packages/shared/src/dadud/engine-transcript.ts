@@ -84,3 +84,7 @@ export function isLastingId(id: string, sessionId = ''): boolean {
 export function getTranscriptPath(sessionId: string): string {
   return join(getOrvanConfigDir(), 'sessions', `${encodeURIComponent(sessionId)}.jsonl`)
 }
+
+export function getTranscriptImagesFolder(sessionId: string): string {
+  return getTranscriptPath(sessionId).replace(/\.jsonl$/, '-images')
+}

@@ -327,6 +327,8 @@ export function headerToMetadata(
       sessionStatus,
       goneStatus: sessionStatus === own ? undefined : own,
     })
+    const namedRootPath = expandPath(header.workspaceRootPath ?? workspaceRoot)
+    if (namedRootPath !== workspaceRoot) metadata.formerRootPath = namedRootPath
     Object.defineProperty(metadata, 'planCount', PLAN_COUNT)
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : metadata.workingDirectory

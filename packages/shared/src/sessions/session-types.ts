@@ -127,6 +127,8 @@ export interface SessionMetadata extends Omit<
 > {
   sessionStatus: string
   readonly planCount?: number
+  /** The workspace folder that the file names, where that is another one: the session was moved or copied from there. */
+  formerRootPath?: string
 }
 
 /** A whole session as one JSON record, to be copied into another workspace or moved to another server. */

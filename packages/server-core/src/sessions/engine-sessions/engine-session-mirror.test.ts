@@ -1,12 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { isRecord } from '@lumet/core/is-record'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
-import {
-  addWorkspace,
-  removeWorkspace,
-  reorderWorkspaces,
-} from '@lumet/shared/config/workspaces/workspace-registry'
+import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type {
   EngineSessionInfo,
   SessionHistory,
@@ -19,7 +16,16 @@ import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/sessi
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
-import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -319,33 +325,57 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   expect(server.getSessions(again.id)).toEqual([])
   messageQueue.pop()
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
-
-  const problems: StorageProblem[] = []
-  const stop = onStorageProblem((problem) => void problems.push(problem))
-  const twin = join(homedir(), 'twin')
-  cpSync(rootPath, twin, { recursive: true })
-  const copied = addWorkspace({ name: 'Twin', rootPath: twin })
-  expect(server.getSessions(copied.id)).toEqual([])
-  expect(problems).toContainEqual({ kind: 'left-out', path: join(twin, 'sessions'), isElsewhere: true })
-  stop()
-  reorderWorkspaces([copied.id, again.id])
-  const next = openServer().server
-  expect(next.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
-  await next.cleanup()
-  await server.deleteSession('kept')
-  expect(server.getSessions(again.id)).toEqual([])
-  expect(server.getSessions(copied.id)).toMatchObject([{ id: 'kept' }])
-  expect(engine.deleted).toEqual([])
-  await removeWorkspace(copied.id)
-  const later = openServer()
-  later.engine.listed = [listed('kept', 'Deleted')]
-  await later.server.refreshExternalSessions(again.id)
-  expect(later.server.getSessions(again.id)).toEqual([])
-  await later.server.cleanup()
   await server.deleteSession('kept')
   expect(engine.deleted).toEqual(['kept'])
   await server.cleanup()
 })
+
+test.each(['listed', 'removed from the list'])(
+  'the chats of a copied workspace are apart from those of the original, which is %s',
+  async (state) => {
+    const { server, engine } = openServer()
+    const rootPath = join(homedir(), state.slice(0, 6))
+    createWorkspaceAtPath(rootPath, 'Original')
+    const id = randomUUID()
+    const folder = getSessionPath(rootPath, id)
+    await saveSession({
+      ...{ id, sdkSessionId: id, workspaceRootPath: rootPath, sharedId: 'shared', labels: ['a'] },
+      messages: [{ id: `orvan-${id}-1-0`, type: 'assistant', content: `See ${folder}/a.md`, timestamp: 1 }],
+      tokenUsage: EMPTY_TOKEN_USAGE,
+    })
+    linkFormerFolder(getSessionPath(rootPath, '260101-former'), id)
+    const said = (root: string, sessionId: string, name = sessionId) =>
+      `{"sessionId":"${sessionId}","place":"${root}","text":"${getSessionPath(root, name)}/a.md"}`
+    mkdirSync(dirname(getTranscriptPath(id)), { recursive: true })
+    writeFileSync(getTranscriptPath(id), said(rootPath, id, '260101-former'))
+    const original = addWorkspace({ name: 'Original', rootPath })
+    expect(server.getSessions(original.id)).toMatchObject([{ id }])
+    if (state !== 'listed') await removeWorkspace(original.id)
+
+    const twin = `${rootPath} copy`
+    // Two links to one folder are no copy.
+    symlinkSync(rootPath, `${rootPath}-link`)
+    cpSync(rootPath, twin, { recursive: true, verbatimSymlinks: true })
+    const copied = addWorkspace({ name: 'Copy', rootPath: twin })
+    const [copy] = server.getSessions(copied.id)
+    expect(copy).toMatchObject({ labels: ['a'], sdkSessionId: copy!.id })
+    expect(copy!.id).not.toBe(id)
+    // Or its deletion would end the original's link.
+    expect(copy).not.toHaveProperty('sharedId')
+    expect(readFileSync(getTranscriptPath(copy!.id), 'utf8')).toBe(said(twin, copy!.id))
+    expect(loadSession(twin, copy!.id)?.messages).toMatchObject([
+      { id: `orvan-${copy!.id}-1-0`, content: `See ${getSessionPath(twin, copy!.id)}/a.md` },
+    ])
+    await server.deleteSession(copy!.id)
+    await vi.waitFor(() => expect(engine.deleted).toEqual([copy!.id]))
+    const again = addWorkspace({ name: 'Original', rootPath })
+    expect(server.getSessions(again.id)).toMatchObject([{ id }])
+    const linked = addWorkspace({ name: 'Link', rootPath: `${rootPath}-link` })
+    expect(server.getSessions(linked.id)).toEqual([])
+    for (const workspace of [again, copied, linked]) await removeWorkspace(workspace.id)
+    await server.cleanup()
+  },
+)
 
 test('a folder from elsewhere can’t take over a chat by naming its engine session', async () => {
   const { server, engine, refresh } = openServer()

@@ -113,14 +113,12 @@ export async function upsertExternalListedSession(
   const { info, askedAt } = listed
   const { sessionId, cwd } = info
   if (!sessionId || !cwd) return false
-  const { pendingDeletions } = context.engineMirror
-  if (pendingDeletions.has(sessionId, askedAt)) return false
+  if (context.engineMirror.pendingDeletions.has(sessionId, askedAt)) return false
   // What it holds is a part of another session by now.
   if (listed.owners.formerIds.has(sessionId)) return true
 
   const owner = selectManagedSessionBySdkSessionId(listed.owners, sessionId)
   if (!owner && context.sessions.has(sessionId)) return false
-  if (!owner && pendingDeletions.isLeftToCopy(sessionId, listed.workspace.rootPath)) return false
   if (owner) {
     await removeDuplicateExternalListedMirrors(context, listed.owners.current.get(sessionId)!, owner)
     if (!isBusy(owner)) await canonicalizeOrvanManagedSessionId(context, owner)

@@ -1,7 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
-import { toPortablePath } from '@lumet/shared/utils/paths'
 import { HeldJson } from '@lumet/shared/utils/held-json'
 import { join } from 'node:path'
 
@@ -19,14 +18,6 @@ export class PendingDeletions {
     onUnreadable: (error) => log.warn('The pending deletions are unknown for now:', error),
   })
 
-  /** By engine session: the workspace folders from which it was deleted while a copy of the folder still had it. */
-  private readonly leftToCopies = new HeldJson<Record<string, string[]>>({
-    path: join(getConfigDir(), 'left-to-copies.json'),
-    isUsable: isRecord,
-    parse: (stored) => (isRecord(stored) ? (stored as Record<string, string[]>) : {}),
-    onUnreadable: (error) => log.warn('What was left to copies is unknown for now:', error),
-  })
-
   /** When the engine deleted them, by the process's clock. */
   private readonly deletedAt = new Map<string, number>()
 
@@ -37,22 +28,6 @@ export class PendingDeletions {
 
   list(): string[] {
     return Object.keys(this.file.get())
-  }
-
-  /** The engine keeps it, and lists it in the workspace from which it was deleted. */
-  leaveToCopy(engineSessionId: string, rootPath: string): void {
-    try {
-      this.leftToCopies.change((left) => ({
-        ...left,
-        [engineSessionId]: [...(left[engineSessionId] ?? []), toPortablePath(rootPath)],
-      }))
-    } catch (error) {
-      log.warn('A deletion could not be noted:', error)
-    }
-  }
-
-  isLeftToCopy(engineSessionId: string, rootPath: string): boolean {
-    return this.leftToCopies.get()[engineSessionId]?.includes(toPortablePath(rootPath)) ?? false
   }
 
   add(engineSessionIds: string[]): void {

@@ -1,0 +1,114 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
+import { createLogger } from '@lumet/core/scoped-logger'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getTranscriptImagesFolder, getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { readSessionHeader } from '@lumet/shared/sessions/session-file'
+import { getSessionFilePath, getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import { readSessionMetadata } from '@lumet/shared/sessions/session-store'
+import type { SessionHeader, SessionMetadata } from '@lumet/shared/sessions/session-types'
+import { folderInJson, insideJson } from '@lumet/shared/utils/folder-in-json'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { toPortablePath } from '@lumet/shared/utils/paths'
+import { randomUUID } from 'node:crypto'
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { sep } from 'node:path'
+import type { SessionContext } from './session-context'
+
+// Whoever copies a workspace's folder copies its sessions, but not the engine's transcripts. Both would go on in the same one,
+// and what is changed or deleted in one workspace would be so in the other.
+
+const log = createLogger('session')
+
+/** Gives a copied session an id and a transcript of its own, once. Null when that fails, as on a full disk. */
+export function partFromOriginal(
+  context: SessionContext,
+  { rootPath }: Workspace,
+  session: SessionMetadata,
+): SessionMetadata | null {
+  const original = findOriginal(context, rootPath, session)
+  if (!original) return session
+  const { id, sdkSessionId = id } = session
+  const newId = randomUUID()
+  const rename = (text: string): string => {
+    const moved = text.replace(folderInJson(original), () => insideJson(rootPath))
+    // Ids of messages begin with that of the engine's session.
+    return renameFolders(moved, rootPath, id, newId).replaceAll(sdkSessionId, newId)
+  }
+  try {
+    copyTranscript(sdkSessionId, newId, rename)
+    changeSessionFile(rootPath, id, newId, rename)
+  } catch (error) {
+    log.warn(`Session ${id} in ${rootPath} can't be parted from the one in ${original}:`, error)
+    // A part of it, as on a full disk, would be listed as a session.
+    rmSync(getTranscriptPath(newId), { force: true })
+    rmSync(getTranscriptImagesFolder(newId), { recursive: true, force: true })
+    return null
+  }
+  try {
+    renameSync(getSessionPath(rootPath, id), getSessionPath(rootPath, newId))
+    return readSessionMetadata(rootPath, newId)
+  } catch (error) {
+    log.warn(`Session ${id} in ${rootPath} keeps its id for now:`, error)
+    return readSessionMetadata(rootPath, id)
+  }
+}
+
+/** The workspace folder that has the same session. One that was moved away has it no longer. */
+function findOriginal(
+  { sessions }: SessionContext,
+  rootPath: string,
+  { id, formerRootPath }: SessionMetadata,
+): string | undefined {
+  const candidates = [formerRootPath, sessions.get(id)?.workspace.rootPath]
+  return candidates.find((root) => root && root !== rootPath && isTwofold(root, rootPath, id))
+}
+
+/** By the file's number: one folder may be reached by two paths, as over a link or a network drive. */
+function isTwofold(root: string, other: string, id: string): boolean {
+  const readNumber = (each: string): bigint => statSync(getSessionFilePath(each, id), { bigint: true }).ino
+  try {
+    return readNumber(root) !== readNumber(other)
+  } catch {
+    return false
+  }
+}
+
+/** Also where it is named by a former id of the session. */
+function renameFolders(text: string, rootPath: string, id: string, newId: string): string {
+  const folder = insideJson(getSessionsPath(rootPath) + sep)
+  const names = new Map<string, string>()
+  return text.replace(new RegExp(`${escapePattern(folder)}([\\w-]+)`, 'g'), (_path, name: string) => {
+    const isOwn = (): boolean => readSessionHeader(getSessionFilePath(rootPath, name))?.id === id
+    if (!names.has(name)) names.set(name, name === id || isOwn() ? newId : name)
+    return folder + names.get(name)!
+  })
+}
+
+function copyTranscript(engineSessionId: string, newId: string, rename: (text: string) => string): void {
+  const path = getTranscriptPath(engineSessionId)
+  if (!existsSync(path)) return
+  const images = getTranscriptImagesFolder(engineSessionId)
+  if (existsSync(images)) cpSync(images, getTranscriptImagesFolder(newId), { recursive: true })
+  // Nothing names it yet, and to wait for the disk at each of thousands would hold up the server.
+  writeFileSync(getTranscriptPath(newId), rename(readFileSync(path, 'utf8')), { mode: 0o600 })
+}
+
+function changeSessionFile(
+  rootPath: string,
+  id: string,
+  newId: string,
+  rename: (text: string) => string,
+): void {
+  const path = getSessionFilePath(rootPath, id)
+  const [header = '', ...messages] = rename(readFileSync(path, 'utf8')).split('\n')
+  const own: SessionHeader = {
+    ...(JSON.parse(header) as SessionHeader),
+    id: newId,
+    workspaceRootPath: toPortablePath(rootPath),
+    // Those are the original's.
+    formerSdkSessionIds: undefined,
+    sharedId: undefined,
+    sharedUrl: undefined,
+  }
+  atomicWriteFileSync(path, [JSON.stringify(own), ...messages].join('\n'))
+}
