@@ -32,7 +32,7 @@ const HOW_IT_TELLS = /^(-[qvsx]+|--tb=\w+)$/
 /** Of these programs, "always" covers one subcommand, and only where none of its options throws work or data away. */
 const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
   git: /^(add|commit|fetch|pull|merge|cherry-pick|revert|status|log|diff|show|blame|grep|describe|ls-files)$/,
-  docker: /^(ps|logs|images|inspect|stats|top|port|pull|start|stop|restart)$/,
+  docker: /^(ps|logs|images|inspect|stats|top|port|pull)$/,
   kubectl: /^(get|describe|logs|top|explain)$/,
   cargo: /^(build|check|test|bench|clippy|fmt|doc)$/,
   dbt: /^(run|build|test|seed|snapshot|compile|parse|list|ls|show|debug|deps|docs)$/,
@@ -42,17 +42,17 @@ const COVERED_SUBCOMMANDS: Record<string, RegExp> = {
 }
 
 /**
- * What such a subcommand would do beyond that: reach another place, with the user's login, run what stands beside it, or
- * drop the conflicts that somebody has resolved.
+ * What such a subcommand would do beyond that: reach another place, with the user's login, run what stands beside it, drop
+ * the conflicts that somebody has resolved, change a commit that is there, or leave tables without most of their rows.
  */
 const REACHES_FURTHER: Record<string, RegExp> = {
-  git: /^--(abort|skip)$/,
+  git: /^--(abort|skip|amend)$/,
   'git fetch': /:|^[/.~]/,
   'git pull': /:|^[/.~]/,
   kubectl: /secret|^(-s|--(server|raw|kubeconfig|token)\b)/i,
   cargo: /^--(config|fix)/,
   rails: /^(-\w*e|--env)/,
-  dbt: /^(--(inline|full-refresh)|-(?!t$)\w*[ft])/,
+  dbt: /^(--(inline|full-refresh|empty|sample)|-(?!t$)\w*[ft])/,
 }
 
 /** By these options, dbt works on another database. */
