@@ -200,15 +200,17 @@ test('a click reaches its element or nothing', async () => {
   ])
   await expect(page.fillElement(await refOf('Fruit'), 'Pear')).rejects.toThrow('Click it')
   await add(`<style>#menu a { position: absolute; inset: 0; display: none } #menu:hover a { display: block }
-    #help p { position: absolute; margin: 0; display: none } #help:hover p { display: block }</style>
+    #help p { position: absolute; margin: 0; display: none } #help:hover p { display: block }
+    #film button { width: 60px; height: 60px; opacity: 0 } #film:hover button { opacity: 1 }</style>
     <div style="position: fixed; top: 0"><div id="help" onclick="document.title = 'help'"><button>Help</button><p>A text<br>over<br>the next</p></div>
     <button onclick="document.title = 'next'; this.parentElement.remove()">Next</button></div>
     <div id="photo" style="width: 90px; height: 90px" onclick="document.title += 'shown'" onmouseenter="this.lastChild.hidden = false">Photo<button hidden style="width: 60px; height: 60px" onclick="document.title += 'deleted'">Delete</button></div>
+    <div id="film" style="width: 80px; height: 80px" onclick="document.title += 'played'"><button onclick="document.title += 'deleted'">Remove</button>Film</div>
     <div id="menu" style="position: relative"><button onclick="document.title = 'file'">File</button><a onclick="document.title = 'erased'">Erase</a></div>
     <div style="height: 900px"></div>`)
   // One that only the pointer keeps open is no hindrance.
   expect([await click('Help'), await click('Next')]).toEqual(['help', 'next'])
-  expect(await click('Photo')).toBe('shown')
+  expect([await click('Photo'), await click('Remove Film')]).toEqual(['shown', 'played'])
   const inFrame = `<button onclick="top.document.title = 'first'">First</button><br><button onclick="top.document.title = 'second'">Second</button>`
   await add(
     `<div style="zoom: 1.5"><iframe srcdoc="${inFrame.replaceAll('"', '&quot;')}"></iframe></div><div style="height: 900px"></div>`,

@@ -154,7 +154,8 @@ export function createPageOperations(
             requireTurn()
             await pointAt(pane, middle)
             // Pictures and files often show their buttons only once they are pointed at.
-            const [right = 0, down = 0] = (ownMiddles.has(ref) && (await findOwnPart(pane, place))) || []
+            const [right = 0, down = 0] =
+              (ownMiddles.has(ref) && (await findOwnPart(pane, place, { isPointedAt: true }))) || []
             requireTurn()
             await press(pane, { x: middle.x + right, y: middle.y + down })
           })
