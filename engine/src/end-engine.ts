@@ -9,5 +9,7 @@ export async function endEngine(server: AcpServer): Promise<void> {
   const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
   await Promise.race([server.endAllSessions(), timeout])
   killAllGroups()
-  killServers()
+  // Elsewhere they end with this process, and with them what they have started. It could not be found any more, once they
+  // are gone: behind `npx`, the server itself.
+  if (process.platform === 'win32') killServers()
 }

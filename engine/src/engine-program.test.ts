@@ -288,6 +288,21 @@ test.each([
   await vi.waitFor(() => expect(isAlive(pid)).toBe(false), isKilled ? 20_000 : 800)
 })
 
+test('a tool server ends with the engine, also behind a program that has started it', async () => {
+  const other = startEngine()
+  const code = `setInterval(() => {}, 1000); import(${JSON.stringify(script)})`
+  const { result } = await other.peer.request<{ result: { content: { text: string }[] } }>(
+    'orvan/mcp/callTool',
+    {
+      server: { command: 'sh', args: ['-c', '"$0" -e "$1"; true', process.execPath, code] },
+      toolName: 'execute_select_sql',
+    },
+  )
+  const { process: pid } = JSON.parse(result.content[0]!.text) as { process: number }
+  await endEngine(other)
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 20_000)
+})
+
 test('after a kill in the middle of a line, the session goes on where it was', async () => {
   const first = startEngine()
   const sessionId = await openSession(first)
