@@ -21,6 +21,7 @@ interface Connection {
   /** What another program has that this one needs. */
   held?: Held
   client: Promise<Client>
+  isGreeted: boolean
   /** Of a program that was started. */
   processId: () => number | null | undefined
   openedAt: number
@@ -70,6 +71,7 @@ function openConnection(server: McpServer, target: string): Connection {
     sessions: new Set(),
     isShared: server.transport === 'sse',
     ...connectServer(server, forget),
+    isGreeted: false,
     openedAt: Date.now(),
     openCalls: 0,
     lastUsed: Date.now(),
@@ -77,6 +79,7 @@ function openConnection(server: McpServer, target: string): Connection {
   }
   connections.add(connection)
   connection.client.then((client) => {
+    connection.isGreeted = true
     if (server.transport !== 'http') return
     connection.isShared = client.transport?.sessionId === undefined
     for (const other of connectionsTo(target)) void takeOverSilent(connection, other).catch(() => {})
@@ -99,10 +102,12 @@ async function takeOverSilent(newest: Connection, other: Connection): Promise<vo
   await older.close()
 }
 
-/** A session's first call takes over a connection that no other has used. Tools are listed over any. */
+/** A session's first call takes over a connection that no other has used. Tools are listed over any that is ready. */
 function getConnection(server: McpServer, { session, isListing }: Caller): Connection {
   const target = describeTarget(server)
-  const known = connectionsTo(target)
+  const all = connectionsTo(target)
+  const ready = isListing ? all.filter(({ isGreeted }) => isGreeted) : []
+  const known = ready.length > 0 ? ready : all
   const connection =
     known.find(({ sessions }) => session !== undefined && sessions.has(session)) ??
     known.find(({ sessions, isShared }) => isListing || isShared || sessions.size === 0) ??
