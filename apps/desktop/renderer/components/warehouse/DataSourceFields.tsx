@@ -66,6 +66,9 @@ export function DataSourceForm({ form, onChange, keepsPassword }: DataSourceForm
           placeholder={placeholder}
           autoComplete="off"
           required={key !== 'port'}
+          // A whole connection string holds the password, which would be stored and shown with the host.
+          pattern={key === 'host' ? '[^@=?]*' : undefined}
+          title={key === 'host' ? placeholder : undefined}
           spellCheck={false}
           inputMode={key === 'port' ? 'numeric' : undefined}
           className={cn(key !== 'name' && 'font-mono')}
