@@ -1,7 +1,8 @@
+import { flattenLabels } from '@lumet/shared/labels/label-tree'
 import type { ChatMatchInfo } from '@/atoms/shell-types'
 import * as storage from '@/lib/storage/local-storage'
 import { createInitialState, singleSelect } from '@/lib/multi-select'
-import { serializeSessionFilterForScope } from './session-filter'
+import { serializeSessionFilterForScope, type FilterEntry } from './session-filter'
 import type { ChatGroupingMode } from './session-groups'
 import { navigationStateAtom } from './current-view'
 import type { SessionFilter } from './navigation-types'
@@ -15,6 +16,7 @@ import {
 } from './stored-view-filters'
 import { atom } from 'jotai'
 import { sessionSelection } from '@/atoms/entity-selection'
+import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 
 export interface SessionSearch {
@@ -71,11 +73,22 @@ export const sessionFilterAtom = atom((get): SessionFilter | null => {
   return state.navigator === 'sessions' ? state.filter : null
 })
 
+/** What was deleted narrows nothing any more. All count until the list of them is there. */
+const keepKnown = (entry: FilterEntry, known: { id: string }[]): FilterEntry =>
+  known.length === 0
+    ? entry
+    : Object.fromEntries(Object.entries(entry).filter(([id]) => known.some((each) => each.id === id)))
+
 /** The filters of the place that is shown. Each place and workspace remembers its own. */
 export const viewFiltersAtom = atom(
   (get): ViewFilters => {
     const filter = get(sessionFilterAtom)
-    return (filter && get(viewFiltersMapAtom)[serializeSessionFilterForScope(filter)]) || NO_FILTERS
+    const filters = filter && get(viewFiltersMapAtom)[serializeSessionFilterForScope(filter)]
+    if (!filters) return NO_FILTERS
+    return {
+      statuses: keepKnown(filters.statuses, get(sessionStatusesAtom)),
+      labels: keepKnown(filters.labels, flattenLabels(get(labelsAtom))),
+    }
   },
   (get, set, change: (filters: ViewFilters) => ViewFilters) => {
     const [workspaceId, filter] = [get(windowWorkspaceIdAtom), get(sessionFilterAtom)]
