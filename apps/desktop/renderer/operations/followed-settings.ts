@@ -1,5 +1,5 @@
 import { notificationsEnabledAtom, richToolDescriptionsAtom } from '@/atoms/window-state'
-import { onSettingsChange } from '@/lib/settings-changes'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 import type { Root } from './root'
 
 export async function readNotificationsEnabled({ api, store }: Root): Promise<void> {
@@ -17,6 +17,8 @@ export function followSettings(root: Root): () => void {
   const undos = [
     onSettingsChange('notifications', follow(readNotificationsEnabled)),
     onSettingsChange('toolDescriptions', follow(readToolDescriptions)),
+    // A colleague on another machine, whose rules and entries an open page would else not show.
+    root.api.onOrvanSettingsChanged(() => announceSettingsChange('page')),
   ]
   return () => undos.forEach((undo) => undo())
 }

@@ -134,6 +134,7 @@ function playServer() {
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
     onAutomationRan: silent,
+    onOrvanSettingsChanged: silent,
     onUnreadSummaryChanged: silent,
     onReconnected: (callback: (isStale: boolean) => void) => {
       reconnected.add(callback)

@@ -104,6 +104,7 @@ export const mockDesktopApi = {
 
   listViews: async () => [],
   onLabelsChanged: silentListener('onLabelsChanged'),
+  onOrvanSettingsChanged: silentListener('onOrvanSettingsChanged'),
   onWorkspaceSettingsChanged: silentListener('onWorkspaceSettingsChanged'),
   readWorkspaceImage: async () => null,
   getLogoUrl: async () => null,

@@ -26,6 +26,17 @@ export function registerEngineSettingsHandlers(server: RpcServer, deps: HandlerD
     (ctx: RequestContext, ...args: Parameters<Engine[Name]>) =>
       (engineFor(ctx)[name] as (...args: Parameters<Engine[Name]>) => ReturnType<Engine[Name]>)(...args)
 
+  const passChangeOn =
+    <Name extends keyof Engine>(name: Name) =>
+    async (
+      ctx: RequestContext,
+      ...args: Parameters<Engine[Name]>
+    ): Promise<Awaited<ReturnType<Engine[Name]>>> => {
+      const answer = await passOn(name)(ctx, ...args)
+      server.push(ENGINE_SETTINGS.onOrvanSettingsChanged, { to: 'all' })
+      return answer
+    }
+
   const changeMode = async (ctx: RequestContext, scope: OrvanSettingsScope, value: unknown) => {
     let snapshot: OrvanCoreSettingsSnapshot
     await sessionManager.takeStoredPermissionMode(async () => {
@@ -51,14 +62,14 @@ export function registerEngineSettingsHandlers(server: RpcServer, deps: HandlerD
     setOrvanCoreSetting: async (ctx, scope, key, value: unknown) => {
       return key === APPROVAL_MODE_KEY
         ? changeMode(ctx, scope, value)
-        : engineFor(ctx).setCoreSetting(scope, key, value)
+        : passChangeOn('setCoreSetting')(ctx, scope, key, value)
     },
-    setOrvanMcpServer: passOn('setMcpServer'),
-    removeOrvanMcpServer: passOn('removeMcpServer'),
-    setOrvanHook: passOn('setHook'),
-    removeOrvanHook: passOn('removeHook'),
-    setOrvanExtensionSetting: passOn('setExtensionSetting'),
+    setOrvanMcpServer: passChangeOn('setMcpServer'),
+    removeOrvanMcpServer: passChangeOn('removeMcpServer'),
+    setOrvanHook: passChangeOn('setHook'),
+    removeOrvanHook: passChangeOn('removeHook'),
+    setOrvanExtensionSetting: passChangeOn('setExtensionSetting'),
     getOrvanPermissionSettings: passOn('getPermissionSettings'),
-    setOrvanPermissionRules: passOn('setPermissionRules'),
+    setOrvanPermissionRules: passChangeOn('setPermissionRules'),
   })
 }

@@ -131,6 +131,9 @@ test("the app's permission mode is the engine's, and a project can't loosen it",
   const { id: workspaceId } = addWorkspace({ name: 'Project', rootPath })
   await callAs({ workspaceId }, 'settings:setOrvanCoreSetting', 'workspace', 'tools.approvalMode', 'yolo')
   expect(taken).toEqual(['safe', 'safe'])
+
+  await call('settings:setOrvanPermissionRules', 'user', 'deny', ['WebFetch'])
+  expect(push).toHaveBeenCalledWith('settings:orvanSettingsChanged', { to: 'all' })
 })
 
 test('memory settings and files are those of the workspace and its folder', async () => {

@@ -47,6 +47,8 @@ export const ENGINE_SETTINGS = {
       rules: string[],
     ) => Promise<OrvanPermissionSettings>
   >('settings:setOrvanPermissionRules'),
+  /** Its entries and rules, in any scope. */
+  onOrvanSettingsChanged: push<[]>('settings:orvanSettingsChanged'),
   getGlobalPermissionMode: call<() => Promise<PermissionMode>>('settings:getGlobalPermissionMode'),
   setGlobalPermissionMode: call<(mode: PermissionMode) => Promise<SuccessResult>>(
     'settings:setGlobalPermissionMode',
