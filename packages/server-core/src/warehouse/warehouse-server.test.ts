@@ -789,7 +789,7 @@ test('knowledge is found by its words, within what the data source may see', asy
     ],
     ['2323205370727a656461bf0aa3f3649f206e6965207a6170b3616369b361', 'Sprzedaż', 'Łódź nie zapłaciła'],
     ['2323201b2442404740291b28420a1b244247643e651b2842', '税制', '売上'],
-    [Buffer.from('## Menü\nIm Menü ü').toString('hex').slice(0, -2), 'Menü', 'Im Menü \uFFFD'],
+    [Buffer.from('## Menü C#\nIm Menü ü').toString('hex').slice(0, -2), 'Menü C#', 'Im Menü \uFFFD'],
   ]) {
     writeFileSync(note, Buffer.from(bytes!, 'hex'))
     const { document_id } = await call('kb_add_document_from_file', { base_id, path: note })

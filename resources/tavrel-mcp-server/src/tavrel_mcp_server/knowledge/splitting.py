@@ -6,7 +6,7 @@ from dataclasses import dataclass
 
 LARGEST_PASSAGE = 1500
 # Who writes Chinese often leaves out the blank; "#华东 #日报" are tags.
-_HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*#*$")
+_HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*(?:(?<![A-Za-z#])#+)?$")
 # "```SELECT 1```" in one line begins no block.
 _FENCE = re.compile(r"\s*(`{3,}(?=[^`]*$)|~{3,})")
 # The dot of 12.50 ends none.
