@@ -51,6 +51,7 @@ it.each([
   ['times of day', ['12:05 AM', '9:30 AM', '12:10 PM', '1:05 PM']],
   ['names that begin with figures', ['3M', '7-Eleven', 'Anna']],
   ['houses', ['9', '12', '12a', '12b', '100']],
+  ['houses with a second door', ['1', '2', '2B', '3', '10']],
   ['days with strokes', ['31/12/2025', '02/01/2026', '01/12/2026']],
   ['numbers beside one with a remark', ['0.25', '0.5', '1.25', '1.3', '2 (estimated)']],
   ['ages', ['<18', '18-24', '25-34', '>65']],

@@ -2,6 +2,9 @@ import { readMoment, sizeOf } from './value-sizes'
 import { createDayReader } from './written-days'
 import { readFirstFigure, type DecimalSign } from './written-figures'
 
+/** Beside plain numbers alone, 2B is no billions. */
+const HOUSE = /^\d+B?$/
+
 /** Units in which one column gives large and small figures. */
 const POWERS: [unit: RegExp, size: number][] = [
   [/^\s(bytes|B)$/, 1],
@@ -78,7 +81,7 @@ export function createColumnReader(
     const figure = readFirstFigure(text, decimal) ?? readFirstFigure(text, decimal === '.' ? ',' : '.')
     if (!figure) return undefined
     const power = findPower(figure.rest)
-    if (power) areAmounts ??= texts.every(isAmount)
+    if (power) areAmounts ??= texts.every(isAmount) && !texts.every((text) => HOUSE.test(text))
     return (hasHours ? readDuration(text) : undefined) ?? figure.size * (power && areAmounts ? power : 1)
   }
   return (given) => {
