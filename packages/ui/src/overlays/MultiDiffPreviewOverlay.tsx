@@ -138,6 +138,9 @@ function ChangeView({ change, layout, theme, className }: ChangeViewProps) {
   return (
     <section className={cn('pb-4', className)}>
       {change.error && <PreviewError title={t('diff.notApplied')} text={change.error} />}
+      {change.replacesFile && (
+        <p className="px-4 py-2.5 text-sm text-muted-foreground">{t('diff.replaced')}</p>
+      )}
       <DiffView
         diff={diff}
         // An old side that is empty only takes half of the room.
@@ -159,7 +162,11 @@ function FileButton({
   isShown: boolean
   onClick: () => void
 }) {
-  const diffs = useMemo(() => file.changes.filter(({ error }) => !error).map(diffOf), [file])
+  const diffs = useMemo(() => {
+    const made = file.changes.filter(({ error }) => !error)
+    // Nobody knows how many lines a whole new text has changed.
+    return made.some(({ replacesFile }) => replacesFile) ? [] : made.map(diffOf)
+  }, [file])
   const sum = (side: 'added' | 'removed') => diffs.reduce((total, diff) => total + diff[side], 0)
   const nameStart = file.filePath.lastIndexOf('/') + 1
   return (
