@@ -1,4 +1,6 @@
 import type { Message, ToolStatus } from '@lumet/shared/sessions/message-types'
+import { closeOpenMarks } from '../markdown/close-open-marks'
+import { splitMarkdownBlocks } from '../markdown/split-blocks'
 import type { ActivityItem, ActivityStatus, AssistantTurn, ResponseContent, TodoItem } from './turn-types'
 
 const STATUS: Record<ToolStatus, ActivityStatus> = {
@@ -12,6 +14,7 @@ export function buildAssistantTurn(
   messages: readonly Message[],
   timestamp: number,
   isPast: boolean,
+  isCut = false,
 ): AssistantTurn {
   // Words that the agent had begun when it handed over its plan don't hide it.
   const answer = messages.findLast(({ role }) => role === 'plan') ?? messages.findLast(isAnswer)
@@ -25,7 +28,7 @@ export function buildAssistantTurn(
     turnId: messages.find(({ turnId }) => turnId !== undefined)?.turnId ?? messages[0]!.id,
     timestamp,
     activities,
-    response: answer && toResponse(answer),
+    response: answer && toResponse(isCut ? { ...answer, content: closeCutText(answer.content) } : answer),
     // That the agent looked for its tools says nothing of what it does, and what was refused or failed was not done.
     intent: activities.findLast(
       ({ intent, toolName, status }) => intent && toolName !== 'tool_search' && status !== 'error',
@@ -34,6 +37,11 @@ export function buildAssistantTurn(
     isComplete: !isStreaming && (answer !== undefined || isPast),
     todos: latestTodos(messages),
   }
+}
+
+/** Bold text in which the user stopped the answer stays bold. */
+function closeCutText(text: string): string {
+  return splitMarkdownBlocks(text).isFenceOpen ? text : closeOpenMarks(text)
 }
 
 /** What a sub-agent says at its end is an answer to the agent, not to the user. */

@@ -44,6 +44,13 @@ it('makes one card of the steps and the last answer of a turn', () => {
   ])
 })
 
+it('ends the bold text in which an answer was stopped', () => {
+  const cut = message('assistant', 'It is **very', { turnId: 't1' })
+  const stop = message('info', 'Response interrupted')
+  expect(outline([question, cut])[1]).toEqual(['It is **very'])
+  expect(outline([question, cut, stop])[1]).toEqual(['It is **very**'])
+})
+
 it('knows a turn by the last thing that was meant, which is never the search for a tool', () => {
   const search = tool('search', { toolName: 'tool_search', toolIntent: 'select:mcp__shop__count' })
   const intentOf = (...messages: Message[]) =>

@@ -1,3 +1,4 @@
+import { isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { buildAssistantTurn, toActivity, toResponse } from './build-assistant-turn'
 import type { AssistantTurn, MessageTurn, Turn } from './turn-types'
@@ -7,6 +8,8 @@ interface OpenTurn {
   askedAt: number
   /** The user has written again since. */
   isPast: boolean
+  /** The user has stopped it. */
+  isCut?: boolean
 }
 
 /** A message that didn't change gives the very turn it gave before, so that nothing else is drawn again. */
@@ -31,11 +34,12 @@ export function groupMessagesByTurn(messages: readonly Message[]): Turn[] {
       openTurns = new Map()
       askedAt = message.timestamp
     }
+    const lastTurn = [...openTurns.values()].at(-1)
     if (type) {
+      if (lastTurn && isInterruptionNote(message)) lastTurn.isCut = true
       if (!message.isHidden) groups.push(asMessageTurn(type, message))
       continue
     }
-    const lastTurn = [...openTurns.values()].at(-1)
     let turn =
       turnOfTask.get(message.parentToolUseId ?? '') ??
       (message.turnId === undefined ? lastTurn : openTurns.get(message.turnId))
@@ -68,11 +72,12 @@ function asAssistantTurn(group: OpenTurn): AssistantTurn {
   const known = assistantTurns.get(first)
   const isSame =
     known?.isPast === group.isPast &&
+    known.isCut === group.isCut &&
     known.askedAt === group.askedAt &&
     known.messages.length === group.messages.length &&
     known.messages.every((message, i) => message === group.messages[i])
   if (isSame) return known.turn
-  const turn = buildAssistantTurn(group.messages, group.askedAt, group.isPast)
+  const turn = buildAssistantTurn(group.messages, group.askedAt, group.isPast, group.isCut)
   assistantTurns.set(first, { ...group, turn })
   return turn
 }
