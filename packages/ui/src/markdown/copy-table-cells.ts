@@ -1,6 +1,6 @@
 import type { ClipboardEvent } from 'react'
 import { findTableDecimals } from '../tables/copy-with-tables'
-import { toSheetText } from '../tables/sheet-cells'
+import { toSheetCells } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
 import { cleanCopy } from '../tables/copied-part'
 
@@ -55,5 +55,5 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   }))
   event.preventDefault()
   event.clipboardData.setData('text/plain', toText(columns, texts, { hasHeader: false }))
-  event.clipboardData.setData('text/html', toSheetText(columns, texts))
+  event.clipboardData.setData('text/html', toSheetCells(columns, texts, false))
 }

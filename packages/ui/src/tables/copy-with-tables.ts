@@ -1,6 +1,6 @@
 import { cleanCopy } from './copied-part'
 import { readMarkedRows } from './marked-cells'
-import { fitsSheet, readWrittenCells, toSheetTable, wrapSheet } from './sheet-cells'
+import { createCellReader, fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
 import { findColumnDecimals } from './written-figures'
@@ -32,7 +32,7 @@ export function findTableDecimals(table: HTMLTableElement, around: Element) {
 function markCells(table: HTMLTableElement, around: Element): void {
   const rows = [...table.rows].map((row) => [...row.cells])
   const readers = findTableDecimals(table, around).map((decimal, i) =>
-    readWrittenCells(
+    createCellReader(
       rows.map((cells) => cells[i]?.textContent),
       decimal,
     ),

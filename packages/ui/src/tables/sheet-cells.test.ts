@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { toSheetCells, toSheetTable, toSheetText } from './sheet-cells'
+import { toSheetCells, toSheetTable } from './sheet-cells'
 import { findColumnDecimals } from './written-figures'
 
 it.each([
@@ -21,7 +21,8 @@ it.each([
   ['171 234 567', '"\\@"'],
   ['1.234 €', '"\\@"'],
   ['02:30:00', 'sdnum="1033;1033;[HH]:MM:SS"'],
-  ['12024-10-27', '<td>12024-10-27'],
+  ['12024-10-27', '"\\@"'],
+  ['1.10', 'x:num="1.1"'],
 ])('tells spreadsheets how to read %s', (value, mark) => {
   const sheet = toSheetCells([{ key: 'a', label: '<b>', type: 'value' }], [{ a: value }], true)
   expect(sheet).toContain('&lt;b&gt;</td>')
@@ -29,16 +30,16 @@ it.each([
 })
 
 it.each([
-  ['1.234', '007', '<td>1.234</td>'],
-  ['1.234', '7,5', 'sdval="1234"'],
-  ['3.11', '7,5', '<td>3.11</td>'],
+  ['1.234', '007', '"\\@"\'>1.234'],
+  ['1.234', '7,5 %', 'sdval="1234"'],
+  ['3.11', '7,5 %', '"\\@"\'>3.11'],
+  ['1.10', '5', 'sdval="1.1" sdnum="1033;1033;0.00"'],
   ['5,20 €', '−1.234,50 €', 'sdval="-1234.5" sdnum="1033;1033;#,##0.00"'],
   ['$5.20', '€7.10', 'sdval="7.1" sdnum="1033;1033;#,##0.00"'],
-  ['1.234', '1.50', 'sdval="1.234"'],
   ['1,234', '12.5%', 'sdval="1234"'],
   ['1,234', '5,678,901', 'sdval="1234"'],
   ['1.234', '007', '"\\@"\'>007'],
-  ['1.50', '\u22121.234', 'sdval="-1.234"'],
+  ['1.50', '\u22127.25', 'sdval="-7.25"'],
   ['1.50', '+12.5%', 'sdval="0.125"'],
   ['1.50', '+4915112345', '"\\@"\'>+49'],
   ['120', '+1-555-1234', '"\\@"\'>+1'],
@@ -54,7 +55,7 @@ it.each([
     type: 'text' as const,
     decimal: decimals[i],
   }))
-  expect(toSheetText(columns, [{ a, b }])).toContain(expected)
+  expect(toSheetCells(columns, [{ a, b }], false)).toContain(expected)
 })
 
 it('shows people in a text what the page shows, and spreadsheets the figures', () => {
@@ -66,8 +67,7 @@ it('shows people in a text what the page shows, and spreadsheets the figures', (
 })
 
 it('keeps the signs of a column with several currencies', () => {
-  const columns = [{ key: 'a', label: 'a', type: 'text' as const }]
+  const columns = [{ key: 'a', label: 'a', type: 'text', decimal: '.' } as const]
   const rows = [{ a: '$5' }, { a: '€7' }]
-  expect(toSheetText(columns, rows)).toContain('<td>€7</td>')
-  expect(toSheetCells(columns, rows, false)).toContain('<td>€7</td>')
+  expect(toSheetCells(columns, rows, false)).toContain('"\\@"\'>€7')
 })

@@ -2,14 +2,8 @@ import { escapeHtml } from '@lumet/core/escape-html'
 import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
-import { readMoment, sizeOf } from './value-sizes'
-import {
-  ADDRESS,
-  CURRENCY_SIGN,
-  findDecimalSign,
-  readWrittenFigure,
-  type DecimalSign,
-} from './written-figures'
+import { PLAIN_NUMBER, readMoment, sizeOf } from './value-sizes'
+import { CURRENCY_SIGN, findColumnDecimals, readWrittenFigure, type DecimalSign } from './written-figures'
 
 /**
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
@@ -50,7 +44,10 @@ function asWritten(text: string, size: number): string {
     const format = `0${zeros}%`
     return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : format)
   }
-  if (!CURRENCY_SIGN.test(before + after)) return asNumber(size)
+  if (!CURRENCY_SIGN.test(before + after)) {
+    // 1.10 may be a version.
+    return /[.,]\d0$/.test(digits) ? asFormatted(size, '0.00', '0.00') : asNumber(size)
+  }
   const quote = (sign: string) => sign && `"${sign}"`
   const format = `#,##0${zeros}`
   const dollars = '[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
@@ -65,45 +62,34 @@ function asTime(text: string): string {
   return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
 }
 
-/** What shows only in cells that stand together. */
-interface Writing {
-  decimal?: DecimalSign
-  /** Without their signs, nobody could tell which amounts are which. */
-  hasCurrencies?: boolean
-  /** A database's own figures have points; in texts such as 1.234 € and 1,789 €, they may stand for thousands. */
-  isUnclear?: boolean
-}
-
-function describeWriting(values: unknown[], decimal: DecimalSign | undefined): Writing {
-  const amounts = values.filter(
-    (value): value is string =>
-      typeof value === 'string' &&
-      CURRENCY_SIGN.test(value) &&
-      readWrittenFigure(value, decimal) !== undefined,
-  )
-  const signs = new Set(amounts.map((amount) => CURRENCY_SIGN.exec(amount)![0]))
-  return { decimal, hasCurrencies: signs.size > 1 }
-}
-
-function howToRead(
-  value: unknown,
-  text: string,
-  { decimal, hasCurrencies, isUnclear }: Writing = {},
-): string {
-  if (isUnclear && typeof value === 'string' && /[.,]/.test(text)) return AS_TEXT
-  const size = sizeOf(value, decimal)
-  if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
-  if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
-  if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
-  if (TIME.test(text)) return asTime(text)
-  if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
-  if (typeof value !== 'string') return asNumber(size)
-  // Other spans are told by their signs.
-  if (readWrittenFigure(text, decimal) === undefined) return ''
-  return hasCurrencies && CURRENCY_SIGN.test(text) ? '' : asWritten(text, size)
-}
-
 type HowToRead = (value: unknown, text: string) => string
+
+/** For the cells of a column, whose texts stay texts where it is not clear how they write decimals. */
+export function createCellReader(values: unknown[], decimal: DecimalSign | undefined): HowToRead {
+  const texts = values.filter((value) => typeof value === 'string')
+  const amounts = texts.filter((text) => readWrittenFigure(text, decimal) !== undefined)
+  // Without their signs, nobody could tell which amounts are which.
+  const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
+  return (value, text) => {
+    if (typeof value === 'string' && !decimal) return AS_TEXT
+    const size = sizeOf(value, decimal)
+    if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
+    if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
+    if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
+    if (TIME.test(text)) return asTime(text)
+    if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
+    if (typeof value !== 'string') return asNumber(size)
+    const isFigure = readWrittenFigure(text, decimal) !== undefined
+    return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size) : AS_TEXT
+  }
+}
+
+/** A database's own figures have points; what else it holds, somebody wrote. */
+function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRow[]) {
+  if (type === 'text') return decimal
+  const texts = rows.map((row) => row[key]).filter((value) => typeof value === 'string')
+  return findColumnDecimals([texts.filter((text) => !PLAIN_NUMBER.test(text))], 'en')[0]
+}
 
 /** What is shown may stand in place of a figure that its marks tell. */
 function cell(value: unknown, read: HowToRead, shown?: string): string {
@@ -142,13 +128,10 @@ export function toSheetTable(
   hasHeader: boolean,
   language?: string,
 ): string {
-  const header = hasHeader ? [columns.map(({ label }) => cell(label, howToRead))] : []
-  const readers = columns.map(({ key, decimal }): HowToRead => {
-    const values = rows.map((row) => row[key])
-    const texts = values.filter((value) => typeof value === 'string')
-    const isUnclear = !decimal && findDecimalSign(texts) === ','
-    const writing = { ...describeWriting(values, decimal), isUnclear }
-    return (value, text) => howToRead(value, text, writing)
+  const header = hasHeader ? [columns.map(({ label }) => cell(label, () => AS_TEXT))] : []
+  const readers = columns.map((column) => {
+    const values = rows.map((row) => row[column.key])
+    return createCellReader(values, findDecimal(column, rows))
   })
   const lines = rows.map((row) =>
     columns.map((column, i) => {
@@ -157,30 +140,4 @@ export function toSheetTable(
     }),
   )
   return toTable([...header, ...lines])
-}
-
-/** Spreadsheets would make a day, a power or a sum of these: 10-12, 1E5, +4930123456, =1+1. */
-const MISREAD = /^\d+[-/e]\d+$|^\+\d|^=/i
-
-/**
- * Of cells that somebody wrote in a language of their own. Unless they show how it writes decimals, only those are marked
- * that mean the same in all.
- */
-export function readWrittenCells(texts: unknown[], decimal: DecimalSign | undefined): HowToRead {
-  const writing = describeWriting(texts, decimal)
-  return (_, text) => {
-    const isFigure = (decimal || !/[.,]/.test(text)) && sizeOf(text, decimal) !== undefined
-    const isMisread = MISREAD.test(text) || ADDRESS.test(text)
-    return isFigure || decimal === '.' || isMisread ? howToRead(text, text, writing) : ''
-  }
-}
-
-export function toSheetText(columns: TableColumn[], rows: readonly TableRow[]): string {
-  const readers = columns.map(({ key, decimal }) =>
-    readWrittenCells(
-      rows.map((row) => row[key]),
-      decimal,
-    ),
-  )
-  return wrapSheet(toTable(rows.map((row) => columns.map(({ key }, i) => cell(row[key], readers[i]!)))))
 }

@@ -2,7 +2,7 @@ import type { TableRow } from './table-types'
 import { asText } from './table-values'
 import { PLAIN_NUMBER, sizeOf } from './value-sizes'
 import { createColumnReader, type ReadValue } from './written-column'
-import { findDecimalSign, type DecimalSign } from './written-figures'
+import { findColumnDecimals, type DecimalSign } from './written-figures'
 
 export interface TableOrder {
   key: string
@@ -37,6 +37,10 @@ function haveParts(texts: readonly string[]): boolean {
   return [...parts].some((part) => part?.endsWith('.10') && parts.has(part.slice(0, -1)))
 }
 
+/** Whole amounts, such as 1.234 € beside 987 €. An order that took them for others would be seen. */
+const haveThousands = (texts: readonly string[]) =>
+  texts.some((text) => !PLAIN_NUMBER.test(text) && /^\D*\d+\.\d{3}\D*$/.test(text))
+
 /** Nothing is known there. */
 const EMPTY = /^([-\u2013\u2014]|n\/a)?$/i
 
@@ -51,7 +55,8 @@ export function sortRows(
   const isEmpty = (row: TableRow) => EMPTY.test(asText(row[key] ?? ''))
   const [empty = [], filled = []] = [true, false].map((each) => rows.filter((row) => isEmpty(row) === each))
   const texts = filled.flatMap((row) => (typeof row[key] === 'string' ? row[key] : []))
-  const read = createColumnReader(texts, language, decimal ?? findDecimalSign(texts))
+  const likely = decimal ?? findColumnDecimals([texts])[0] ?? (haveThousands(texts) ? ',' : '.')
+  const read = createColumnReader(texts, language, likely)
   const sized = filled.map((row): SizedRow => {
     const value = row[key]
     return {

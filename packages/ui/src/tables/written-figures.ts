@@ -13,7 +13,7 @@ export const CURRENCY_SIGN = new RegExp(CURRENCY, 'u')
 
 const beginWith = (digits: string) =>
   new RegExp(
-    String.raw`^(?<minus>-)?\+?(?:${CURRENCY}\s?)?(?<sign>-)?(?<digits>${digits})(?![.,']?\d)(?<rest>.*)$`,
+    String.raw`^(?<minus>-)?\+?(?:${CURRENCY}\s?)?(?<sign>-)?(?<digits>${digits})(?![.,']?\d|\s\d{3}\b)(?<rest>.*)$`,
     'su',
   )
 const PATTERNS = { '.': beginWith(WITH_POINT), ',': beginWith(WITH_COMMA) }
@@ -25,7 +25,7 @@ const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 
 export type DecimalSign = keyof typeof PATTERNS
 
 /** Of a computer, such as 203.104.123.220, which looks like thousands with points. */
-export const ADDRESS = /^[12]?\d?\d(\.(1\d\d|2[0-4]\d|25[0-5])){3}($|[:/])/
+const ADDRESS = /^[12]?\d?\d(\.(1\d\d|2[0-4]\d|25[0-5])){3}($|[:/])/
 
 /** The figure that a text begins with, and what follows it. */
 export function readFirstFigure(text: string, decimal: DecimalSign = '.') {
@@ -46,56 +46,65 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
   return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
 }
 
-/** Amounts have no three decimals. */
-const WHOLE_AMOUNT = new RegExp(String.raw`^[^.,]*\d\.\d{3}\s?${CURRENCY}$`, 'u')
-
 /** Days and months without a year or a day, such as 24.12. and 12.2025. */
 const PART_OF_DAY = /^\d\d?\.\d\d?\.$|^(0[1-9]|1[0-2])\.(19|20)\d\d$/
 
-const hasPointsInThousands = (language: string) => new Intl.NumberFormat(language).format(12_345) === '12.345'
+const WITH_SIGN = /^\D*\d[\d\s']*([.,])\d/
+const WITH_GAP = /^\D*[1-9]\d{0,2}[\s']\d{3}(?!\d)/
+/** No version, time or list is written so. */
+const CLEAR = new RegExp(String.raw`\d[.,]\d{3}[.,]\d|%|${CURRENCY}`, 'u')
 
-/**
- * How decimals are written in texts that stand together. 1.234 alone may be little more than one or a thousand times as
- * much: only texts that can be read in one way tell, and the language of people who wrote them all.
- */
-export function findDecimalSign(texts: readonly string[], language?: string): DecimalSign | undefined {
-  const signs = new Set<DecimalSign>()
-  let hasPoints = false
-  for (const text of texts) {
-    if (!/[.,]/.test(text) || PART_OF_DAY.test(text)) continue
-    const withPoint = readFirstFigure(text, '.') !== undefined && !WHOLE_AMOUNT.test(text)
-    const withComma = readFirstFigure(text, ',') !== undefined
-    if (withPoint !== withComma) signs.add(withPoint ? '.' : ',')
-    hasPoints ||= withPoint && /^\D*\d+\.\d/.test(text)
-  }
-  if (signs.size > 0) return signs.size === 1 ? [...signs][0] : undefined
-  return hasPoints && language && hasPointsInThousands(language) ? ',' : undefined
+interface Figure {
+  text: string
+  sign: string
+  /** By which it can be read: both for 1.234, one for 7.5 and 1,234.5, none for 1.10.2. */
+  decimals: DecimalSign[]
 }
 
-/** No version, time or list is written so. */
-const CLEARLY_WITH_POINT = /\d,\d{3}[.,]\d|\d\.\d\d?\s?%/
-const CLEARLY_WITH_COMMA = /\d\.\d{3},\d|\d,\d\d?\s?[%€]/
+function listFigures(texts: readonly string[]): Figure[] {
+  return texts.flatMap((text) => {
+    const sign = WITH_SIGN.exec(withPlainSigns(text))?.[1]
+    if (!sign) return []
+    const decimals = (['.', ','] as const).filter((each) => readFirstFigure(text, each))
+    return { text, sign, decimals: PART_OF_DAY.test(text) ? [] : decimals }
+  })
+}
+
+const listShown = (figures: Figure[]) =>
+  figures.flatMap(({ decimals }) => (decimals.length === 1 ? decimals : []))
+const listClear = (figures: Figure[]) => listShown(figures.filter(({ text }) => CLEAR.test(text)))
+const findOnly = (signs: DecimalSign[]) => (new Set(signs).size === 1 ? signs[0] : undefined)
+
+export const decimalOf = (language: string) => new Intl.NumberFormat(language).format(1.5)[1] as DecimalSign
 
 /**
- * The same for each column of a table. One of whole numbers doesn't show whether 1.234 is one; those beside it may. Points
- * beside decimal commas are those of versions and times.
+ * How the columns of a table write decimals; nothing for one that stays text, as one of its figures has two readings.
+ * What has one only, such as 1,234.5 or 7.5%, shows it for its column or else for the table. Without such figures it is as
+ * in the page's language, unless a 7,5 speaks against that. And 1.234 is little more than one only in a column with other
+ * decimals, and a thousand only in a table without thousands such as 5 678.
  */
-export function findColumnDecimals(columns: readonly string[][], language: string) {
-  const signs = columns.map((texts) => findDecimalSign(texts))
-  if (signs.includes(',')) {
-    const hasCommas = new Intl.NumberFormat(language).format(1.5) === '1,5'
-    const has = (pattern: RegExp) => columns.flat().some((text) => pattern.test(text))
-    // Where people write 1,234 for thousands, 1,2 beside it may be a list.
-    if (!hasCommas && has(CLEARLY_WITH_POINT) && !has(CLEARLY_WITH_COMMA)) {
-      return signs.map((sign) => (sign === ',' ? undefined : '.'))
+export function findColumnDecimals(columns: readonly string[][], language?: string) {
+  const read = columns.map(listFigures)
+  const all = read.flat()
+  const clear = listClear(all)
+  const ofPage = language ? [decimalOf(language)] : []
+  const ofTable = findOnly(clear.length > 0 ? clear : [...ofPage, ...listShown(all)])
+  const hasGaps = columns.flat().some((text) => WITH_GAP.test(withPlainSigns(text)))
+  return read.map((figures): DecimalSign | undefined => {
+    if (figures.length === 0) return '.'
+    const shown = listShown(figures)
+    const decimal = findOnly(listClear(figures)) ?? ofTable
+    const isUnclear = ({ text, sign, decimals }: Figure) => {
+      if (decimals.length === 0) return /^\d/.test(text)
+      if (decimals.length === 1) return decimals[0] !== decimal
+      return sign === decimal ? shown.length === 0 : hasGaps
     }
-    const isUnclear = (texts: readonly string[]) =>
-      !hasCommas && (signs.includes('.') || texts.some((text) => /\d,\d/.test(text)))
-    return signs.map((sign, i) => {
-      if (sign === '.') return undefined
-      return sign ?? (isUnclear(columns[i]!) ? undefined : ',')
-    })
-  }
-  const ofTable = findDecimalSign(columns.flat(), language)
-  return signs.map((sign) => sign ?? ofTable)
+    return figures.some(isUnclear) ? undefined : decimal
+  })
+}
+
+/** In JSON, 1.234 may also be a number of a database: there, a language with decimal commas doesn't tell. */
+export function findJsonDecimals(columns: readonly string[][], language: string) {
+  const isOpen = decimalOf(language) === ',' && columns.flat().some((text) => /^-?\d+\.\d{3}$/.test(text))
+  return findColumnDecimals(columns, isOpen ? undefined : language)
 }

@@ -18,12 +18,12 @@ const ROW_HEIGHT = 18
 type ChartOption = Parameters<typeof drawChart>[1]
 
 export default function ChartBlock({ code }: { code: string }) {
-  const { t } = useTranslation()
+  const { t, i18n } = useTranslation()
   const { onChartError } = use(MarkdownContext)
   const check = useMemo(() => {
     const checked = validateChartCode(code)
-    return checked.ok ? { ...checked, ...readFigures(checked.option) } : checked
-  }, [code])
+    return checked.ok ? { ...checked, ...readFigures(checked.option, i18n.language) } : checked
+  }, [code, i18n.language])
   const error = check.ok ? undefined : check.error
   useEffect(() => {
     if (error) onChartError?.({ error, code })

@@ -24,11 +24,13 @@ test.each([
     [['203.104.123.220', 1234]],
     0,
   ],
+  ['figures that may be thousands', {}, ['1.234', 1.234, '7,5', '12'], [Number.NaN, 1.234, '7,5', '12'], 2],
+  ['numbers of a database', {}, ['1.234', '12.500'], ['1.234', '12.500'], 0],
   ['decimal commas', {}, ['1.234', '1,234', '12,5 %', 'NaN'], [1234, 1.234, 12.5, 'NaN'], 1],
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',
   (_what, axes, data, read, unread) => {
-    const { option, ...rest } = readFigures({ ...axes, series: [{ data }] })
+    const { option, ...rest } = readFigures({ ...axes, series: [{ data }] }, 'en')
     expect(option.series).toEqual([{ data: read }])
     expect(rest).toEqual({ unread, negative: 0 })
   },
@@ -37,6 +39,7 @@ test.each([
 test.each([
   [
     'names of its rows and columns',
+    'en',
     [
       ['Size', '2015', '2016'],
       ['1,000', '1,234', '5%'],
@@ -48,22 +51,24 @@ test.each([
   ],
   [
     'sizes beside figures with decimal commas',
+    'de',
     [
       { size: 'S', sold: '1.234', share: '1,234' },
       { size: 'M', sold: '9', share: '12,5' },
     ],
     [
       { size: 'S', sold: 1234, share: 1.234 },
-      { size: 'M', sold: '9', share: 12.5 },
+      { size: 'M', sold: 9, share: 12.5 },
     ],
   ],
-])('of a table stay the %s', (_what, source, read) => {
-  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } })
+])('of a table stay the %s', (_what, language, source, read) => {
+  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } }, language)
   expect(option.dataset).toEqual({ source: read })
 })
 
 test('a first row of figures written as texts is no header where the columns are named apart', () => {
-  const read = (dimensions: unknown[], source: unknown[]) => readFigures({ dataset: { dimensions, source } })
+  const read = (dimensions: unknown[], source: unknown[]) =>
+    readFigures({ dataset: { dimensions, source } }, 'en')
   const rows = [
     ['North', '5.50'],
     ['South', '6.00'],
@@ -78,9 +83,9 @@ test('a first row of figures written as texts is no header where the columns are
 
 test('a loss is no part of a pie, and the heat of a map is a figure', () => {
   const data = [{ name: 'Oslo', value: '-1,500' }, { value: 5 }]
-  expect(readFigures({ series: { type: 'pie', data } })).toMatchObject({ negative: 1, unread: 0 })
+  expect(readFigures({ series: { type: 'pie', data } }, 'en')).toMatchObject({ negative: 1, unread: 0 })
   const map = { type: 'heatmap', data: [['b', 'b', '1,234']] }
-  expect(readFigures({ xAxis: names, yAxis: names, series: map }).option.series).toMatchObject({
+  expect(readFigures({ xAxis: names, yAxis: names, series: map }, 'en').option.series).toMatchObject({
     data: [['b', 'b', 1234]],
   })
 })

@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { findDecimalSign, readWrittenFigure } from '../../tables/written-figures'
+import { decimalOf, findJsonDecimals, readWrittenFigure } from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
 
 const isFigureAxis = (axis: unknown) =>
@@ -13,19 +13,23 @@ function hasFigureAt({ xAxis, yAxis }: Part, { xAxisIndex = 0, yAxisIndex = 0 }:
 
 const isText = (value: unknown): value is string => typeof value === 'string' && !/^\s*-?\s*$/.test(value)
 
+/** A thousand, or little more than one. */
+const UNCLEAR = /^-?[1-9]\d{0,2}\.\d{3}$/
+
 /**
- * For values that stand together: gives what a chart can draw of each, and the text itself where that is not clear. Names
- * beside them, such as 0,5 l or 2,4-D, don't tell how figures are written, but make them doubtful.
+ * For values that stand together: gives what a chart can draw of each, and else what it can't. Names beside them, such as
+ * 0,5 l or 2,4-D, may make them doubtful.
  */
-function createReader(figures: unknown[], all: unknown[]): (value: unknown) => unknown {
-  const decimal = findDecimalSign(figures.filter(isText))
-  const areCommasUnclear = !decimal && all.some((value) => isText(value) && findDecimalSign([value]) === ',')
-  // Beside 12,5 also 1.234 is a thousand times as much as a chart would draw.
-  const isWritten = (value: string) =>
-    (decimal === ',' && value.includes('.')) || !Number.isFinite(Number(value))
+function createReader(figures: unknown[], all: unknown[], language: string): (value: unknown) => unknown {
+  const texts = [figures, all].map((values) => values.filter(isText))
+  // A database's numbers come as texts, too. Where people write them so themselves, nothing speaks against them.
+  const areNumbers = decimalOf(language) === '.' && texts[0]!.every((text) => /^-?\d+\.\d+$/.test(text))
+  const decimal = areNumbers ? '.' : findJsonDecimals(texts, language)[0]
   return (value) => {
-    if (!isText(value) || !isWritten(value) || (areCommasUnclear && value.includes(','))) return value
-    return readWrittenFigure(value, decimal) ?? value
+    if (!isText(value)) return value
+    if (!decimal && UNCLEAR.test(value)) return Number.NaN
+    if (decimal !== ',' && Number.isFinite(Number(value))) return value
+    return (decimal || !/[.,]/.test(value) ? readWrittenFigure(value, decimal) : undefined) ?? value
   }
 }
 
@@ -43,8 +47,8 @@ function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
 }
 
 /** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
-function readTable(dataset: unknown): unknown {
-  if (Array.isArray(dataset)) return dataset.map(readTable)
+function readTable(dataset: unknown, language: string): unknown {
+  if (Array.isArray(dataset)) return dataset.map((each) => readTable(each, language))
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
   const rows = withHeader(dataset.source, dataset.dimensions)
   const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
@@ -52,6 +56,7 @@ function readTable(dataset: unknown): unknown {
   const reader = createReader(
     cells.flatMap((row) => row.slice(1)),
     cells.flat(),
+    language,
   )
   const read = (cell: unknown, i: number) => (i > 0 ? reader(cell) : cell)
   const source = rows.map((row): unknown => {
@@ -67,7 +72,10 @@ function readTable(dataset: unknown): unknown {
  * Charts leave out what is written as people do, such as "1,234" or "12.5%", and of a pie the other parts would be told
  * as the whole. Gives the series with numbers in its place, and how many values stay unread, or can be no part of a pie.
  */
-export function readFigures(option: Part): { option: Part; unread: number; negative: number } {
+export function readFigures(
+  option: Part,
+  language: string,
+): { option: Part; unread: number; negative: number } {
   let unread = 0
   let negative = 0
   const readSeries = (series: unknown): unknown => {
@@ -78,10 +86,10 @@ export function readFigures(option: Part): { option: Part; unread: number; negat
     const figures = values.flatMap((value): unknown[] =>
       Array.isArray(value) ? value.filter((_, i) => isFigure[i]) : [value],
     )
-    const reader = createReader(figures, values.flat())
+    const reader = createReader(figures, values.flat(), language)
     const read = (value: unknown): unknown => {
       const figure = reader(value)
-      if (isText(figure) && !Number.isFinite(Number(figure))) unread++
+      if (isText(value) && !Number.isFinite(Number(figure))) unread++
       return figure
     }
     // Between two axes of names, each point is a name, too.
@@ -99,7 +107,7 @@ export function readFigures(option: Part): { option: Part; unread: number; negat
   const series = Array.isArray(option.series) ? option.series.map(readSeries) : readSeries(option.series)
   const { dataset } = option
   return {
-    option: { ...option, series, ...(dataset !== undefined && { dataset: readTable(dataset) }) },
+    option: { ...option, series, ...(dataset !== undefined && { dataset: readTable(dataset, language) }) },
     unread,
     negative,
   }

@@ -27,5 +27,5 @@ it('writes years as years, and numbers as numbers', () => {
 it('reads whole numbers as those beside them are written', () => {
   const rows = [['1.234', '7,5 %', 1.5]]
   const { columns } = parseTableSpec(JSON.stringify({ columns: ['sold', 'share', 'score'], rows }), 'en')
-  expect(columns.map(({ decimal }) => decimal)).toEqual([',', ',', ','])
+  expect(columns.map(({ decimal }) => decimal)).toEqual([',', ',', '.'])
 })

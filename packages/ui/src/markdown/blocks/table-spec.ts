@@ -1,7 +1,7 @@
 import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
-import { findColumnDecimals } from '../../tables/written-figures'
+import { findJsonDecimals } from '../../tables/written-figures'
 
 export interface TableSpec extends TableData {
   title?: string
@@ -22,7 +22,7 @@ function addDecimals(columns: TableColumn[], rows: readonly TableRow[], language
   const texts = columns.map(({ key, type }) =>
     type === 'text' ? rows.map((row) => row[key]).filter((value) => typeof value === 'string') : [],
   )
-  const decimals = findColumnDecimals(texts, language)
+  const decimals = findJsonDecimals(texts, language)
   return columns.map((column, i) =>
     column.type === 'text' && decimals[i] ? { ...column, decimal: decimals[i] } : column,
   )
