@@ -45,7 +45,7 @@ function isKnown(store: Store, sessionId: string): boolean {
   return meta !== undefined && isOfWindow(store, meta)
 }
 
-function isOfWindow(store: Store, { workspaceId }: SessionMeta): boolean {
+export function isOfWindow(store: Store, { workspaceId }: SessionMeta): boolean {
   const windowWorkspaceId = store.get(windowWorkspaceIdAtom)
   return !windowWorkspaceId || getWorkspaceIds(store, windowWorkspaceId).includes(workspaceId)
 }

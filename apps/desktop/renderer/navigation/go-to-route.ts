@@ -6,7 +6,7 @@ import { isMultiSelectActive } from '@/lib/multi-select'
 import type { Root } from '@/operations/root'
 import { handleSelectWorkspace } from '@/operations/switch-workspace'
 import { runActionRoute } from './action-routes'
-import { rememberLastSession, resolveAutoSelection } from './auto-selection'
+import { isOfWindow, rememberLastSession, resolveAutoSelection } from './auto-selection'
 import type { NavigateOptions, Route } from './navigate'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
 import type { NavigationState } from './navigation-types'
@@ -63,7 +63,9 @@ function outrunSwitch(root: Root, route: ViewRoute): 'later' | undefined {
   const [shown, target] = [store.get(windowWorkspaceIdAtom), workspaceSwitch.target]
   if (!shown || !target) return undefined
   const sessionId = parseSessionIdFromRoute(route)
-  const isOfShown = store.get(sessionMetaMapAtom).has(sessionId ?? '')
+  // The page also knows the chats of workspaces that it has shown before.
+  const meta = store.get(sessionMetaMapAtom).get(sessionId ?? '')
+  const isOfShown = meta !== undefined && isOfWindow(store, meta)
   void handleSelectWorkspace(root, isOfShown ? shown : target, false, isOfShown ? {} : { route })
   return sessionId && !isOfShown ? 'later' : undefined
 }

@@ -149,7 +149,10 @@ test('a new chat is a place like others, for Back and for a reload', async () =>
 
 test('while the window is on its way to another workspace, the latest click counts', async () => {
   open(`?route=${A}`)
-  store.set(sessionMetaMapAtom, new Map([['a', { id: 'a', workspaceId: 'one', workspaceRootPath: '' }]]))
+  const metas = Object.entries({ a: 'one', c: 'two' }).map(
+    ([id, workspaceId]) => [id, { id, workspaceId, workspaceRootPath: '' }] as const,
+  )
+  store.set(sessionMetaMapAtom, new Map(metas))
   await vi.runAllTimersAsync()
   const clickOnTheWay = async (route: ViewRoute) => {
     void handleSelectWorkspace(root, 'two', false, { route: B })

@@ -7,6 +7,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus/focus-input-events'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
+import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
 
 /** Goes to a chat or the settings of any workspace; the window switches to the workspace when it shows another. */
 export function useOpenProject() {
@@ -30,8 +31,12 @@ export function useOpenProject() {
       openSettings: (workspaceId: string, page: SettingsSubpage) =>
         open(workspaceId, routes.view.settings(page)),
       startSession: async (workspaceId: string): Promise<void> => {
-        await onSelectWorkspace(workspaceId)
-        if (!isShown(workspaceId)) return
+        const route = routes.view.allSessions()
+        const isHere = isShown(workspaceId)
+        await onSelectWorkspace(workspaceId, false, isHere ? {} : { route })
+        // On the way, the user may have asked for something else, as by a click on a notification.
+        const isNewest = isHere || store.get(focusedPanelRouteAtom) === route
+        if (!isShown(workspaceId) || !isNewest) return
         store.set(collapseSessionNavigatorForProjectDraftAtom, true)
         navigate(routes.action.newSession())
         requestAnimationFrame(() => dispatchFocusInputEvent())
