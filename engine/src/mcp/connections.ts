@@ -106,7 +106,8 @@ async function takeOverSilent(newest: Connection, other: Connection): Promise<vo
 function getConnection(server: McpServer, { session, isListing }: Caller): Connection {
   const target = describeTarget(server)
   const all = connectionsTo(target)
-  const ready = isListing ? all.filter(({ isGreeted }) => isGreeted) : []
+  // The newest first: it may be the only one that is still answered.
+  const ready = isListing ? all.filter(({ isGreeted }) => isGreeted).reverse() : []
   const known = ready.length > 0 ? ready : all
   const connection =
     known.find(({ sessions }) => session !== undefined && sessions.has(session)) ??
