@@ -61,9 +61,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const { width = 1400, height = 900 } = options
   const { browser, bridgeScript, ...servers } = await stage
   const pageServer = file ? servers.galleryServer : servers.pageServer
-  const page = await browser.newPage({ viewport: { width, height } })
-  page.setDefaultTimeout(90_000)
-  const pageErrors = collectPageErrors(page)
+  const { page, pageErrors } = await openEmptyPage(browser, { width, height })
   if (options.hasClock) await page.clock.install()
   const setup = {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
@@ -81,20 +79,20 @@ export async function openGalleryPage(
   query: Record<string, string>,
 ): Promise<Pick<AppPage, 'page' | 'pageErrors'>> {
   const { browser, galleryServer } = await stage
-  const page = await browser.newPage({ viewport: { width: 1400, height: 900 } })
-  page.setDefaultTimeout(20_000)
-  const pageErrors = collectPageErrors(page)
+  const { page, pageErrors } = await openEmptyPage(browser, { width: 1400, height: 900 })
   await page.goto(`${galleryServer.origin}/playground.html?${new URLSearchParams(query)}`)
   return { page, pageErrors }
 }
 
-function collectPageErrors(page: Page): Error[] {
-  const errors: Error[] = []
+async function openEmptyPage(browser: Browser, viewport: { width: number; height: number }) {
+  const page = await browser.newPage({ viewport })
+  page.setDefaultTimeout(90_000)
+  const pageErrors: Error[] = []
   page.on('pageerror', (error) => {
     // The development server's own reload channel is off.
-    if (!error.message.startsWith('WebSocket closed without opened')) errors.push(error)
+    if (!error.message.startsWith('WebSocket closed without opened')) pageErrors.push(error)
   })
-  return errors
+  return { page, pageErrors }
 }
 
 async function setStage(): Promise<Stage> {

@@ -44,7 +44,7 @@ export function followEnd(
   let width = viewport.clientWidth
   let timer: ReturnType<typeof setTimeout> | undefined
   const openedAt = performance.now()
-  let wheeledUpAt = -Infinity
+  let lastWheel: WheelEvent | undefined
 
   const jump = () => {
     clearTimeout(timer)
@@ -84,7 +84,7 @@ export function followEnd(
     if (scrollHeight - scrollTop - clientHeight < NEAR_END) setFollowing(true)
     // Only the reader brings down what stands above. What changes its size may do so too, but just once, and without
     // the wheel: an answer often ends in the moment in which one turns it.
-    else if (descent > 1 && (isSameSize || performance.now() - wheeledUpAt < WHEEL_MS)) setFollowing(false)
+    else if (descent > 1 && (isSameSize || lastWheel)) setFollowing(false)
     // Turns above the view went, or others came below.
     else if (descent > -1 || !isSameSize) glideSoon()
     remember()
@@ -92,9 +92,12 @@ export function followEnd(
   }
 
   /** The last steps of a glide would undo what the reader does. */
-  const wheeled = ({ deltaY }: WheelEvent) => {
-    if (deltaY >= 0 || !isFollowing) return
-    wheeledUpAt = performance.now()
+  const wheeled = (event: WheelEvent) => {
+    if (event.deltaY >= 0 || !isFollowing) return
+    lastWheel = event
+    // A page that draws a long answer hears late of what was moved: at the begin of its next frame.
+    const forget = () => lastWheel === event && (lastWheel = undefined)
+    setTimeout(() => requestAnimationFrame(forget), WHEEL_MS)
     clearTimeout(timer)
     viewport.scrollTo({ top: viewport.scrollTop, behavior: 'instant' })
   }

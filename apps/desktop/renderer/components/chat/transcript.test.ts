@@ -2,7 +2,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import { writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { openAppPage } from '../../../../../tests/browser/app-page'
+import { openGalleryPage } from '../../../../../tests/browser/app-page'
 import type { LongChat } from '../../playground/samples/long-chat'
 
 declare const longChat: LongChat
@@ -10,18 +10,7 @@ declare const longChat: LongChat
 let page: Page
 
 beforeAll(async () => {
-  const app = await openAppPage({
-    server: { url: 'ws://127.0.0.1:9', token: '' },
-    file: 'playground.html',
-    query: { sample: 'long-chat' },
-  })
-  // Without the desktop's bridge, which the sample replaces.
-  page = await app.page
-    .context()
-    .browser()!
-    .newPage({ viewport: { width: 1400, height: 900 } })
-  await page.goto(app.page.url())
-  await app.page.close()
+  ;({ page } = await openGalleryPage({ sample: 'long-chat' }))
 })
 
 beforeEach(async () => {
@@ -79,11 +68,15 @@ const distanceFromEnd = () =>
 const wheel = async (y: number) => {
   await page.mouse.move(700, 400)
   await page.mouse.wheel(0, y)
-  // A busy machine scrolls a little later, and in steps.
-  for (let last = NaN, now = await distanceFromEnd(); now !== last; now = await distanceFromEnd()) {
-    last = now
-    await page.waitForTimeout(150)
-  }
+  // In frames, and not in time: a busy machine scrolls a little later, and in steps.
+  await page.evaluate(async () => {
+    const view = document.querySelector('[data-transcript]')!
+    for (let last = NaN, frames = 0; frames < 10; frames++) {
+      if (view.scrollTop !== last) frames = 0
+      last = view.scrollTop
+      await new Promise(requestAnimationFrame)
+    }
+  })
 }
 
 test('a long chat opens at its end, and the line that is read stays while earlier ones come', async () => {
@@ -263,7 +256,15 @@ test('who turns the wheel in the moment in which an answer grows or ends goes up
       () =>
         longChat.change((messages) => {
           const last = messages.at(-1)!
-          return messages.with(-1, { ...last, content: `${last.content}\n\nMore`, isStreaming: false })
+          let drawingMs = 500
+          return messages.with(-1, {
+            ...last,
+            isStreaming: false,
+            get content() {
+              for (const end = performance.now() + drawingMs; performance.now() < end; drawingMs = 0);
+              return `${last.content}\n\nMore`
+            },
+          })
         }),
       { once: true },
     )
