@@ -1,21 +1,10 @@
-import { once } from 'node:events'
-import { createServer, type AddressInfo } from 'node:net'
-
-/** For programs that must be told their port. */
-export async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  await once(server, 'close')
-  return port
-}
+import { createServer } from 'node:net'
 
 /**
- * For servers that start again on the same port: the system gives none of these to connections, which could take it
- * meanwhile.
+ * For programs that must be told their port, or that start again on the same one: the system gives none of these to
+ * connections and to other servers, which could take it meanwhile.
  */
-export async function findLastingPort(): Promise<number> {
+export async function findFreePort(): Promise<number> {
   for (;;) {
     const port = 20_000 + Math.floor(Math.random() * 12_000)
     const server = createServer()

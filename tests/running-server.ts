@@ -10,7 +10,7 @@
  */
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { buildEngineProgram, writeEngineSettings } from './engine-program'
-import { findLastingPort } from './free-port'
+import { findFreePort } from './free-port'
 import {
   startModelEndpoint,
   type ModelEndpoint,
@@ -59,7 +59,7 @@ async function run(
   env: NodeJS.ProcessEnv = {},
 ): Promise<Running> {
   let server: RunningServer
-  const LUMET_RPC_PORT = String(await findLastingPort())
+  const LUMET_RPC_PORT = String(await findFreePort())
   const start = async (more?: NodeJS.ProcessEnv) =>
     (server = await startServerProgram(program.programPath, { LUMET_RPC_PORT, ...env, ...more }))
   return {

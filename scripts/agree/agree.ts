@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { findLastingPort } from '../../tests/free-port'
+import { findFreePort } from '../../tests/free-port'
 import { findEngines, killNow } from '../engines'
 import { createRandom } from '../random'
 import { compare, compareWindows, createReport, readNewWindow } from '../windows/compare'
@@ -19,7 +19,7 @@ export async function agree(seconds: number, seed: number): Promise<number> {
   const log = join(home, 'log.txt')
   const random = createRandom(seed)
   const model = await startModel(home, random)
-  const port = await findLastingPort()
+  const port = await findFreePort()
   let server = await startServer(home, port)
   const restart = async (signal: NodeJS.Signals) => {
     await server.end(signal)

@@ -11,7 +11,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { writeEngineSettings } from '../../tests/engine-program'
-import { findLastingPort } from '../../tests/free-port'
+import { findFreePort } from '../../tests/free-port'
 import {
   startModelEndpoint,
   type ChatRequest,
@@ -59,7 +59,7 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } }, MODELS)
   const telegram = await startTelegramServer(BOT_TOKEN)
   const env = {
-    LUMET_RPC_PORT: String(await findLastingPort()),
+    LUMET_RPC_PORT: String(await findFreePort()),
     LUMET_TELEGRAM_API_ROOT: telegram.url,
     ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
   }

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { writeEngineSettings } from '../../tests/engine-program'
-import { findLastingPort } from '../../tests/free-port'
+import { findFreePort } from '../../tests/free-port'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram } from '../../tests/server-program'
 import { findEngines, killNow } from '../engines'
@@ -25,7 +25,7 @@ export async function compareKnowledge(seconds: number, seed: number): Promise<n
   )
   writeEngineSettings(model.url, {}, MODELS, { contextWindowSize: 100_000 })
   const env = {
-    LUMET_RPC_PORT: String(await findLastingPort()),
+    LUMET_RPC_PORT: String(await findFreePort()),
     LUMET_SERVER_TOKEN: TOKEN,
     ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
   }

@@ -5,7 +5,7 @@ import { appendFileSync, cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { findLastingPort } from '../../tests/free-port'
+import { findFreePort } from '../../tests/free-port'
 import type { RunningServer } from '../../tests/server-program'
 import { findEngines, killNow } from '../engines'
 import { createRandom } from '../random'
@@ -27,7 +27,7 @@ export async function rove(seconds: number, seed: number): Promise<number> {
   const log = join(top, 'log.txt')
   const random = createRandom(seed)
   const model = await startModel(home, random)
-  const ports = [await findLastingPort(), await findLastingPort()] as const
+  const ports = [await findFreePort(), await findFreePort()] as const
 
   // The far one begins as a copy of the near one.
   const first = await startServer(home, ports[0])
