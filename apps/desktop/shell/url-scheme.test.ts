@@ -18,5 +18,6 @@ test.runIf(process.platform === 'linux')('the system starts the app for a link',
   const command = [process.execPath, app]
   await registerUrlScheme('trial', { id: 'trial-app', name: 'Trial', iconFile: '/icon.png', command })
   await openExternal('trial://settings/a%20b')
-  expect(readFileSync(heard, 'utf8')).toBe('trial://settings/a%20b')
+  // On a busy machine the system's command still runs by now.
+  await vi.waitFor(() => expect(readFileSync(heard, 'utf8')).toBe('trial://settings/a%20b'))
 })

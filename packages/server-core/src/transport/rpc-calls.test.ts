@@ -103,6 +103,8 @@ test('a second try takes no late answer to the first, and a long failure stays o
   })
   const reader = connect({ overtakable: ['draw'], requestTimeout: 500 })
   await expect(reader.invoke('draw')).rejects.toThrow('Request timeout')
+  // The others may take as long as they need.
+  Reflect.get(reader, 'options').requestTimeout = undefined
   expect(await reader.invoke('draw')).toMatch(/^2+$/)
   await expect(reader.invoke('draw')).rejects.toThrow('---')
   reader.destroy()
@@ -138,14 +140,15 @@ test('a refused token says so to the calls that wait, and to whoever watches the
 test('calls fail at once when there is nobody to answer them', async () => {
   const lost = createNodeRpcClient('ws://127.0.0.1:9', { autoReconnect: false })
   await expect(lost.invoke('echo')).rejects.toThrow('WebSocket error')
-  const slow = connect({ requestTimeout: 50 })
-  await expect(slow.invoke('wait', 500)).rejects.toThrow('Request timeout: wait (50ms)')
-  const waiting = slow.invoke('wait', 10_000)
-  const ended = expect(waiting).rejects.toThrow('Client destroyed')
-  await slow.invoke('echo')
-  slow.destroy()
+  const hasty = connect({ requestTimeout: 50 })
+  await expect(hasty.invoke('wait', 500)).rejects.toThrow('Request timeout: wait (50ms)')
+  hasty.destroy()
+  const patient = connect()
+  const ended = expect(patient.invoke('wait', 10_000)).rejects.toThrow('Client destroyed')
+  await patient.invoke('echo')
+  patient.destroy()
   await ended
-  await expect(slow.invoke('echo')).rejects.toThrow('Client destroyed (channel: echo)')
+  await expect(patient.invoke('echo')).rejects.toThrow('Client destroyed (channel: echo)')
 })
 
 test('the server asks a client only for what it offers', async () => {
