@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { closeSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { getProcessStart, isProcessRunning, processPlace } from './process-running'
+import { getProcessStart, isHolderRunning, processPlace } from './process-running'
 import { sleepSync } from './sleep-sync'
 
 const LONGEST_WORK_MS = 5000
@@ -109,17 +109,13 @@ function isAbandoned(lock: string): boolean {
   const owner = readOwner(lock)
   const stats = statSync(lock, { throwIfNoEntry: false })
   if (owner === undefined || !stats) return false
-  const [pid, , place = processPlace, since, start] = owner.split(' ')
+  const [pid, , place, since, start] = owner.split(' ')
   // Who keeps the files may have another time than who works with them.
   const age = Date.now() - (Number(since) || stats.mtimeMs)
   // The clock was put back since, as after a power cut: nobody is to wait until it is that late again.
   if (age > LONGEST_DELAY_MS || age < -LARGEST_SKEW_MS || unreleased.has(owner)) return true
-  if (place === processPlace && Number(pid) > 0) {
-    if (!isProcessRunning(Number(pid))) return true
-    const presentStart = getProcessStart(Number(pid))
-    if (presentStart !== undefined && presentStart === start) return false
-  }
-  return age > LONGEST_WORK_MS
+  const isRunning = isHolderRunning({ pid: Number(pid), place, start })
+  return isRunning === undefined ? age > LONGEST_WORK_MS : !isRunning
 }
 
 /** Nothing for a lock that is gone. One that can't be read, as a folder of that name, has no known owner. */

@@ -7,6 +7,24 @@ export const processNamespace = readNamespace()
 /** Where process numbers mean the same: a container or another machine that shares a folder has its own. */
 export const processPlace = encodeURIComponent(hostname() + processNamespace)
 
+/** What a process writes into a lock, so that others can tell whether it still runs. */
+export interface LockHolder {
+  pid: number
+  place?: string
+  start?: string
+}
+
+/**
+ * Nothing where nobody here can tell: the number counts in a container or on another machine, or the system does not say
+ * since when a process runs, and the number may have been given away again.
+ */
+export function isHolderRunning({ pid, place = processPlace, start }: LockHolder): boolean | undefined {
+  if (!(pid > 0) || place !== processPlace) return undefined
+  if (!isProcessRunning(pid)) return false
+  const presentStart = getProcessStart(pid)
+  return start && presentStart ? start === presentStart : undefined
+}
+
 export function isProcessRunning(pid: number): boolean {
   // 0 and negative numbers stand for whole groups of processes.
   if (!(pid > 0)) return false
