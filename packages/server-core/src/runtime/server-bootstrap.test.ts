@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
@@ -57,6 +58,8 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
     bootId: expect.any(String) as string,
     processStart: expect.any(String) as string,
     place: processNamespace,
+    host: hostname(),
+    givesSigns: true,
   })
   expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
 
@@ -126,10 +129,19 @@ test('a weak token or a running server stops the start', async () => {
       getServerLockPath(),
       JSON.stringify({ pid: other.pid, startedAt: 1000, bootId, processStart }),
     )
-    acquireServerLock(logger)
+    await acquireServerLock(logger)
+    releaseServerLock()
+    // Where the system does not tell since when a process runs, the server's silence tells it.
+    writeFileSync(
+      getServerLockPath(),
+      JSON.stringify({ pid: other.pid, startedAt: Date.now(), givesSigns: true }),
+    )
+    await acquireServerLock(logger)
+    releaseServerLock()
     // Or before the machine was started anew.
     writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000 }))
-    acquireServerLock(logger)
+    await acquireServerLock(logger)
+    releaseServerLock()
     // Somebody restarts the other one.
     writeFileSync(
       getServerLockPath(),
@@ -152,20 +164,28 @@ test.runIf(process.platform === 'linux')(
     const end = giveSignOfLife()
     await expect(start()).rejects.toThrow('already running')
     releaseServerLock()
-    end()
+    end?.()
     // As a container makes one for a file that it missed.
     mkdirSync(join(dirname(getServerLockPath()), 'server.sock'))
     await (await start()).stop()
   },
 )
 
+test('a server on another machine that shares the folder stops the start', async () => {
+  const lock = { pid: process.pid, startedAt: Date.now(), host: 'office' }
+  writeFileSync(getServerLockPath(), JSON.stringify(lock))
+  const touches = setInterval(() => utimesSync(getServerLockPath(), new Date(), new Date()), 100)
+  onTestFinished(() => clearInterval(touches))
+  await expect(acquireServerLock(logger)).rejects.toThrow(`already running (PID ${process.pid} on office)`)
+})
+
 test.each([
   ['garbage', 'Could not parse lock file'],
   [String(process.pid), 'holds current PID'],
   ['{"pid":99999999,"startedAt":5}', 'Stale lock file found (PID 99999999)'],
-])('the lock %s counts for nothing', (content, warning) => {
+])('the lock %s counts for nothing', async (content, warning) => {
   writeFileSync(getServerLockPath(), content)
-  acquireServerLock(logger)
+  await acquireServerLock(logger)
   expect(logger.warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(warning))
   expect(parseLockContent(readFileSync(getServerLockPath(), 'utf8'))?.pid).toBe(process.pid)
 })
@@ -178,15 +198,15 @@ test('on a full disk the server starts, and takes its lock once it can, but neve
     vi.mocked(withFileLockSync).mockImplementationOnce(() => {
       throw diskFullError(getServerLockPath())
     })
-    acquireServerLock(logger)
+    return acquireServerLock(logger)
   }
-  startOnFullDisk()
+  await startOnFullDisk()
   await vi.waitFor(() => expect(existsSync(getServerLockPath())).toBe(true), { timeout: 5000 })
   writeFileSync(getServerLockPath(), otherLock)
-  expect(startOnFullDisk).toThrow('already running')
+  await expect(startOnFullDisk()).rejects.toThrow('already running')
 
   rmSync(getServerLockPath())
-  startOnFullDisk()
+  await startOnFullDisk()
   writeFileSync(getServerLockPath(), otherLock)
   await once(process, 'SIGTERM')
   rmSync(getServerLockPath())

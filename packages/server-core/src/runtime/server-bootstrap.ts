@@ -9,7 +9,7 @@ import { WsRpcServer, type WsRpcTlsOptions } from '../transport/rpc-server'
 import { bootstrapConfigArtifacts, ensureGlobalConfigExists } from './config-artifacts'
 import { createHeadlessPlatform } from './headless-platform'
 import type { PlatformServices } from './platform-services'
-import { acquireServerLock, announceServerEnd, releaseServerLock, waitForEndingServer } from './server-lock'
+import { acquireServerLock, announceServerEnd, releaseServerLock } from './server-lock'
 import { parseServerPort } from './server-port'
 import { validateTokenEntropy } from './server-token'
 
@@ -94,8 +94,7 @@ export async function bootstrapServer<Manager>(
   options.applyPlatformToSubsystems?.(platform)
   bootstrapConfigArtifacts(platform)
   ensureGlobalConfigExists(platform)
-  await waitForEndingServer()
-  acquireServerLock(logger)
+  await acquireServerLock(logger)
 
   const modelRefresh = options.initModelRefreshService?.()
   const sessionManager = options.createSessionManager()

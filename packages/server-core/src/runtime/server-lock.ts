@@ -1,11 +1,17 @@
-import { accessSync, constants, readFileSync, rmSync } from 'node:fs'
-import { uptime } from 'node:os'
+import { accessSync, constants, readFileSync, rmSync, statSync } from 'node:fs'
+import { utimes } from 'node:fs/promises'
+import { hostname, uptime } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-import { getProcessStart, isProcessRunning, processNamespace } from '@lumet/shared/utils/process-running'
+import {
+  getProcessStart,
+  isHolderRunning,
+  isProcessRunning,
+  processNamespace,
+} from '@lumet/shared/utils/process-running'
 import { isDiskFull, tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { PlatformLogger } from './platform-services'
 import { giveSignOfLife, seesSignOfLife } from './sign-of-life'
@@ -20,6 +26,10 @@ export interface ServerLockRecord {
   processStart?: string
   /** Of the container in which `pid` is that of the server, or of the machine. */
   place?: string
+  /** The machine's name. A server that writes it also touches the file again and again. */
+  host?: string
+  /** Whether the server gives signs of life: those of earlier versions may run without. */
+  givesSigns?: boolean
   /** Whoever starts meanwhile needs only wait. */
   isEnding?: boolean
 }
@@ -28,12 +38,13 @@ export interface ServerLockRecord {
 const BOOT_TOLERANCE_MS = 10_000
 const LONGEST_END_MS = 30_000
 const RETRY_MS = 1000
+const TOUCH_MS = 5000
 const CANNOT_WRITE = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM']
 
+let own: ServerLockRecord | undefined
 let retry: NodeJS.Timeout | undefined
+let touches: NodeJS.Timeout | undefined
 let endSignOfLife: (() => void) | undefined
-/** The lock of a server in a container that has ended, as it was found before this one's start. */
-let leftElsewhere: ServerLockRecord | undefined
 
 function readBootId(): string | undefined {
   try {
@@ -48,147 +59,181 @@ export function getServerLockPath(): string {
 }
 
 /**
- * Raises when another server works on the same user folder: two would overwrite each other's sessions. Where nothing can
- * be written now, as on a full disk, the sessions can be read meanwhile, and the lock follows as soon as there is room.
+ * Raises when another server works on the same user folder: two would overwrite each other's sessions. One that is ending
+ * is waited for. Where nothing can be written now, as on a full disk, the sessions can be read meanwhile, and the lock
+ * follows as soon as there is room.
  */
-export function acquireServerLock(logger: PlatformLogger): void {
+export async function acquireServerLock(logger: PlatformLogger): Promise<void> {
   try {
-    writeServerLock(logger)
+    while (!takeLock(await findLeftLock(), logger));
   } catch (error) {
     if (!CANNOT_WRITE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
     // In another account's folder there is nothing to read either.
     accessSync(getConfigDir(), constants.R_OK)
-    // The lock of a server that runs was written while there was room.
-    checkPresentLock(getServerLockPath())
     logger.warn('[bootstrap] The server lock cannot be written yet:', error)
     tellStorageProblem({ kind: 'full', ...(!isDiskFull(error) && { isReadOnly: true }) })
-    retry = setInterval(() => {
-      try {
-        writeServerLock(logger)
-        clearInterval(retry)
-      } catch (problem) {
-        if ((problem as NodeJS.ErrnoException).code) return
-        // Another server has started meanwhile and was faster.
-        clearInterval(retry)
-        logger.error('[bootstrap] This server has to end:', problem)
-        process.kill(process.pid, 'SIGTERM')
-      }
-    }, RETRY_MS).unref()
+    retry = setInterval(() => void tryAgain(logger), RETRY_MS).unref()
   }
   process.off('exit', releaseServerLock)
   process.on('exit', releaseServerLock)
 }
 
-function writeServerLock(logger: PlatformLogger): void {
+async function tryAgain(logger: PlatformLogger): Promise<void> {
+  try {
+    if (takeLock(await findLeftLock(), logger)) clearInterval(retry)
+  } catch (problem) {
+    if ((problem as NodeJS.ErrnoException).code) return
+    // Another server has started meanwhile and was faster.
+    clearInterval(retry)
+    logger.error('[bootstrap] This server has to end:', problem)
+    process.kill(process.pid, 'SIGTERM')
+  }
+}
+
+/** What the lock file holds, once no running server stands behind it. */
+async function findLeftLock(): Promise<string | undefined> {
+  for (const end = Date.now() + LONGEST_END_MS; ; await sleep(50)) {
+    const content = readLock()
+    const lock = parseLockContent(content ?? '')
+    if (!lock || !(await isServerRunning(lock))) return content
+    if (lock.isEnding && Date.now() < end) continue
+    const machine = lock.host && lock.host !== hostname() ? ` on ${lock.host}` : ''
+    throw new Error(
+      `Another server instance is already running (PID ${lock.pid}${machine}). If this is stale, delete ${getServerLockPath()} and retry.`,
+    )
+  }
+}
+
+async function isServerRunning(lock: ServerLockRecord): Promise<boolean> {
+  const { pid, startedAt, bootId, processStart, place = processNamespace, host, givesSigns } = lock
+  const isHere = place === processNamespace && (host ?? hostname()) === hostname()
+  if (isHere && pid === process.pid) return false
+  if (await seesSignOfLife(pid)) return true
+  const presentBootId = readBootId()
+  const hasBootIds = Boolean(bootId && presentBootId)
+  const isSameBoot = hasBootIds && bootId === presentBootId
+  // The system answers for a server in a container. For one on another machine, only the file can tell.
+  if (!isHere) return host !== undefined && !(isSameBoot && givesSigns) && isTouched()
+  if (hasBootIds && !isSameBoot) return false
+  const isRunning = isHolderRunning({ pid, start: processStart })
+  if (isRunning !== undefined || givesSigns) return isRunning ?? false
+  return hasBootIds || startedAt === 0 || startedAt > Date.now() - uptime() * 1000 - BOOT_TOLERANCE_MS
+}
+
+/** The machines' clocks may differ, so that only a change tells. */
+async function isTouched(): Promise<boolean> {
+  let before: number | undefined
+  for (const end = Date.now() + 2.5 * TOUCH_MS; Date.now() < end; await sleep(500)) {
+    // Network drives tell the present time only to who opens the file.
+    readLock()
+    const time = statSync(getServerLockPath(), { throwIfNoEntry: false })?.mtimeMs
+    if (time === undefined) return false
+    if (time !== (before ??= time)) return true
+  }
+  return false
+}
+
+/** False when the lock is no longer the one that was left: another server was faster. */
+function takeLock(left: string | undefined, logger: PlatformLogger): boolean {
   const path = getServerLockPath()
-  withFileLockSync(path, () => {
-    const warning = checkPresentLock(path)
-    if (warning) {
-      logger.warn(`[bootstrap] ${warning}, overwriting`)
+  return withFileLockSync(path, () => {
+    if (readLock() !== left) return false
+    if (left !== undefined) {
+      logger.warn(`[bootstrap] ${describeLeftLock(left)}, overwriting`)
       rmSync(path, { force: true, recursive: true })
     }
-    // First, or a container's server would take the new lock for one that was left.
+    // First, or others would take the new lock for one that was left.
     endSignOfLife?.()
     endSignOfLife = giveSignOfLife()
     const { pid } = process
-    const [bootId, processStart] = [readBootId(), getProcessStart(pid)]
-    const record: ServerLockRecord = {
+    own = {
       pid,
       startedAt: Date.now(),
-      bootId,
-      processStart,
+      bootId: readBootId(),
+      processStart: getProcessStart(pid),
       place: processNamespace,
+      host: hostname(),
+      givesSigns: endSignOfLife !== undefined,
     }
-    atomicWriteFileSync(path, JSON.stringify(record))
+    atomicWriteFileSync(path, JSON.stringify(own))
+    clearInterval(touches)
+    touches = setInterval(touch, TOUCH_MS).unref()
+    return true
   })
 }
 
-/** For a server that is started as soon as the one before was told to end, as by somebody who restarts it. */
-export async function waitForEndingServer(): Promise<void> {
-  for (const end = Date.now() + LONGEST_END_MS; Date.now() < end; await sleep(50)) {
-    const lock = readLock()
-    if (!lock || isOwn(lock)) return
-    if (isElsewhere(lock)) {
-      if (!(await seesSignOfLife())) return void (leftElsewhere = lock)
-    } else if (!isProcessRunning(lock.pid) || isOfEndedProcess(lock)) return
-    if (!lock.isEnding) return
-  }
+/** Without a wait: a drive that hangs is not to hold up the server. */
+function touch(): void {
+  const now = new Date()
+  utimes(getServerLockPath(), now, now).catch(() => {
+    // Somebody removed it, or the disk is read-only by now.
+  })
+}
+
+function describeLeftLock(content: string): string {
+  const pid = parseLockContent(content)?.pid
+  if (pid === undefined) return 'Could not parse lock file'
+  if (pid === process.pid)
+    return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
+  return isProcessRunning(pid)
+    ? `Lock PID ${pid} is alive but belongs to a later process (stale due to PID reuse)`
+    : `Stale lock file found (PID ${pid})`
 }
 
 export function announceServerEnd(): void {
-  const lock = readLock()
-  if (!lock || !isOwn(lock)) return
+  if (!holdsLock()) return
   try {
-    atomicWriteFileSync(getServerLockPath(), JSON.stringify({ ...lock, isEnding: true }))
+    atomicWriteFileSync(getServerLockPath(), JSON.stringify({ ...own, isEnding: true }))
   } catch {
     // On a full disk, whoever starts meanwhile is told to try again.
-  }
-}
-
-function readLock(): ServerLockRecord | null {
-  try {
-    return parseLockContent(readFileSync(getServerLockPath(), 'utf8'))
-  } catch {
-    return null
   }
 }
 
 /** May be called again, and after another process has taken over. */
 export function releaseServerLock(): void {
   clearInterval(retry)
+  clearInterval(touches)
   try {
-    const lock = readLock()
-    if (!lock || !isOwn(lock)) return
-    rmSync(getServerLockPath())
+    if (!holdsLock()) return
+    // First, since it takes away the socket, which may be that of the next server as soon as the lock is gone.
     endSignOfLife?.()
     endSignOfLife = undefined
+    rmSync(getServerLockPath())
   } catch {
     // It is gone already.
   }
 }
 
-/** Why the lock that is there does not count; nothing when there is none. */
-function checkPresentLock(path: string): string | undefined {
-  let content: string
+function holdsLock(): boolean {
+  const lock = parseLockContent(readLock() ?? '')
+  return lock !== null && lock.pid === own?.pid && lock.startedAt === own.startedAt
+}
+
+/** Nothing when there is none. What can't be read, as a folder of that name, holds nothing. */
+function readLock(): string | undefined {
   try {
-    content = readFileSync(path, 'utf8')
+    return readFileSync(getServerLockPath(), 'utf8')
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : 'Could not read lock file'
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : ''
   }
-  const lock = parseLockContent(content)
-  if (!lock) return 'Could not parse lock file'
-  const { pid } = lock
-  if (isElsewhere(lock)) {
-    if (lock.startedAt === leftElsewhere?.startedAt)
-      return `Stale lock file of a container found (PID ${pid})`
-  } else {
-    if (pid === process.pid)
-      return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
-    if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
-    if (isOfEndedProcess(lock)) {
-      return `Lock PID ${pid} is alive but belongs to a later process (stale due to PID reuse)`
-    }
-  }
-  throw new Error(
-    `Another server instance is already running (PID ${pid}). If this is stale, delete ${path} and retry.`,
-  )
 }
 
 export function parseLockContent(raw: string): ServerLockRecord | null {
   const text = raw.trim()
   if (text.startsWith('{')) {
     try {
-      const { pid, startedAt, bootId, processStart, place, isEnding } = JSON.parse(text) as Record<
-        string,
-        unknown
-      >
-      if (typeof pid === 'number') {
+      const { pid, startedAt, bootId, processStart, place, host, givesSigns, isEnding } = JSON.parse(
+        text,
+      ) as Record<string, unknown>
+      if (typeof pid === 'number' && pid > 0) {
         return {
           pid,
           startedAt: typeof startedAt === 'number' ? startedAt : 0,
           ...(typeof bootId === 'string' && { bootId }),
           ...(typeof processStart === 'string' && { processStart }),
           ...(typeof place === 'string' && { place }),
+          ...(typeof host === 'string' && { host }),
+          ...(givesSigns === true && { givesSigns }),
           ...(isEnding === true && { isEnding }),
         }
       }
@@ -197,21 +242,5 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
     }
   }
   const pid = Number.parseInt(text, 10)
-  return Number.isNaN(pid) ? null : { pid, startedAt: 0 }
-}
-
-const isOwn = (lock: ServerLockRecord): boolean => lock.pid === process.pid && !isElsewhere(lock)
-
-/** In a container on this machine, or outside of ours: its number means another process here, or none. */
-function isElsewhere({ place, bootId }: ServerLockRecord): boolean {
-  return place !== undefined && place !== processNamespace && bootId !== undefined && bootId === readBootId()
-}
-
-/** Though another process has its number now. */
-function isOfEndedProcess({ pid, startedAt, bootId, processStart }: ServerLockRecord): boolean {
-  const presentStart = getProcessStart(pid)
-  if (processStart && presentStart && processStart !== presentStart) return true
-  const currentId = readBootId()
-  if (bootId && currentId) return bootId !== currentId
-  return startedAt > 0 && startedAt < Date.now() - uptime() * 1000 - BOOT_TOLERANCE_MS
+  return pid > 0 ? { pid, startedAt: 0 } : null
 }

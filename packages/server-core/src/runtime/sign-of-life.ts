@@ -6,31 +6,35 @@ import { getConfigDir } from '@lumet/shared/config/user-folder'
 /** Of a longer path the system takes the beginning. */
 const LONGEST_PATH_BYTES = 100
 
-const getSocketPath = (): string => join(getConfigDir(), 'server.sock')
+const isWindows = process.platform === 'win32'
+
+const getSocketPath = (pid: number): string =>
+  isWindows ? `\\\\.\\pipe\\lumet-server-${pid}` : join(getConfigDir(), 'server.sock')
 
 /**
  * A socket that the system answers for as long as this process lives, however busy it is. By it a server finds one in a
- * container that shares the folder, whose processes it does not see. Drives without sockets have none.
+ * container that shares the folder, whose processes it does not see, and one whose number another program may have by now.
+ * Gives what ends it, and nothing on drives without sockets.
  */
-export function giveSignOfLife(): () => void {
-  const path = getSocketPath()
-  if (process.platform !== 'linux' || Buffer.byteLength(path) > LONGEST_PATH_BYTES) return () => {}
+export function giveSignOfLife(): (() => void) | undefined {
+  const path = getSocketPath(process.pid)
+  if (Buffer.byteLength(path) > LONGEST_PATH_BYTES) return undefined
   const server = createServer((socket) => socket.destroy())
   server.on('error', () => {}).unref()
   try {
-    rmSync(path, { force: true, recursive: true })
+    if (!isWindows) rmSync(path, { force: true, recursive: true })
     server.listen({ path })
     // The other one may run as another user.
-    chmodSync(path, 0o777)
+    if (!isWindows) chmodSync(path, 0o777)
   } catch {
     // Some drives hold no sockets, or know no modes for them.
   }
-  return () => void server.close()
+  return server.listening ? () => void server.close() : undefined
 }
 
-export function seesSignOfLife(): Promise<boolean> {
+export function seesSignOfLife(pid: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect(getSocketPath())
+    const socket = connect(getSocketPath(pid))
     socket.on('connect', () => {
       socket.destroy()
       resolve(true)
