@@ -66,6 +66,15 @@ test.each([
   expect(option.dataset).toEqual({ source: read })
 })
 
+test('a table tells how many of its figures may be thousands', () => {
+  const count = (...sold: string[]) => {
+    const source = [['city', 'sold'], ...sold.map((each) => ['Oslo', each])]
+    return readFigures({ dataset: { source } }, 'en').unread
+  }
+  expect(count('1.234', '987')).toBe(1)
+  expect(count('1.234', '12.500')).toBe(0)
+})
+
 test('a first row of figures written as texts is no header where the columns are named apart', () => {
   const read = (dimensions: unknown[], source: unknown[]) =>
     readFigures({ dataset: { dimensions, source } }, 'en')

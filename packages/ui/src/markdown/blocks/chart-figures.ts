@@ -47,18 +47,23 @@ function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
 }
 
 /** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
-function readTable(dataset: unknown, language: string): unknown {
-  if (Array.isArray(dataset)) return dataset.map((each) => readTable(each, language))
+function readTable(dataset: unknown, language: string, onUnread: () => void): unknown {
+  if (Array.isArray(dataset)) return dataset.map((each) => readTable(each, language, onUnread))
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
   const rows = withHeader(dataset.source, dataset.dimensions)
-  const isHeader = (row: unknown[]) => row === rows[0] && row.every((cell) => typeof cell === 'string')
-  const cells = rows.map((row) => Object.values(row ?? {}) as unknown[])
+  const isHeader = (row: unknown) =>
+    row === rows[0] && Array.isArray(row) && row.every((cell) => typeof cell === 'string')
+  const cells = rows.filter((row) => !isHeader(row)).map((row) => Object.values(row ?? {}) as unknown[])
   const reader = createReader(
     cells.flatMap((row) => row.slice(1)),
     cells.flat(),
     language,
   )
-  const read = (cell: unknown, i: number) => (i > 0 ? reader(cell) : cell)
+  const read = (cell: unknown, i: number) => {
+    const figure = i > 0 ? reader(cell) : cell
+    if (Number.isNaN(figure)) onUnread()
+    return figure
+  }
   const source = rows.map((row): unknown => {
     if (Array.isArray(row)) return isHeader(row) ? row : row.map(read)
     return isRecord(row)
@@ -105,9 +110,9 @@ export function readFigures(
     return { ...series, data }
   }
   const series = Array.isArray(option.series) ? option.series.map(readSeries) : readSeries(option.series)
-  const { dataset } = option
+  const dataset = readTable(option.dataset, language, () => unread++)
   return {
-    option: { ...option, series, ...(dataset !== undefined && { dataset: readTable(dataset, language) }) },
+    option: { ...option, series, ...(dataset !== undefined && { dataset }) },
     unread,
     negative,
   }
