@@ -89,7 +89,7 @@ test.each<[decision: string, command: string, directory?: string]>([
   ['allow', 'for d in docs; do cd $d; grep -r a .; cd ..; done'],
   ['allow', 'n=$(find . | wc -l); head -n $n docs/a'],
   ['refuse', 'find . -type f | while read f; do head -3 "$f"; done'],
-  ['refuse', 'git ls-files | grep -v x | xargs -I% sh -c "tail %"'],
+  ['refuse', 'rg --files | grep -v x | xargs -I% sh -c "tail %"'],
   ['refuse', 'grep -rn --include="a*" key . --exclude-dir=private'],
   ['allow', 'grep -rn --include="*.ts" key .; rg -g "*.md" key'],
   ['allow', "grep -r key . --exclude-dir={private,'mail',other} --exclude-dir notes"],

@@ -34,6 +34,7 @@ test('git shows forbidden files that have changed to nobody, and all others as e
     'diff --line-prefix=x HEAD~3',
     'difftool -y -x cat HEAD~3',
     'diff --name-only HEAD~3 | xargs cat',
+    'ls-files | xargs cat',
   )
   for (const line of shown) expect([line, judge(`git ${line} | head`)]).toEqual([line, 'refuse'])
   for (const line of ['clone . /tmp/a', 'worktree add ../b', 'archive HEAD', 'format-patch -3'])
@@ -63,6 +64,8 @@ test('git shows forbidden files that have changed to nobody, and all others as e
   expect(judge('git add -A && git diff --cached')).toBe('refuse')
   expect(judge('git add a && git diff --cached')).toBe('allow')
   expect(judge('git grep key')).toBe('allow')
+  expect(judge('cat $(git ls-files)')).toBe('allow')
+  expect(judge('cat $(git ls-files -o)')).toBe('refuse')
 
   setPermissionRules('user', '', 'deny', ['Edit(a)', 'Edit(new)'])
   for (const line of [

@@ -1,5 +1,5 @@
 import { takeAll, type FileChoice } from './file-choice'
-import { readFilters, readFindTests, takeFromGit } from './file-filters'
+import { readFilters, readFindTests } from './file-filters'
 import type { FilesBelow } from './file-search'
 import { findNamesQuestion } from './git-reading'
 import { SEES_HIDDEN } from './folder-readers'
@@ -14,8 +14,6 @@ export function findListing([name = '', ...words]: readonly string[]): FilesBelo
     const choice = readFindTests(end < 0 ? [] : named.slice(end))
     return { folders: folders.length > 0 ? folders : ['.'], seesHidden: true, choice }
   }
-  const named = words.filter((word) => !word.startsWith('-'))
-  if (name === 'git' && named[0] === 'ls-files') return { ...takeFromGit(named.slice(1)), seesHidden: false }
   const namedByGit = name === 'git' ? findNamesQuestion(words) : undefined
   if (namedByGit) return { folders: ['.'], seesHidden: true, choice: takeAll(), namedByGit }
   const isRipgrep = name === 'rg' && words.includes('--files')

@@ -119,9 +119,16 @@ export function findStaging([program, command = '', ...words]: readonly string[]
   return isPutBack ? findStashed(['-p', ...words.slice(1)]) : undefined
 }
 
-/** For commands that name changed files for others, such as `git diff --name-only`. */
+/** By these, `git ls-files` tells other files, and not more of each. */
+const CHOOSES_FILES = /^(--|-[cdmo]+|--(cached|deleted|modified|others|exclude.*))$/
+
+/** For commands that name files for others, such as `git diff --name-only`. */
 export function findNamesQuestion([command = '', ...words]: readonly string[]):
   readonly string[] | undefined {
+  if (command === 'ls-files')
+    return words.some(isUnknown)
+      ? ALL_KEPT
+      : [...LIST_KEPT, ...words.filter((word) => !isOption(word) || CHOOSES_FILES.test(word))]
   if (command === 'status') return findStaging(['git', 'add'])?.question
   if (command === 'grep') return findGitReading(['git', command, ...words], false)?.question
   const isNaming = /^(diff|show|log)$/.test(command) && has(words, /^--name-/)
