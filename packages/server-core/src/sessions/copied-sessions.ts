@@ -53,6 +53,21 @@ export function partFromOriginal(
   }
 }
 
+/**
+ * Leaves out where the sessions were before, unless they may have been copied from there: their workspace was just added, and
+ * the other folder is still in place. That is asked once for all, since a network drive that is away takes long to answer.
+ */
+export function forgetLeftPlaces({ createdAt }: Workspace, listed: readonly SessionMetadata[]): void {
+  const isNew = createdAt > performance.timeOrigin
+  const places = new Map<string, boolean>()
+  for (const session of listed) {
+    const { formerRootPath: place } = session
+    if (!place) continue
+    if (!places.has(place)) places.set(place, isNew && existsSync(place))
+    if (!places.get(place)) delete session.formerRootPath
+  }
+}
+
 /** The workspace folder that has the same session. One that was moved away has it no longer. */
 function findOriginal(
   { sessions }: SessionContext,

@@ -18,7 +18,7 @@ import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
-import { partFromOriginal } from './copied-sessions'
+import { forgetLeftPlaces, partFromOriginal } from './copied-sessions'
 import { moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeExternalSessionDaduds } from './engine-sessions/engine-session-agents'
 import { listCopiedFolders, listFormerIds, removeFormerFolders } from './former-folders'
@@ -95,6 +95,7 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     }
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
+    forgetLeftPlaces(workspace, listed)
     const copied = new Map(listCopiedFolders(rootPath, listed))
     const own = listed.filter(({ id }) => !copied.has(id))
     const hidden = own.filter((metadata) => !addListedSession(context, workspace, metadata, defaultFolder))
