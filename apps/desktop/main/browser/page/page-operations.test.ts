@@ -426,6 +426,15 @@ test('what is read right after a click is the page that it leads to', async () =
   }
 })
 
+test('a page takes other clicks once somebody comes back to it', async () => {
+  await page.navigate(`${origin}/inner`)
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<a href="/form">On</a>')`)
+  await page.clickElement(await refOf('On'))
+  await page.goBack()
+  await page.clickElement(await refOf('Check'))
+  await refOf('Got')
+})
+
 test('a click that waits for a slow page does not follow once the agent is stopped', async () => {
   await page.navigate(`${origin}/form`)
   const send = await refOf('Send')

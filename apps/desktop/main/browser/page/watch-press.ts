@@ -51,10 +51,14 @@ const WATCH = `function (row) {
   const types = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']
   const each = (change) => views.forEach((view) => types.forEach((type) => view[change](type, check, true)))
   each('addEventListener')
+  const own = views.at(-1)
   watch.end = () => {
     each('removeEventListener')
+    own.removeEventListener('pagehide', watch.end)
     return watch.isMissed
   }
+  // Whoever goes back gets the page as it was left, and it would take no other click.
+  own.addEventListener('pagehide', watch.end)
   return watch
 }`
 
@@ -71,9 +75,11 @@ export async function watchPress(
   const { frameId } = place
   // What covers a frame with a process of its own gets the press in the page around it.
   const owner = frameId && (await findFrameOwner(pane, frameId))
-  const watches = await Promise.all([begin(pane, place, row), ...(owner ? [begin(pane, owner)] : [])])
+  const watches: (() => Promise<boolean>)[] = []
   let areMissed: boolean[] = []
   try {
+    watches.push(await begin(pane, place, row))
+    if (owner) watches.push(await begin(pane, owner))
     await act()
   } finally {
     areMissed = await Promise.all(watches.map((end) => end()))
