@@ -61,7 +61,7 @@ test.each([
   ['windows-1250', 'Zboží;Cena\nPřeprava;120\nKůže;80\n'],
   ['windows-1250', 'Regija;Kupac\nČakovec;Đurđica Živković\nPožega;Šime Ćosić\n'],
   ['windows-1253', 'Περιοχή;Πωλήσεις\nΑθήνα;120\nΘεσσαλονίκη;80\nΠάτρα;5\n'],
-  ['windows-1254', 'Bölge;Satış;Müşteri\nİzmir;120;Gülçin Çağlar\nDiyarbakır;80;Oğuz Işık\n'],
+  ['windows-1254', 'Bölge;Satış;Müşteri\nİzmir;120;Gülçin Çağlar\nDiyarbakır;80;Café Işık\n'],
   ['windows-1255', 'אזור;מכירות\nתל אביב;120\nירושלים;80\nחיפה;5\nבאר שבע;7\n'],
   ['windows-1256', 'المنطقة;المبيعات\nالرياض;120\nجدة;80\nالمدينة المنورة;5\nالمجموع مع تكاليف الشحن;205\n'],
   ['windows-1252', 'Vörur;Verð\nÞorskur;120\nÝsa og síld;80\nMjólk;5\n'],

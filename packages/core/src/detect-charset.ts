@@ -102,6 +102,8 @@ function guessLatinCharset(bytes: Uint8Array): string {
   const isCzech = /ø/.test(text) && /[ìèù]/.test(text) && !/[æå]/.test(text)
   const isCroatian = /[\x8a\x8e\x9a\x9e]/.test(text) && /[ÈÆÐèæð]/.test(text) && !/[àâêëçäåø]/.test(text)
   if (isPolish || isHungarian || isCzech || isCroatian) return 'windows-1250'
-  const isTurkish = /ý/.test(text) && /[þð]/.test(text) && /[çöü]/.test(text) && !/[áéíóúæ]/.test(text)
+  // Icelandic has more of the others, Turkish only in names such as "Café".
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
+  const isTurkish = /[þð]/.test(text) && /[çöü]/.test(text) && count(/ý/g) > count(/[áéíóúæ]/g)
   return isTurkish ? 'windows-1254' : 'windows-1252'
 }

@@ -52,7 +52,9 @@ def _guess_western_charset(content: bytes) -> str:
     is_croatian = re.search("[ŠŽšž]", text) and re.search("[ÈÆÐèæð]", text) and not re.search("[àâêëçäåø]", text)
     if is_polish or is_hungarian or is_czech or is_croatian:
         return "cp1250"
-    is_turkish = "ý" in text and re.search("[þð]", text) and re.search("[çöü]", text) and not re.search("[áéíóúæ]", text)
+    # Icelandic has more of the others, Turkish only in names such as "Café".
+    has_turkish_letters = re.search("[þð]", text) and re.search("[çöü]", text)
+    is_turkish = has_turkish_letters and text.count("ý") > len(re.findall("[áéíóúæ]", text))
     return "cp1254" if is_turkish else "cp1252"
 
 
