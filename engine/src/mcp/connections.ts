@@ -1,7 +1,7 @@
 import { waitAtMost } from '@lumet/core/time-limit'
 import { isResting, type Held } from '@lumet/shared/mcp/held-by-other'
 import { hideInError } from '@lumet/shared/mcp/hide-access-keys'
-import { isSessionForgotten } from '@lumet/shared/mcp/mcp-requests'
+import { isOnlySessionRefused, maySessionBeForgotten } from '@lumet/shared/mcp/mcp-requests'
 import { getPause, SHORT_PAUSE_MS } from '@lumet/shared/mcp/program-pause'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { connectServer, describeTarget, isGreetingRefused } from './connect-server'
@@ -162,14 +162,15 @@ export async function withConnection<Result>(
     client = await connection.client
     return await use(client, connection)
   } catch (error) {
+    const isForgotten = client !== undefined && maySessionBeForgotten(client, error)
+    if (isForgotten) connections.delete(connection)
     // The next one may be another session's, and forgotten as well.
     const mayRetry = client
-      ? connection.openedAt < triedAt && isSessionForgotten(client, error)
+      ? connection.openedAt < triedAt && isForgotten && isOnlySessionRefused(error)
       : // An address that fails for a moment is no server that runs only once.
         (server.transport === 'stdio' || isGreetingRefused(error)) &&
         (joinOther(connection, caller.session) || (await outlastFormer(connection)))
     if (!mayRetry) throw withoutKeys(error, server)
-    if (client) connections.delete(connection)
   } finally {
     connection.openCalls--
     connection.lastUsed = Date.now()

@@ -3,10 +3,11 @@ import { McpServer as Server } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { randomInt, randomUUID } from 'node:crypto'
 import { mkdtempSync, readFileSync } from 'node:fs'
-import { createServer, type RequestListener } from 'node:http'
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { closeSessionServers, endFormerConnections, killServers } from './connections'
@@ -45,6 +46,21 @@ test('a server that was started anew is greeted again, and called only for the t
   running = await startServer('Sets the time')
   // Also the second time, when the new server is known.
   for (const _time of [1, 2]) await expect(ask()).rejects.toThrow('Nothing was done')
+})
+
+test('a call that a server refuses after some work is not made twice', async () => {
+  const running = await startServer()
+  let calls = 0
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const sent = request.method === 'POST' ? ((await json(request)) as { method: string }) : undefined
+    if (sent?.method !== 'tools/call') return running.handleRequest(request, response, sent)
+    calls++
+    response.writeHead(400).end('The second of two orders was refused')
+  }
+  const url = await listen((request, response) => void answer(request, response))
+  const ask = () => callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {})
+  await expect(ask()).rejects.toThrow('The second of two orders')
+  expect(calls).toBe(1)
 })
 
 test('calls share a program until another proxy is chosen', async () => {

@@ -13,8 +13,9 @@ import { hideInAnswer, hideInError, type ServerAccess } from './hide-access-keys
 import {
   callTool,
   httpStatusOf,
-  isSessionForgotten,
+  isOnlySessionRefused,
   listTools,
+  maySessionBeForgotten,
   MissingScopeError,
   type McpTool,
   type McpToolResult,
@@ -234,8 +235,9 @@ export class LumetMcpClient {
     } catch (error) {
       // Else the agent would only hear that the connection was closed, and ask for as much again.
       if (overflown.has(client)) throw new AnswerTooLargeError()
-      if (!isSessionForgotten(client, error)) throw error
+      if (!maySessionBeForgotten(client, error)) throw error
       if (client === this.client) this.leave()
+      if (!isOnlySessionRefused(error)) throw error
       return this.ask(await this.getClient(), send)
     }
   }

@@ -10,6 +10,7 @@ import {
   type ContentBlock,
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js'
+import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import * as z from 'zod'
 
@@ -110,11 +111,19 @@ export class MissingScopeError extends Error {
   }
 }
 
-/** A server that was started anew has forgotten its sessions. It has done nothing of what was asked. */
-export function isSessionForgotten({ transport }: Client, error: unknown): boolean {
+/** Whether the server may have forgotten the session, as one does that was started anew. */
+export function maySessionBeForgotten({ transport }: Client, error: unknown): boolean {
   const hasSession = transport?.sessionId !== undefined || transport instanceof SSEClientTransport
   return [400, 404].includes(httpStatusOf(error) ?? 0) && hasSession
 }
+
+/**
+ * Of a server that may have: whether it has surely done nothing of what was asked. With 404 it says so by the protocol, but
+ * some also say 400 when a tool fails, which may have done half of its work.
+ */
+export const isOnlySessionRefused = (error: unknown): boolean =>
+  httpStatusOf(error) === 404 ||
+  /session.?id|session not found|server not initialized/i.test(errorText(error))
 
 const CUT_WHILE_IN_USE = [
   'ECONNRESET',
