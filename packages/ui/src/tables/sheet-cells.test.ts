@@ -71,3 +71,15 @@ it('keeps the signs of a column with several currencies', () => {
   const rows = [{ a: '$5' }, { a: '€7' }]
   expect(toSheetCells(columns, rows, false)).toContain('"\\@"\'>€7')
 })
+
+it.each([
+  ['(1,234.50)', '120', 'sdval="-1234.5"'],
+  ['$(1,234)', '$120', 'sdval="-1234"'],
+  ['(2.5)%', '7.5%', 'x:num="-0.025"'],
+  ['(1.234)', '7,50 €', 'sdval="-1234"'],
+  ['(1)', '(2)', '"\\@"\'>(1)'],
+])('reads the loss %s beside %s in a column', (loss, other, expected) => {
+  const [decimal] = findColumnDecimals([[loss, other]], 'en')
+  const columns = [{ key: 'a', label: 'a', type: 'text', decimal } as const]
+  expect(toSheetCells(columns, [{ a: loss }, { a: other }], false)).toContain(expected)
+})

@@ -3,7 +3,13 @@ import { withPlainSigns } from '@lumet/core/plain-signs'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
 import { PLAIN_NUMBER, readMoment, sizeOf } from './value-sizes'
-import { CURRENCY_SIGN, findColumnDecimals, readWrittenFigure, type DecimalSign } from './written-figures'
+import {
+  createLossReader,
+  CURRENCY_SIGN,
+  findColumnDecimals,
+  readWrittenFigure,
+  type DecimalSign,
+} from './written-figures'
 
 /**
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
@@ -67,11 +73,13 @@ type HowToRead = (value: unknown, text: string) => string
 /** For the cells of a column, whose texts stay texts where it is not clear how they write decimals. */
 export function createCellReader(values: unknown[], decimal: DecimalSign | undefined): HowToRead {
   const texts = values.filter((value) => typeof value === 'string')
-  const amounts = texts.filter((text) => readWrittenFigure(text, decimal) !== undefined)
+  const readLoss = createLossReader(texts)
+  const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
   // Without their signs, nobody could tell which amounts are which.
   const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
-  return (value, text) => {
-    if (typeof value === 'string' && !decimal) return AS_TEXT
+  return (given, shown) => {
+    if (typeof given === 'string' && !decimal) return AS_TEXT
+    const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
     const size = sizeOf(value, decimal)
     if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
     if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT

@@ -1,6 +1,6 @@
 import { readMoment, sizeOf } from './value-sizes'
 import { createDayReader } from './written-days'
-import { readFirstFigure, type DecimalSign } from './written-figures'
+import { createLossReader, readFirstFigure, type DecimalSign } from './written-figures'
 
 /** Beside plain numbers alone, 2B is no billions. */
 const HOUSE = /^\d+B?$/
@@ -34,9 +34,6 @@ const CODE = /^\d+\.\d+[.-]/
 
 const POWER_OF_TEN = /^-?\d(\.\d+)?e[+-]\d+$/i
 
-/** Losses may stand so beside other figures; alone, these only number things. */
-const IN_BRACKETS = /^\((.*\d.*)\)$/
-
 /** Also of the first and last group of ages, such as <18 and >65. */
 const APPROXIMATE = /^([~\u2248\u2264\u2265]|[<>]=?)\s?/
 
@@ -62,7 +59,7 @@ export function createColumnReader(
 ): (text: string) => ReadValue {
   const readDay = createDayReader(given, language)
   const texts = given.map(readDay)
-  const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
+  const readLoss = createLossReader(texts)
   const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
   const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
   /** Beside 7-Eleven, 3M is a name. */
@@ -88,7 +85,7 @@ export function createColumnReader(
     const text = readDay(given)
     return {
       text,
-      size: readSize((hasLosses ? text.replace(IN_BRACKETS, '-$1') : text).replace(APPROXIMATE, '')),
+      size: readSize(readLoss(text).replace(APPROXIMATE, '')),
     }
   }
 }

@@ -46,6 +46,14 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
   return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
 }
 
+const IN_BRACKETS = new RegExp(String.raw`^(${CURRENCY}\s?)?\((.*\d.*)\)(\s?%)?$`, 'u')
+
+/** Losses may stand in brackets beside other figures; alone, (1) and (2) only number things. */
+export function createLossReader(texts: readonly string[]): (text: string) => string {
+  const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
+  return (text) => (hasLosses ? text.replace(IN_BRACKETS, '-$1$2$3') : text)
+}
+
 /** Days and months without a year or a day, such as 24.12. and 12.2025. */
 const PART_OF_DAY = /^\d\d?\.\d\d?\.$|^(0[1-9]|1[0-2])\.(19|20)\d\d$/
 
@@ -62,7 +70,7 @@ interface Figure {
 }
 
 function listFigures(texts: readonly string[]): Figure[] {
-  return texts.flatMap((text) => {
+  return texts.map(createLossReader(texts)).flatMap((text) => {
     const sign = WITH_SIGN.exec(withPlainSigns(text))?.[1]
     if (!sign) return []
     const decimals = (['.', ','] as const).filter((each) => readFirstFigure(text, each))
