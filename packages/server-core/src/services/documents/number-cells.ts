@@ -33,15 +33,30 @@ export function numberText(cell: CellObject, date1904?: boolean): string {
   // One that is quoted only stands there: 12 is shown as 12%, not as 1200%.
   const mayBeShare = unmarkedParts(look).some((part) => part.includes('%'))
   // The formatter can't read some looks, and of those with conditions only one part holds.
-  const isShare = mayBeShare && (shown.includes('%') || !/\[[<>=]/.test(look))
-  const value = roundAsSheets(Number(cell.v) * (isShare ? 100 : 1))
+  const hasConditions = /\[[<>=]/.test(look)
+  const isShare = mayBeShare && (shown.includes('%') || !hasConditions)
+  // With a unit of its own, such as the K of 1K, the whole figure stands for itself. CHF is none.
+  const hasUnit = /\d\s*(?![A-Z]{3}\b)\p{L}/u.test(shown)
+  const unit = hasUnit || hasConditions ? 1 : shownUnit(look)
+  const value = roundAsSheets((Number(cell.v) * (isShare ? 100 : 1)) / unit)
   if (readNumber(shown) === value) return shown
   return writeInFull(shown, value) ?? (isShare || shown.includes('%') ? `${value}%` : String(value))
 }
 
+/**
+ * The look #,##0, shows 1,235 of 1234567, and what stands above such a figure tells that it is in thousands. In tens of
+ * thousands, Chinese sheets show 123.5 of it by 0\.0, whose point is only written.
+ */
+function shownUnit(look: string): number {
+  const [, commas = ''] = /[0#?](,+)(?![0#?,])/.exec(unmarkedParts(look).join(' ')) ?? []
+  const [, zeros = ''] = /[0#](?:\\\.|"\.")(0+),/.exec(look) ?? []
+  return 1000 ** commas.length * 10 ** zeros.length
+}
+
 /** With its currency or unit, if it is only rounded: of 1K, the K would no longer hold. */
 function writeInFull(shown: string, value: number): string | undefined {
-  const [, before = '', decimals = '', after = ''] = /^(\D*)\d[\d,]*(?:\.(\d*))?(\D*)$/.exec(shown) ?? []
+  const [, before = '', decimals = '', after = ''] =
+    /^(\D*?)(?:\d[\d,]*)?(?:\.(\d*))?(\D*)$/.exec(shown) ?? []
   const rounded = readNumber(shown)
   const isRounded = rounded !== 0 && Math.abs(rounded - value) < 0.501 * 10 ** -decimals.length
   return before + after && isRounded ? `${before}${Math.abs(value)}${after}` : undefined
