@@ -3,13 +3,14 @@ import { createLogger } from '@lumet/core/scoped-logger'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { getTranscriptImagesFolder, getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { readSessionHeader } from '@lumet/shared/sessions/session-file'
-import { getSessionFilePath, getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionHeader, SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { folderInJson, insideJson } from '@lumet/shared/utils/folder-in-json'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { toPortablePath } from '@lumet/shared/utils/paths'
-import { randomUUID } from 'node:crypto'
+import { tellIfDiskIsFull } from '@lumet/shared/utils/storage-problems'
+import { createHash, randomUUID } from 'node:crypto'
 import { cpSync, existsSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { sep } from 'node:path'
 import type { SessionContext } from './session-context'
@@ -19,30 +20,37 @@ import type { SessionContext } from './session-context'
 
 const log = createLogger('session')
 
-/** Gives a copied session an id and a transcript of its own, once. Null when that fails, as on a full disk. */
+/** Gives a copied session an id and a transcript of its own, once. Raises when that fails, as on a full disk. */
 export function partFromOriginal(
   context: SessionContext,
-  { rootPath }: Workspace,
+  workspace: Workspace,
   session: SessionMetadata,
 ): SessionMetadata | null {
+  const { rootPath } = workspace
   const original = findOriginal(context, rootPath, session)
   if (!original) return session
   const { id, sdkSessionId = id } = session
-  const newId = randomUUID()
+  const twinId = makeTwinId(workspace, id)
+  // It exists when the same session was copied here once more, as from a backup.
+  const newId = existsSync(getSessionPath(rootPath, twinId)) ? randomUUID() : twinId
   const rename = (text: string): string => {
     const moved = text.replace(folderInJson(original), () => insideJson(rootPath))
     // Ids of messages begin with that of the engine's session.
-    return renameFolders(moved, rootPath, id, newId).replaceAll(sdkSessionId, newId)
+    const findNewId = (each: string): string => (each === id ? newId : makeTwinId(workspace, each))
+    return renameFolders(moved, original, findNewId).replaceAll(sdkSessionId, newId)
   }
   try {
-    copyTranscript(sdkSessionId, newId, rename)
-    changeSessionFile(rootPath, id, newId, rename)
+    if (sdkSessionId !== newId) {
+      copyTranscript(sdkSessionId, newId, rename)
+      changeSessionFile(rootPath, id, newId, rename)
+    }
   } catch (error) {
     log.warn(`Session ${id} in ${rootPath} can't be parted from the one in ${original}:`, error)
     // A part of it, as on a full disk, would be listed as a session.
     rmSync(getTranscriptPath(newId), { force: true })
     rmSync(getTranscriptImagesFolder(newId), { recursive: true, force: true })
-    return null
+    tellIfDiskIsFull(error)
+    throw error
   }
   try {
     renameSync(getSessionPath(rootPath, id), getSessionPath(rootPath, newId))
@@ -88,14 +96,28 @@ function isTwofold(root: string, other: string, id: string): boolean {
   }
 }
 
-/** Also where it is named by a former id of the session. */
-function renameFolders(text: string, rootPath: string, id: string, newId: string): string {
-  const folder = insideJson(getSessionsPath(rootPath) + sep)
-  const names = new Map<string, string>()
-  return text.replace(new RegExp(`${escapePattern(folder)}([\\w-]+)`, 'g'), (_path, name: string) => {
-    const isOwn = (): boolean => readSessionHeader(getSessionFilePath(rootPath, name))?.id === id
-    if (!names.has(name)) names.set(name, name === id || isOwn() ? newId : name)
-    return folder + names.get(name)!
+/**
+ * The same at each try: the next start goes on where the app was killed. With another id, the transcript that was already
+ * there would be listed as a session, too.
+ */
+export function makeTwinId({ id: workspaceId }: Workspace, id: string): string {
+  const digest = createHash('sha256').update(`${workspaceId} ${id}`).digest('hex')
+  return digest.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, '$1-$2-$3-$4-$5')
+}
+
+/**
+ * The text may also name folders of other sessions, by a former id, or where the workspace was long ago. The original tells
+ * whose they are: its links still lead there.
+ */
+function renameFolders(text: string, original: string, findNewId: (id: string) => string): string {
+  const start = escapePattern(insideJson(`${sep}sessions${sep}`))
+  const newNames = new Map<string, string>()
+  return text.replace(new RegExp(`(?<=${start})[\\w-]+`, 'g'), (name) => {
+    if (!newNames.has(name)) {
+      const id = readSessionHeader(getSessionFilePath(original, name))?.id
+      newNames.set(name, id ? findNewId(id) : name)
+    }
+    return newNames.get(name)!
   })
 }
 

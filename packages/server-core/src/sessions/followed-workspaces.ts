@@ -96,9 +96,16 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
     forgetLeftPlaces(workspace, listed)
-    const copied = new Map(listCopiedFolders(rootPath, listed))
+    const copied = new Map(listCopiedFolders(workspace, listed))
     const own = listed.filter(({ id }) => !copied.has(id))
-    const hidden = own.filter((metadata) => !addListedSession(context, workspace, metadata, defaultFolder))
+    const hidden = own.filter((metadata) => {
+      try {
+        return !addListedSession(context, workspace, metadata, defaultFolder)
+      } catch {
+        context.missedSessions.add({ workspace, id: metadata.id })
+        return false
+      }
+    })
     // Those at work follow their folder once they are done.
     const isComplete = !hidden.some(({ id }) => {
       const other = context.sessions.get(id)
@@ -151,13 +158,20 @@ function isLeft({ knownWorkspaces }: SessionContext, { workspace }: ManagedSessi
   return !(knownWorkspaces.has(workspace.id) && existsSync(workspace.rootPath))
 }
 
-/** A file may be locked or out of reach for a moment. */
+/** A file may be locked or out of reach for a moment, or the disk full. */
 function readMissedSessions(context: SessionContext): void {
   for (const missed of context.missedSessions) {
     const { workspace, id } = missed
     const metadata = readSessionMetadata(workspace.rootPath, id)
     if (metadata) {
-      addListedSession(context, workspace, metadata, getDefaultFolder(workspace))
+      try {
+        addListedSession(context, workspace, metadata, getDefaultFolder(workspace))
+      } catch {
+        // Lists ask each time, and thousands may wait for space: one try is enough, with another session each time.
+        context.missedSessions.delete(missed)
+        context.missedSessions.add(missed)
+        return
+      }
       // Its name stands with the engine, and without one no list shows it.
       context.engineMirror.syncedAt.delete(workspace.id)
     }

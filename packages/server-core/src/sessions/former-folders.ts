@@ -1,9 +1,11 @@
 import { createLogger } from '@lumet/core/scoped-logger'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { readSessionHeader } from '@lumet/shared/sessions/session-file'
 import { getSessionFilePath, getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { existsSync, lstatSync, readdirSync, readlinkSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { makeTwinId } from './copied-sessions'
 
 // A session that took another id leaves a link in the place of its old folder: others may know it by the old id, and what
 // was said in it names files by their old paths.
@@ -35,12 +37,16 @@ export function listFormerIds(workspaceRoot: string): [formerId: string, id: str
 
 /** A backup that followed the links has made whole folders of them, with the file of the session that they led to. */
 export function listCopiedFolders(
-  workspaceRoot: string,
+  workspace: Workspace,
   sessions: readonly SessionMetadata[],
 ): [formerId: string, id: string][] {
   const ids = new Set(sessions.map(({ id }) => id))
+  // The app may have been killed when that session had just been parted from its original.
+  const isThere = (id: string): boolean => ids.has(id) || ids.has(makeTwinId(workspace, id))
   return sessions.flatMap(({ id: formerId, sdkSessionId: id }): [string, string][] =>
-    id && id !== formerId && ids.has(id) && isCopyOf(workspaceRoot, formerId, id) ? [[formerId, id]] : [],
+    id && id !== formerId && isThere(id) && isCopyOf(workspace.rootPath, formerId, id)
+      ? [[formerId, id]]
+      : [],
   )
 }
 

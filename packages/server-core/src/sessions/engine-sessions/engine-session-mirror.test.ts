@@ -22,6 +22,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -345,7 +346,8 @@ test.each(['listed', 'removed from the list'])(
     })
     linkFormerFolder(getSessionPath(rootPath, '260101-former'), id)
     const said = (root: string, sessionId: string, name = sessionId) =>
-      `{"sessionId":"${sessionId}","place":"${root}","text":"${getSessionPath(root, name)}/a.md"}`
+      `{"sessionId":"${sessionId}","place":"${root}","text":"${getSessionPath(root, name)}/a.md",` +
+      `"beforeItsMove":"${getSessionPath('/former', name)}/b.md"}`
     mkdirSync(dirname(getTranscriptPath(id)), { recursive: true })
     writeFileSync(getTranscriptPath(id), said(rootPath, id, '260101-former'))
     const original = addWorkspace({ name: 'Original', rootPath })
@@ -355,9 +357,19 @@ test.each(['listed', 'removed from the list'])(
     const twin = `${rootPath} copy`
     // Two links to one folder are no copy.
     symlinkSync(rootPath, `${rootPath}-link`)
-    cpSync(rootPath, twin, { recursive: true, verbatimSymlinks: true })
+    const copyFolder = () => cpSync(rootPath, twin, { recursive: true, verbatimSymlinks: true })
+    copyFolder()
     const copied = addWorkspace({ name: 'Copy', rootPath: twin })
+    renameSync(getTranscriptPath(id), `${rootPath}.jsonl`)
+    mkdirSync(getTranscriptPath(id))
+    expect(server.getSessions(copied.id)).toEqual([])
+    rmdirSync(getTranscriptPath(id))
+    renameSync(`${rootPath}.jsonl`, getTranscriptPath(id))
     const [copy] = server.getSessions(copied.id)
+    // As after a kill in the middle: another id would leave the first transcript as a session of its own.
+    rmSync(twin, { recursive: true })
+    copyFolder()
+    expect(openServer().server.getSessions(copied.id)).toMatchObject([{ id: copy!.id }])
     expect(copy).toMatchObject({ labels: ['a'], sdkSessionId: copy!.id })
     expect(copy!.id).not.toBe(id)
     // Or its deletion would end the original's link.
