@@ -613,6 +613,15 @@ test('what was typed into a question of a chat that somebody deletes stands in a
   expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('Typed')
 })
 
+test('what was typed into a question of a first turn that ended while the line was cut is kept', () => {
+  root.store.set(addSessionAtom, session('s'))
+  const request = { requestId: 'r', toolName: 'Ask', description: '', type: 'question' }
+  push({ type: 'permission_request', sessionId: 's', request } as SessionEvent)
+  keepBegunForm('r', [{ selected: [], other: 'Typed' }])
+  push({ type: 'session_id_changed', previousId: 's', sessionId: 'new' })
+  expect(root.drafts.getText('new')).toBe('Typed')
+})
+
 test('a message whose chat was deleted while it waited for the line stands in a new one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   root.store.set(addSessionAtom, session('s'))

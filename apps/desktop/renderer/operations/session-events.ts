@@ -159,7 +159,8 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   store.set(sessionSelection.stateAtom, (state) => renameInSelection(state, previousId, sessionId))
   root.goneSessionIds.add(previousId)
   store.set(removeSessionAtom, previousId)
-  dropRequestsOfSession(store, previousId)
+  // The turn that asked is over: the page may have heard nothing of its end.
+  endRequestsOfSession(root, previousId)
   view.replaceSession(previousId, sessionId)
   // After a start, all the chats since the last one take their new ids, and hardly any of them was shown.
   if (!held?.messages.length) return
