@@ -51,6 +51,8 @@ export async function callServerTool(
   const call = () =>
     withConnection(server, { session }, async (client, connection) => {
       if (meant) await requireSameTool(client, meant)
+      // It may have got by now what it lacked, and be the one that others need.
+      connection.held = undefined
       const result = await callTool(client, toolName, args, { ...rest, timeout })
       connection.held = findHeld(result, server)
       return { result, connection }
