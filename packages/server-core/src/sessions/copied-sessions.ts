@@ -3,7 +3,7 @@ import { createLogger } from '@lumet/core/scoped-logger'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { getTranscriptImagesFolder, getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { readSessionHeader } from '@lumet/shared/sessions/session-file'
-import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getSessionFilePath, getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionHeader, SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { folderInJson, insideJson } from '@lumet/shared/utils/folder-in-json'
@@ -86,11 +86,14 @@ function findOriginal(
   return candidates.find((root) => root && root !== rootPath && isTwofold(root, rootPath, id))
 }
 
-/** By the file's number: one folder may be reached by two paths, as over a link or a network drive. */
+/**
+ * By the folders' numbers: one folder may be reached by two paths, as over a link or a network drive, and backups share files
+ * with what they were made of.
+ */
 function isTwofold(root: string, other: string, id: string): boolean {
-  const readNumber = (each: string): bigint => statSync(getSessionFilePath(each, id), { bigint: true }).ino
+  const readNumber = (each: string): bigint => statSync(getSessionsPath(each), { bigint: true }).ino
   try {
-    return readNumber(root) !== readNumber(other)
+    return existsSync(getSessionFilePath(root, id)) && readNumber(root) !== readNumber(other)
   } catch {
     return false
   }

@@ -102,7 +102,7 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
       try {
         return !addListedSession(context, workspace, metadata, defaultFolder)
       } catch {
-        context.missedSessions.add({ workspace, id: metadata.id })
+        context.missedSessions.add({ workspace, id: metadata.id, sdkSessionId: metadata.sdkSessionId })
         return false
       }
     })

@@ -60,7 +60,7 @@ export interface SessionContext {
   /** As the registry lists them, by id; their stored sessions are in the map. */
   knownWorkspaces: ReadonlyMap<string, Workspace>
   /** Their files could not be read yet. */
-  missedSessions: Set<{ workspace: Workspace; id: string }>
+  missedSessions: Set<{ workspace: Workspace; id: string; sdkSessionId?: string }>
   /** Their folders were away when their sessions were to be read. */
   missedWorkspaces: Set<Workspace>
   /** Both by workspace root. */

@@ -77,12 +77,14 @@ export async function repeatPendingDeletions(context: SessionContext, agent: Age
 }
 
 async function deleteEngineSession(
-  { engineMirror, sessions, log }: SessionContext,
+  { engineMirror, sessions, missedSessions, log }: SessionContext,
   id: string,
   ask: () => Promise<unknown> | undefined,
 ): Promise<void> {
-  // One that was moved to another workspace lives on there.
-  const isUsed = [...sessions.values()].some(({ sdkSessionId }) => sdkSessionId === id)
+  // One that was moved to another workspace lives on there, and one that was copied may still wait for space on the disk.
+  const isUsed =
+    [...sessions.values()].some(({ sdkSessionId }) => sdkSessionId === id) ||
+    [...missedSessions].some((missed) => (missed.sdkSessionId ?? missed.id) === id)
   try {
     if (isUsed) return engineMirror.pendingDeletions.remove(id)
     await ask()

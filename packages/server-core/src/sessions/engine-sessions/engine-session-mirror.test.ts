@@ -19,6 +19,7 @@ import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/stora
 import {
   cpSync,
   existsSync,
+  linkSync,
   mkdirSync,
   readFileSync,
   renameSync,
@@ -357,7 +358,12 @@ test.each(['listed', 'removed from the list'])(
     const twin = `${rootPath} copy`
     // Two links to one folder are no copy.
     symlinkSync(rootPath, `${rootPath}-link`)
-    const copyFolder = () => cpSync(rootPath, twin, { recursive: true, verbatimSymlinks: true })
+    const copyFolder = () => {
+      cpSync(rootPath, twin, { recursive: true, verbatimSymlinks: true })
+      // As a backup does that shares all files that are still the same.
+      rmSync(getSessionFilePath(twin, id))
+      linkSync(getSessionFilePath(rootPath, id), getSessionFilePath(twin, id))
+    }
     copyFolder()
     const copied = addWorkspace({ name: 'Copy', rootPath: twin })
     renameSync(getTranscriptPath(id), `${rootPath}.jsonl`)
