@@ -3,6 +3,7 @@ import { findTableDecimals } from '../tables/copy-with-tables'
 import { toSheetCells } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
 import { cleanCopy } from '../tables/copied-part'
+import { dependsOnLanguage } from '../tables/written-figures'
 
 /** What of an element's text the selection holds. */
 function getSelectedText(selected: Range, element: Element): string {
@@ -44,7 +45,10 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   if (getSelectedText(selected, table).length < selected.toString().trim().length) return
   const rows = pickSelected(selected, table.rows)
   const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
-  if (cells.flat().length < 2) return
+  const [first, ...others] = cells.flat()
+  if (!first) return
+  const isWhole = getSelectedText(selected, first) === first.textContent.trim()
+  if (others.length === 0 && !(isWhole && dependsOnLanguage(first.textContent.trim()))) return
   const texts = cells.map((row) => ({ ...row.map(readCell) }))
   const decimals = findTableDecimals(table, table)
   const columns = cells[0]!.map(({ cellIndex }, i) => ({

@@ -1,9 +1,10 @@
 import { useEffect, type ClipboardEvent, type RefObject } from 'react'
 import { copyWithTables } from './copy-with-tables'
 import { findMarkedCells, HEADER, readMarkedRows, tableContents } from './marked-cells'
-import { fitsSheet, toSheetCells } from './sheet-cells'
+import { fitsSheet, toSheetCells, toSheetTable, wrapSheet } from './sheet-cells'
 import type { TableColumn, TableData, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
+import { dependsOnLanguage } from './written-figures'
 
 interface Copied {
   text: string
@@ -45,8 +46,9 @@ function copyMarked(box: Element, marked: Range, language: string): Copied | und
   const shown = formatCell(value, column, language)
   const text = shown.slice(start, start + length)
   // Of a text with several lines, spreadsheets would make several cells.
-  const isOneCell = text === shown && text.includes('\n')
-  return { text, sheet: isOneCell ? copyCells(cells).sheet : undefined }
+  const needsCell = text === shown && (text.includes('\n') || dependsOnLanguage(text))
+  const sheet = needsCell ? wrapSheet(toSheetTable(cells.columns, row, false, language)) : undefined
+  return { text, sheet }
 }
 
 /**

@@ -46,6 +46,9 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
   return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
 }
 
+/** Of 1,234, spreadsheets of one language make a thousand times as much as those of another. */
+export const dependsOnLanguage = (text: string) => /^[-+]?\D?[1-9]\d{0,2}[.,]\d{3}\s?\D?$/.test(text)
+
 const IN_BRACKETS = new RegExp(String.raw`^(${CURRENCY}\s?)?\((.*\d.*)\)(\s?%)?$`, 'u')
 
 /** Losses may stand in brackets beside other figures; alone, (1) and (2) only number things. */

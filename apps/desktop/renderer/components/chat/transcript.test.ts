@@ -526,6 +526,15 @@ async function copy(kind: string): Promise<string> {
   return listening.evaluate(({ copied }) => copied)
 }
 
+test('a figure of a table that is copied alone says to spreadsheets of all languages what it is worth', async () => {
+  await say('| item | sum |\n|---|---|\n| a | 12,045 |\n| b | 7.50 |\n')
+  await page.getByRole('cell', { name: '12,045' }).dblclick()
+  expect(await copy('text/html')).toContain('sdval="12045"')
+  expect(await copy('text/plain')).toBe('12,045')
+  await page.getByRole('cell', { name: '7.50' }).dblclick()
+  expect(await copy('text/html')).toBe('')
+})
+
 test('of several rows of a table all cells are copied, each under its column', async () => {
   await say('| code | amount |\n|---|---|\n| 007<br>$$a^2$$ | 1.50[^1] |\n| 008 | 2.50 |\n\n[^1]: net\n')
   await page.locator('td .katex').waitFor()
