@@ -119,6 +119,11 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
             Execute
           </Button>
         </div>
+        {runs.isNewestLeftOut && (
+          <p role="alert" className="text-sm text-warning-text">
+            {t('sqlConsole.notRun')}
+          </p>
+        )}
         {runs.tabs.length > 0 && (
           <SqlResultTabs
             tabs={runs.tabs}

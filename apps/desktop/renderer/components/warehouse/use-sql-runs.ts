@@ -76,7 +76,10 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
  * data source may get another address. Until the source is known, undefined, nothing runs.
  */
 export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | null | undefined) {
-  const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
+  const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; text: string; since: number } | null>(
+    null,
+  )
+  const [isNewestLeftOut, setNewestLeftOut] = useState(false)
   const { host, port, user, database } = source ?? {}
   const place = [target.workspaceId, source?.id, host, port, user, target.database ?? database].join(' ')
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
@@ -90,7 +93,8 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
     // Who typed the word too wants the same plan.
     const prefix = kind === 'explain' && !/^\s*explain\b/i.test(hideTexts(statement)) ? 'EXPLAIN ' : ''
     const sql = prefix + statement
-    setRunning({ kind, since: Date.now() })
+    setRunning({ kind, text: text.trim(), since: Date.now() })
+    setNewestLeftOut(false)
     const timestamp = new Date().toLocaleTimeString(getDateLocale())
     const day = new Date().toDateString()
     const began = performance.now()
@@ -124,7 +128,9 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
 
   function execute(text: string): void {
     const sql = text.trim()
-    if (sql && !running && source !== undefined) void start('execute', sql, text)
+    // Else the result that comes would pass for that of the text which was just started.
+    if (running) setNewestLeftOut(sql !== running.text)
+    else if (sql && source !== undefined) void start('execute', sql, text)
   }
 
   function explain(text: string): void {
@@ -143,6 +149,8 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
 
   return {
     running,
+    /** Whether another text was started while one ran. */
+    isNewestLeftOut,
     tabs,
     active,
     setActiveId,

@@ -145,6 +145,22 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })
 
+  // The result that comes is that of the first one, whatever the editor says by then.
+  await write("select 'first' as name")
+  let answer = () => {}
+  const busy = shop.db.runExclusive(() => new Promise<void>((resolve) => (answer = resolve)))
+  await page.keyboard.press('Control+Enter')
+  await write("select 'second' as name")
+  await page.keyboard.press('Control+Enter')
+  const notRun = page.getByRole('alert').filter({ hasText: 'This query has not run' })
+  await notRun.waitFor()
+  answer()
+  await busy
+  await page.getByRole('cell', { name: 'first' }).waitFor()
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('cell', { name: 'second' }).waitFor()
+  await notRun.waitFor({ state: 'detached' })
+
   const wide = Array.from({ length: 300 }, (_, i) => `${i} as c${i}`)
   await write('select ')
   await page.keyboard.insertText(wide.join())
