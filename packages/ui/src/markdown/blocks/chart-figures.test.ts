@@ -26,6 +26,7 @@ test.each([
   ],
   ['figures that may be thousands', {}, ['1.234', 1.234, '7,5', '12'], [Number.NaN, 1.234, '7,5', '12'], 2],
   ['numbers of a database', {}, ['1.234', '12.500'], ['1.234', '12.500'], 0],
+  ['losses in brackets', {}, ['1,234', '(250)'], [1234, -250], 0],
   ['decimal commas', {}, ['1.234', '1,234', '12,5 %', 'NaN'], [1234, 1.234, 12.5, 'NaN'], 1],
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',

@@ -1,5 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
-import { decimalOf, findJsonDecimals, readWrittenFigure } from '../../tables/written-figures'
+import {
+  createLossReader,
+  decimalOf,
+  findJsonDecimals,
+  readWrittenFigure,
+} from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
 
 const isFigureAxis = (axis: unknown) =>
@@ -25,11 +30,12 @@ function createReader(figures: unknown[], all: unknown[], language: string): (va
   // A database's numbers come as texts, too. Where people write them so themselves, nothing speaks against them.
   const areNumbers = decimalOf(language) === '.' && texts[0]!.every((text) => /^-?\d+\.\d+$/.test(text))
   const decimal = areNumbers ? '.' : findJsonDecimals(texts, language)[0]
+  const readLoss = createLossReader(texts[0]!)
   return (value) => {
     if (!isText(value)) return value
     if (!decimal && UNCLEAR.test(value)) return Number.NaN
     if (decimal !== ',' && Number.isFinite(Number(value))) return value
-    return (decimal || !/[.,]/.test(value) ? readWrittenFigure(value, decimal) : undefined) ?? value
+    return (decimal || !/[.,]/.test(value) ? readWrittenFigure(readLoss(value), decimal) : undefined) ?? value
   }
 }
 
