@@ -2,6 +2,8 @@ import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { callOn } from './elements'
 import { pressKey } from './keys'
+import { callInRow, PAGE_CHANGED } from './row-text'
+import { watchTyping } from './watch-typing'
 
 const HOW_TO_CHOOSE = 'Click it, and then what you want of it in a new snapshot.'
 
@@ -43,14 +45,24 @@ const PROBLEMS: Record<string, string> = {
 const READ_VALUE = `function () { return /^(input|textarea)$/.test(this.localName) ? this.value : undefined }`
 
 /** Gives what the field holds then, where that is another text: it may take numbers only, or a few characters. */
-export async function fill(pane: Pane, place: ElementPlace, value: string): Promise<string | undefined> {
-  const next = await callOn<string>(pane, place, BEGIN_FILL, value)
-  if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
+export async function fill(
+  pane: Pane,
+  place: ElementPlace,
+  row: string | undefined,
+  value: string,
+): Promise<string | undefined> {
+  let next = ''
+  const isTyped = await watchTyping(pane, place, row, async () => {
+    next = await callInRow<string>(pane, place, row, BEGIN_FILL, value)
+    if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
+    if (next === 'done') return
+    // It draws its text itself, and takes no more than keys.
+    if (next === 'editor') await pressKey(pane, 'Control+a')
+    if (value) await pane.input({ insert: value })
+    else await pressKey(pane, 'Delete')
+  })
+  if (!isTyped) throw new Error(row === undefined ? PROBLEMS.unreachable : PAGE_CHANGED)
   if (next === 'done') return undefined
-  // It draws its text itself, and takes no more than keys.
-  if (next === 'editor') await pressKey(pane, 'Control+a')
-  if (value) await pane.input({ insert: value })
-  else await pressKey(pane, 'Delete')
   // Some fields end with another page.
   const held = await callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
   return held === value.replace(/\r\n?/g, '\n') ? undefined : held
@@ -74,15 +86,32 @@ const SELECT = `function (wanted) {
 }`
 
 /** Gives the text of the option that was chosen. */
-export async function select(pane: Pane, place: ElementPlace, value: string): Promise<string> {
-  const { problem, text } = await callOn<{ problem?: string; text: string }>(pane, place, SELECT, value)
+export async function select(
+  pane: Pane,
+  place: ElementPlace,
+  row: string | undefined,
+  value: string,
+): Promise<string> {
+  const { problem, text } = await callInRow<{ problem?: string; text: string }>(
+    pane,
+    place,
+    row,
+    SELECT,
+    value,
+  )
   if (problem) throw new Error(problem)
   return text
 }
 
-export async function upload(pane: Pane, place: ElementPlace, files: string[]): Promise<void> {
+export async function upload(
+  pane: Pane,
+  place: ElementPlace,
+  row: string | undefined,
+  files: string[],
+): Promise<void> {
   const isFileField = `function () { return this instanceof HTMLInputElement && this.type === 'file' && !this.disabled }`
-  if (!(await callOn<boolean>(pane, place, isFileField))) throw new Error('The element takes no files.')
+  if (!(await callInRow<boolean>(pane, place, row, isFileField)))
+    throw new Error('The element takes no files.')
   const { nodeId: backendNodeId, frameId } = place
   await pane.protocol('DOM.setFileInputFiles', { files, backendNodeId }, frameId)
 }

@@ -366,6 +366,42 @@ test('a text comes into its own field or none', async () => {
   expect(await page.selectOption(await refOf('Month'), '3')).toBe('3')
 })
 
+test('a page that changes right before the input gets none in another field', async () => {
+  await page.evaluate(`{
+    document.body.insertAdjacentHTML('afterbegin', '<input id="next">' + ['Ann', 'Bea'].map((name) => \`
+      <p><b>\${name}</b> <input aria-label="Sum"></p>\`).join(''))
+    customElements.define('my-field', class extends HTMLElement {
+      connectedCallback() {
+        const root = this.attachShadow({ mode: 'closed' })
+        root.innerHTML = '<input aria-label="Inner" oninput="document.title = this.value">'
+      }
+    })
+    document.body.append(document.createElement('my-field'))
+  }`)
+  await page.fillElement(await refOf('Inner'), 'inside')
+  expect(await title()).toBe('inside')
+  const send = pane.input.bind(pane)
+  const fillWhile = async (change: string) => {
+    const ref = await refOf('Sum')
+    const input = vi.spyOn(pane, 'input').mockImplementationOnce(async (event) => {
+      await page.evaluate(change)
+      await send(event)
+    })
+    await page.fillElement(ref, '5').finally(() => input.mockRestore())
+  }
+  const read = () =>
+    page.evaluate(
+      `[...document.querySelectorAll('#next, #next ~ p input')].map((field) => field.value).slice(0, 3)`,
+    )
+  await fillWhile(`document.getElementById('next').focus()`)
+  expect(await read()).toEqual(['', '5', ''])
+  await page.fillElement(await refOf('Sum'), '')
+  await expect(fillWhile(`document.querySelector('#next + p b').textContent = 'Dan'`)).rejects.toThrow(
+    'in "Dan Sum',
+  )
+  expect(await read()).toEqual(['', '', ''])
+})
+
 test('pictures, the journal and downloads', async () => {
   const { data, labels } = await page.screenshot({ annotated: true })
   expect(Buffer.from(data, 'base64').subarray(0, 2).toString('hex')).toBe('ffd8')

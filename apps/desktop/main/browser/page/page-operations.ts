@@ -14,10 +14,11 @@ import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { dragBetween, pointAt, press, scroll } from './pointer'
+import { readRow, PAGE_CHANGED } from './row-text'
 import { withoutRow } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
-import { readRow, watchPress } from './watch-press'
+import { watchPress } from './watch-press'
 import { readElements, readName } from './snapshot'
 import { describeTold, findOther, isCalledSo, tellFilled } from './told-elements'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
@@ -86,6 +87,9 @@ export function createPageOperations(
       isLate = true
     })
   }
+  /** Nothing the last time: in rows that change all the time, the agent could do nothing otherwise. */
+  const readRowFor = async (pane: Pane, ref: string, tries: number) =>
+    tries < MAX_TRIES ? readRow(pane, refs.find(ref)) : undefined
   /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
   const findTold = async (pane: Pane, name: string, requireTurn: () => void): Promise<ElementPlace> => {
     const place = refs.find(name)
@@ -105,6 +109,23 @@ export function createPageOperations(
     throw new Error(
       `Nothing was done: the page has changed, and ${ref} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
     )
+  }
+  /** Does something to a field, once it is sure to be the one that was looked at. */
+  const inRow = async <Result>(
+    pane: Pane,
+    ref: string,
+    requireTurn: () => void,
+    act: (place: ElementPlace, row?: string) => Promise<Result>,
+  ): Promise<Result> => {
+    for (let tries = 1; ; tries++) {
+      const row = await readRowFor(pane, ref, tries)
+      const place = await findTold(pane, ref, requireTurn)
+      try {
+        return await act(place, row)
+      } catch (error) {
+        if (!(error instanceof Error) || error.message !== PAGE_CHANGED) throw error
+      }
+    }
   }
   /** The elements that have no button in their middle, unless the pointer is there. */
   const ownMiddles = new Set<string>()
@@ -144,8 +165,7 @@ export function createPageOperations(
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await inPage(async (pane, requireTurn) => {
         for (let tries = 1; tries <= MAX_TRIES; tries++) {
-          // Rows that change all the time could never be clicked otherwise.
-          const row = tries < MAX_TRIES ? await readRow(pane, refs.find(ref)) : undefined
+          const row = await readRowFor(pane, ref, tries)
           const place = await findTold(pane, ref, requireTurn)
           const middle = await findFreePoint(pane, place)
           const own = await findOwnPart(pane, place)
@@ -176,14 +196,16 @@ export function createPageOperations(
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) =>
       inPage(async (pane, requireTurn) => {
-        const place = await findTold(pane, ref, requireTurn)
-        const held = await fill(pane, place, value)
-        tellFilled(refs.told, refs.name(place), held ?? value)
+        const field = refs.name(refs.find(ref))
+        const held = await inRow(pane, ref, requireTurn, (place, row) => fill(pane, place, row, value))
+        tellFilled(refs.told, field, held ?? value)
         return held
       }),
     typeText: (text) => inPage((pane) => typeText(pane, text)),
     selectOption: (ref, value) =>
-      inPage(async (pane, requireTurn) => select(pane, await findTold(pane, ref, requireTurn), value)),
+      inPage((pane, requireTurn) =>
+        inRow(pane, ref, requireTurn, (place, row) => select(pane, place, row, value)),
+      ),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
     screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
@@ -209,7 +231,9 @@ export function createPageOperations(
       const files = await Promise.all(paths.map(host.checkFile))
       // Of a folder, some fields take all that lies in it, keys too.
       await Promise.all(files.map(checkRegularFile))
-      await inPage(async (pane, requireTurn) => upload(pane, await findTold(pane, ref, requireTurn), files))
+      await inPage((pane, requireTurn) =>
+        inRow(pane, ref, requireTurn, (place, row) => upload(pane, place, row, files)),
+      )
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
     goBack: () => inPage((pane) => leave(goInHistory(pane, -1)), LIMIT_MS, { leavesPage: true }),

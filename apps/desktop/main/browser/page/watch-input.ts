@@ -1,0 +1,58 @@
+import type { Pane } from '../../../shell/shell-types'
+import type { ElementPlace } from './element-refs'
+import { resolveElement } from './elements'
+
+/**
+ * For functions that run in a page with an element as `this`: stops what comes to something else, before the page's own
+ * listeners hear of it. `isMissed` also gets its last answer.
+ */
+export const STOP_MISSED = `
+  const stopMissed = (views, types, isMissed) => {
+    const watch = { isMissed: false }
+    const check = (event) => {
+      if (!event.isTrusted) return
+      watch.isMissed = isMissed(event, watch.isMissed)
+      if (!watch.isMissed) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    const each = (change) => views.forEach((view) => types.forEach((type) => view[change](type, check, true)))
+    each('addEventListener')
+    const own = this.ownerDocument.defaultView
+    watch.end = () => {
+      each('removeEventListener')
+      own.removeEventListener('pagehide', watch.end)
+      return watch.isMissed
+    }
+    // Whoever goes back gets the page as it was left, and it would take no other click.
+    own.addEventListener('pagehide', watch.end)
+    return watch
+  }
+`
+
+/** Calls a function that gives such a watch. What it gives itself ends the watch, and says whether something was stopped. */
+export async function beginWatch(
+  pane: Pane,
+  place: ElementPlace,
+  source: string,
+  ...args: unknown[]
+): Promise<() => Promise<boolean>> {
+  const call = <Result>(objectId: string, functionDeclaration: string, more: object) =>
+    pane.protocol<{ result: Result }>(
+      'Runtime.callFunctionOn',
+      { objectId, functionDeclaration, ...more },
+      place.frameId,
+    )
+  const element = await resolveElement(pane, place)
+  const { result } = await call<{ objectId: string }>(element, source, {
+    arguments: args.map((value) => ({ value })),
+  })
+  return () =>
+    call<{ value: boolean }>(result.objectId, 'function () { return this.end() }', {
+      returnByValue: true,
+    }).then(
+      ({ result: { value } }) => value,
+      // The input has led to another page.
+      () => false,
+    )
+}
