@@ -1044,6 +1044,7 @@ test('a table tells what its semantic model says of its columns', async () => {
     .exec(`CREATE VIEW semantic.list_all_columns AS SELECT 'orders' AS table_name, 'public' AS table_schema,
     'status' AS column_name, 'State' AS column_display_name, 'as the bank has it' AS description, 'max' AS agg_default,
     '["paid"]'::jsonb AS sample_values
+    UNION ALL SELECT 'orders', NULL, 'id', 'Number', NULL, NULL, NULL
     UNION ALL SELECT 'orders', 'public', expr, 'Day', 'in Vienna', NULL, NULL FROM unnest(ARRAY['"at"::date', 'gone', NULL]) expr;
     CREATE TABLE IF NOT EXISTS semantic.views (view_name text PRIMARY KEY, definition jsonb);
     INSERT INTO semantic.views (view_name, definition) VALUES ('m', '{"tables": [{"base_table": {"table": "orders"}, "filters": null,
@@ -1064,7 +1065,8 @@ test('a table tells what its semantic model says of its columns', async () => {
   const readArchive = () => call('describe_table', { table_name: 'archive.orders' })
   expect(await readArchive()).not.toHaveProperty('metrics')
   await shop.db.exec('ALTER TABLE orders RENAME TO moved')
-  expect((await readArchive()).metrics).toMatchObject([{ note: expect.stringContaining('another table') }])
+  const note = expect.stringContaining('another table') as unknown
+  expect(await readArchive()).toMatchObject({ metrics: [{ note }], note_on_meanings: note })
   await shop.db.exec('ALTER TABLE moved RENAME TO orders')
   await shop.db.exec(
     'DROP SCHEMA archive CASCADE; DROP VIEW semantic.list_all_columns; DELETE FROM semantic.views',

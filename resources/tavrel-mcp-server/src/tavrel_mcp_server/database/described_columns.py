@@ -19,7 +19,8 @@ HAS_RULES = f"({ARE_THERE} AND {_is_readable('views')})"
 USUAL_SCHEMA = "(SELECT nspname::text FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relname = $1 AND pg_table_is_visible(c.oid))"
 COLUMNS = rf"""
 SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DISTINCT concat_ws(': ', column_display_name, description), '; ') AS meaning,
-  string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values
+  string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values,
+  bool_or(coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}) IS NULL) AS may_mean_another
 FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}, $2) = $2 GROUP BY 1
 """
 MAY_MEAN_ANOTHER = "Its model names no schema: it may mean another table of this name, which is gone or renamed."

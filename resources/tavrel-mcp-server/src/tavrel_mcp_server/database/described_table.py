@@ -5,7 +5,7 @@ from typing import Any
 from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .busy_tables import BUSY
-from .described_columns import ARE_THERE, HAS_RULES, IS_NEWER, NEWER, describe_columns, describe_rules
+from .described_columns import ARE_THERE, HAS_RULES, IS_NEWER, MAY_MEAN_ANOTHER, NEWER, describe_columns, describe_rules
 from .named_tables import spellings
 from .own_schemas import OWN_SCHEMAS
 from .reading import read_rows
@@ -68,12 +68,13 @@ def _without_gaps(values: dict[str, Any]) -> dict[str, Any]:
     return {key: value for key, value in values.items() if value not in (None, False)}
 
 
-def _read_columns(context: CallContext, table: dict[str, Any]) -> dict[str, list[dict[str, Any]]]:
+def _read_columns(context: CallContext, table: dict[str, Any]) -> dict[str, Any]:
     """With what the models say of them, and of what they calculate from them."""
     default = "NULL" if table["is_busy"] else "pg_get_expr(d.adbin, d.adrelid)"
     is_newer = IS_NEWER if table["has_rules"] else "false"
     columns = read_rows(context, COLUMNS.format(default=default, is_newer=is_newer), (table["id"],))
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
+    is_doubtful = any([what.pop("may_mean_another") for what in described.values()])
     for column in columns:
         if column.pop("is_newer") and column["name"] in described:
             column["note"] = NEWER
@@ -84,6 +85,8 @@ def _read_columns(context: CallContext, table: dict[str, Any]) -> dict[str, list
     # A single name is that of a column which the table no longer has.
     calculated = [{"expr": expr} | what for expr, what in described.items() if expr and expr not in names and not expr.isidentifier()]
     return {
+        # Once: of a wide table, there is no room for it beside each column.
+        **({"note_on_meanings": MAY_MEAN_ANOTHER} if is_doubtful else {}),
         "columns": [_without_gaps(column | described.get(column["name"], {})) for column in columns],
         **({"calculated": [_without_gaps(each) for each in calculated]} if calculated else {}),
     }
