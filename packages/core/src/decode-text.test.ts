@@ -69,6 +69,9 @@ test.each([
   ['koi8-r', 'Товар;Выручка\nЯблочный сок;120\nИтого с доставкой;200\nОтменённые заказы не входят;5\n'],
   ['gb18030', '商品名称,销售额\n苹果汁,120\n含运费的总计,200\n北京市海淀区门店,80\n不包括已取消的订单,5\n'],
   ['gb18030', '商品名稱,銷售額\n蘋果汁,120\n含運費的總計,200\n臺北市信義區門市,80\n不包括已取消的訂單,5\n'],
-])('reads a table of an older program in %s', (encoding, table) => {
+  ['euc-jp', '// 設定ファイルを読む\nx = 1;\n'],
+  ['big5', '// 讀取設定檔案\nx = 1;\n'],
+  ['gb18030', '// 读取配置文件\nx = 1;\n'],
+])('reads a text of an older program in %s', (encoding, table) => {
   expect(decodeText(encode(table, encoding))).toBe(table)
 })

@@ -27,7 +27,7 @@ const SAMPLE_BYTES = 64 * 1024
 export function detectCharset(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
   const isInLetters = hasWordsOfLetters(sample)
-  if (!isInLetters && !hasManyPairs(sample)) return undefined
+  if (!isInLetters && !hasManyPairs(sample)) return findFarCharset(sample)
   const [best] = analyse(sample)
   const letters = LETTERS.get(best?.name ?? '')
   if (isInLetters && letters) return letters
@@ -35,10 +35,22 @@ export function detectCharset(bytes: Uint8Array): string | undefined {
   return isTraditionalChinese(sample) ? 'big5' : undefined
 }
 
+const UNKNOWN_SIGNS = /[\uE000-\uF8FF]/g
+
 /** As simplified Chinese it would hold signs that no font knows. */
 function isTraditionalChinese(bytes: Uint8Array): boolean {
-  const signs = new TextDecoder('gb18030').decode(bytes).match(/[\uE000-\uF8FF]/g)
+  const signs = new TextDecoder('gb18030').decode(bytes).match(UNKNOWN_SIGNS)
   return new Set(signs).size >= 4
+}
+
+/** Of a few words, as in the comments of a program, which nothing but simplified Chinese would else be taken for. */
+function findFarCharset(bytes: Uint8Array): string | undefined {
+  if (guessOldCharset(bytes) !== 'gb18030') return undefined
+  const text = new TextDecoder('gb18030').decode(bytes)
+  if (text.search(UNKNOWN_SIGNS) >= 0) return 'big5'
+  // Both write kana with the same bytes, but not the other signs.
+  const [kana, signs] = [/[\u3041-\u30FE]/g, /[^\0-\x7F]/g].map((kind) => text.match(kind)?.length ?? 0)
+  return kana! * 4 > signs! ? 'euc-jp' : undefined
 }
 
 /** Different ones: a column may hold the same word a thousand times. */
