@@ -77,6 +77,7 @@ it.each([
   ['$(1,234)', '$120', 'sdval="-1234"'],
   ['(2.5)%', '7.5%', 'x:num="-0.025"'],
   ['(1.234)', '7,50 €', 'sdval="-1234"'],
+  ['(250)', '(1,234)', 'sdval="-250"'],
   ['(1)', '(2)', '"\\@"\'>(1)'],
 ])('reads the loss %s beside %s in a column', (loss, other, expected) => {
   const [decimal] = findColumnDecimals([[loss, other]], 'en')

@@ -51,9 +51,12 @@ export const dependsOnLanguage = (text: string) => /^[-+]?\D?[1-9]\d{0,2}[.,]\d{
 
 const IN_BRACKETS = new RegExp(String.raw`^(${CURRENCY}\s?)?\((.*\d.*)\)(\s?%)?$`, 'u')
 
-/** Losses may stand in brackets beside other figures; alone, (1) and (2) only number things. */
+/** Other figures, or amounts in brackets. */
+const BESIDE_LOSSES = new RegExp(String.raw`^[^(]*\d|\d[.,]\d{3}(?!\d)|%|${CURRENCY}`, 'u')
+
+/** Losses may stand in brackets. Where only (1) and (2) do, they number things. */
 export function createLossReader(texts: readonly string[]): (text: string) => string {
-  const hasLosses = texts.some((text) => /^[^(]*\d/.test(text))
+  const hasLosses = texts.some((text) => BESIDE_LOSSES.test(text))
   return (text) => (hasLosses ? text.replace(IN_BRACKETS, '-$1$2$3') : text)
 }
 
