@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
@@ -41,6 +41,20 @@ beforeAll(() => {
   addWorkspace({ name: 'Other', rootPath: join(folder, 'other') })
 })
 beforeEach(() => void vi.clearAllMocks())
+
+test('a copied workspace can be told from its original, and one that is opened again keeps its name', async () => {
+  const open = async (name: string, typed = name) => {
+    const { rootPath } = await call<Workspace>('workspaces:create', join(homedir(), name), typed)
+    return loadWorkspaceConfig(rootPath)?.name
+  }
+  for (const name of ['sales copy', 'third'])
+    cpSync(sales.rootPath, join(homedir(), name), { recursive: true })
+  symlinkSync(sales.rootPath, join(homedir(), 'link'))
+  expect(await open('sales copy')).toBe('sales copy')
+  expect(await open('third', 'Archive')).toBe('Archive')
+  expect(await open('third')).toBe('Archive')
+  expect(await open('link')).toBe('Sales')
+})
 
 test('a branch of its own becomes a workspace', async () => {
   const repository = join(homedir(), 'project')

@@ -3,13 +3,14 @@ import { basename, join } from 'node:path'
 import { AUTOMATIONS_CONFIG_FILE } from '@lumet/shared/automations/automations-path'
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
 import { decideOnContent } from '@lumet/shared/config/workspaces/brought-content'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { loadWorkspaceConfig, renameWorkspaceFolder } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
   addWorkspace,
   findWorkspaceOfFolder,
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
+  getWorkspaces,
   reorderWorkspaces,
   setActiveWorkspace,
   updateWorkspaceRemoteServer,
@@ -20,6 +21,7 @@ import { loadToolIconConfig } from '@lumet/shared/icons/tool-icons'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { perf } from '@lumet/shared/utils/performance-tracing'
 import { getLogoUrl } from '@lumet/shared/utils/provider-logos'
 import { listViews, saveViews } from '@lumet/shared/views/views-file'
@@ -50,7 +52,13 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       const rootPath = requireRootPath(folder.trim())
       // Pages offer the folder's name. For a folder that is opened again, it must not take the place of the workspace's own.
       const ownName = name === basename(rootPath) ? findWorkspaceOfFolder(rootPath)?.name : undefined
-      return register(rootPath, ownName ?? name, remoteServer ?? undefined)
+      const workspace = register(rootPath, ownName ?? name, remoteServer ?? undefined)
+      try {
+        if (!ownName) nameOpenedFolder(workspace, name, name !== basename(rootPath))
+      } catch (error) {
+        logger.warn(`The workspace at ${workspace.rootPath} keeps its name:`, error)
+      }
+      return workspace
     }),
     createPermanentWorktree: makeOnce(async (_ctx, workspaceId, givenBranch) => {
       const branch = givenBranch.trim()
@@ -158,4 +166,13 @@ function moveWindow(
   if (oldId && oldId !== workspaceId && windowManager.getAllWindowsForWorkspace(oldId).length === 0) {
     sessionManager.clearActiveViewingSession(oldId)
   }
+}
+
+/** A folder that was a workspace before has a name, which a copy shares with its original: nobody could tell the two apart. */
+function nameOpenedFolder({ id, rootPath }: Workspace, name: string, isTyped: boolean): void {
+  const place = followLinks(rootPath)
+  const workspaces = getWorkspaces()
+  const ownName = workspaces.find((workspace) => workspace.id === id)?.name
+  const isTaken = workspaces.some((other) => other.name === ownName && followLinks(other.rootPath) !== place)
+  if (ownName !== name && (isTyped || isTaken)) renameWorkspaceFolder(rootPath, name)
 }
