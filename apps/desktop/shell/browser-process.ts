@@ -27,7 +27,8 @@ const FLAGS = [
 ]
 
 const ERROR_TEXT_LIMIT = 4000
-const CLOSE_LIMIT_MS = 3000
+/** A weak machine that is busy takes long to write down what was typed last. */
+const CLOSE_LIMIT_MS = 15_000
 const TAKE_OVER_ATTEMPTS = 50
 const TAKE_OVER_DELAY_MS = 100
 
