@@ -10,10 +10,13 @@ export interface AutomationMenuProps {
   automation: AutomationListItem
   /** Offers to copy it to another workspace, if there is one. */
   canSend?: boolean
+  /** What comes of a test is told on the automation's page only. */
+  onTest?: () => void
 }
 
 /** The body of an automation's menu, in the list and on its page. */
-export function AutomationMenu({ automation: { id, name, enabled }, canSend }: AutomationMenuProps) {
+export function AutomationMenu({ automation, canSend, onTest }: AutomationMenuProps) {
+  const { id, name, enabled } = automation
   const { t } = useTranslation()
   const { MenuItem, Separator } = useMenuComponents()
   const { automations } = useAppShellContext()
@@ -25,7 +28,12 @@ export function AutomationMenu({ automation: { id, name, enabled }, canSend }: A
         {enabled ? <PowerOff /> : <Power />}
         {t(enabled ? 'automations.menuDisable' : 'automations.menuEnable')}
       </MenuItem>
-      <MenuItem onClick={() => void automations.test(id)}>
+      <MenuItem
+        onClick={() => {
+          void automations.test(id)
+          onTest?.()
+        }}
+      >
         <Play /> {t('automations.runTest')}
       </MenuItem>
       <MenuItem onClick={() => automations.duplicate(id)}>

@@ -30,7 +30,8 @@ export function AutomationsListPanel() {
   const all = useAtomValue(automationsAtom)
   const error = useAtomValue(automationsErrorAtom)
   const openId = useAtomValue(openAutomationIdAtom)
-  const toPanelItem = usePanelItem()
+  const open = (id: string) => navigate(routes.view.automations({ automationId: id, type }))
+  const toPanelItem = usePanelItem(open)
   const items = listAutomations(all, type)
   return (
     <>
@@ -48,7 +49,7 @@ export function AutomationsListPanel() {
         getId={({ id }) => id}
         selection={automationSelection}
         selectedId={findShownAutomation(items, details?.automationId, openId)?.id ?? null}
-        onItemClick={({ id }) => navigate(routes.view.automations({ automationId: id, type }))}
+        onItemClick={({ id }) => open(id)}
         mapItem={toPanelItem}
         multiSelectMenu={<BatchAutomationMenu />}
         emptyState={error ? <div /> : <NoAutomations areFiltered={all.length > 0} />}
@@ -57,11 +58,11 @@ export function AutomationsListPanel() {
   )
 }
 
-function usePanelItem(): (automation: AutomationListItem) => EntityPanelItem {
+function usePanelItem(open: (id: string) => void): (automation: AutomationListItem) => EntityPanelItem {
   const { t } = useTranslation()
   const now = useMinute()
   return (automation) => {
-    const { event, name, enabled, actions, lastExecutedAt } = automation
+    const { id, event, name, enabled, actions, lastExecutedAt } = automation
     const time = lastExecutedAt && formatShortRelativeTime(lastExecutedAt, now)
     const has = (type: string) => actions.some((action) => action.type === type)
     return {
@@ -84,7 +85,7 @@ function usePanelItem(): (automation: AutomationListItem) => EntityPanelItem {
         </>
       ),
       trailing: time && <span title={t('automations.lastRan', { time })}>{time}</span>,
-      menuContent: <AutomationMenu automation={automation} canSend />,
+      menuContent: <AutomationMenu automation={automation} canSend onTest={() => open(id)} />,
     }
   }
 }
