@@ -13,7 +13,7 @@ import {
 } from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
-import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
+import { isDiskFull, tellLeftOut } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
@@ -101,7 +101,9 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
     const hidden = own.filter((metadata) => {
       try {
         return !addListedSession(context, workspace, metadata, defaultFolder)
-      } catch {
+      } catch (error) {
+        // Of a full disk the user hears, and that ends by itself.
+        if (!isDiskFull(error)) tellLeftOut(getSessionsPath(rootPath))
         context.missedSessions.add({ workspace, id: metadata.id, sdkSessionId: metadata.sdkSessionId })
         return false
       }

@@ -368,7 +368,11 @@ test.each(['listed', 'removed from the list'])(
     const copied = addWorkspace({ name: 'Copy', rootPath: twin })
     renameSync(getTranscriptPath(id), `${rootPath}.jsonl`)
     mkdirSync(getTranscriptPath(id))
+    const problems: StorageProblem[] = []
+    const stop = onStorageProblem((problem) => void problems.push(problem))
     expect(server.getSessions(copied.id)).toEqual([])
+    expect(problems.at(-1)).toEqual({ kind: 'left-out', path: join(twin, 'sessions') })
+    stop()
     rmdirSync(getTranscriptPath(id))
     renameSync(`${rootPath}.jsonl`, getTranscriptPath(id))
     const [copy] = server.getSessions(copied.id)
