@@ -295,6 +295,17 @@ test('a page that changes right before the press gets none on another thing', as
   expect(await title()).toBe('')
 })
 
+test('an answer goes to the question that was asked', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('afterbegin',
+    '<dialog open><p id="asked">Erase order 7?</p><button>Keep</button><button onclick="document.title = asked.textContent">Erase it</button></dialog>')`)
+  const erase = await refOf('Erase it')
+  await page.evaluate(`asked.textContent = 'Erase order 8?'`)
+  await expect(page.clickElement(erase)).rejects.toThrow('is now button "Erase it" in "Erase order 8?')
+  await page.clickElement(erase)
+  expect(await title()).toBe('Erase order 8?')
+  await page.evaluate(`document.querySelector('dialog').remove()`)
+})
+
 test('rows stay the same for the agent that fills them in', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', ['Fig', 'Pear', 'Plum'].map((name) => \`
     <p><input aria-label="Item" value="\${name}"><input aria-label="Price"><button onclick="document.title = 'Saved'">Save</button></p>\`).join(''))`)

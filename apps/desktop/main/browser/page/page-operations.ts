@@ -100,7 +100,8 @@ export function createPageOperations(
     const ref = refs.name(place)
     const told = refs.told.get(ref)
     // A large page takes a second to read.
-    const isSure = !told || (told.row.length === 0 && isCalledSo(told, await readName(pane, place)))
+    const isAlone = told?.row.length === 0 && !told.question
+    const isSure = !told || (isAlone && isCalledSo(told, await readName(pane, place)))
     const other = !isSure && findOther(told, await readElements(pane, refs), ref)
     requireTurn()
     if (!other) return place

@@ -2,7 +2,7 @@ import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { callOn } from './elements'
 
-/** What stands in the element's row: the largest part of the page that holds none like it. */
+/** What stands in the element's row, the largest part of the page that holds none like it, and in the dialog around it. */
 export const READ_ROW = `
   const describe = ({ textContent, ariaLabel }) => (ariaLabel ?? '') + textContent
   const readRow = () => {
@@ -14,7 +14,8 @@ export const READ_ROW = `
     let row = this
     const isOwn = (part) => part && !others.some((each) => part.contains(each))
     while (others.length > 0 && isOwn(row.parentElement)) row = row.parentElement
-    return describe(this) + row.textContent
+    const dialog = this.closest('dialog, [role=dialog], [role=alertdialog], [role=tooltip]')
+    return describe(this) + row.textContent + (dialog?.textContent ?? '')
   }
 `
 

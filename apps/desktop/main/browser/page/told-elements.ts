@@ -10,6 +10,8 @@ export interface ToldElement {
   row: string[]
   /** Whether it is still the same once fewer than half of them have changed. */
   mayChange: boolean
+  /** What the dialog asks to which the element is an answer. */
+  question?: string
 }
 
 /** To tell the agent where the element stands now. */
@@ -20,8 +22,28 @@ const FIELDS = /^(textbox|searchbox|combobox|spinbutton|slider|listbox)$/
 const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*\p{L}{0,3}$/u
 const isName = (word: string) => !FIGURE.test(word)
 
+const DIALOG = /^(dialog|alertdialog|tooltip)$/
+/** "Yes", "No", "Cancel" and a cross: larger dialogs, such as calendars, change with each click in them. */
+const MAX_ANSWERS = 4
+
+/** By the references of their answers. */
+function readQuestions(elements: ListedElement[]): Map<string, string> {
+  const questions = new Map<string, string>()
+  for (const [start, { role, depth }] of elements.entries()) {
+    if (!DIALOG.test(role)) continue
+    const end = elements.findIndex((each, i) => i > start && each.depth <= depth)
+    const parts = elements.slice(start, end < 0 ? undefined : end)
+    const answers = parts.filter((part) => part.role === 'button')
+    if (answers.length > MAX_ANSWERS || parts.some((part) => FIELDS.test(part.role))) continue
+    const question = parts.flatMap(({ name }) => splitWords(name)).join(' ')
+    for (const { ref } of answers) if (ref) questions.set(ref, question)
+  }
+  return questions
+}
+
 export function describeTold(elements: ListedElement[]): Map<string, ToldElement> {
   const told = new Map<string, ToldElement>()
+  const questions = readQuestions(elements)
   for (const places of groupAlike(elements)) {
     const group = places.map((place) => elements[place]!)
     const counts = countWords(group.map(({ row = [] }) => row))
@@ -43,6 +65,7 @@ export function describeTold(elements: ListedElement[]): Map<string, ToldElement
         row: words,
         // Rows that only differ by a name here and a state there are easily taken for each other.
         mayChange: hasName || !words.some(isName),
+        question: questions.get(ref!),
       })
     }
   }
@@ -79,7 +102,8 @@ export function findOther(told: ToldElement, elements: ListedElement[], ref: str
   const words = new Set(row ?? elements.flatMap((each) => splitWords(each.name)))
   const missing = told.row.filter((word) => !words.has(word)).length
   const isThere = missing === 0 || (told.mayChange && missing * 2 < told.row.length)
-  if (isCalledSo(told, name) && isThere) return undefined
-  const near = row?.slice(0, MAX_WORDS).join(' ')
+  const question = told.question && readQuestions(elements).get(ref)
+  if (isCalledSo(told, name) && isThere && question === told.question) return undefined
+  const near = (question ? splitWords(question) : row)?.slice(0, MAX_WORDS).join(' ')
   return `${role} "${name}"${near ? ` in "${near}"` : ''}`
 }
