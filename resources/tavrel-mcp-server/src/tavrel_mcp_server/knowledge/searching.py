@@ -6,8 +6,9 @@ from typing import Any
 from .knowledge_store import VISIBLE
 from .terms import is_single_sign, joined_terms, terms
 
-# Of the passage, its document's tags, and the title with the headings.
-WEIGHTS = (10.0, 2.0, 12.0)
+# Of the passage, its document's tags, and the title with the headings. A term that stands somewhere counts nearly in full,
+# so the sum alone hardly minds where: a few mentions in minutes or reports would outweigh the heading of a definition.
+SCORE = "-(bm25(passage_terms, 10, 2, 12) + 0.2 * bm25(passage_terms, 0, 0, 12))"
 SMALLEST_COVERAGE = 0.15
 
 
@@ -31,12 +32,12 @@ def search(
         return answer
     rows = store.execute(
         "SELECT c.id AS chunk_id, b.id AS base_id, b.name AS base_name, b.kind AS base_kind, d.id AS document_id, d.title,"
-        " d.source, d.verified_at, c.heading_path, d.tags, -bm25(passage_terms, ?, ?, ?) AS score, c.content,"
+        f" d.source, d.verified_at, c.heading_path, d.tags, {SCORE} AS score, c.content,"
         " passage_terms.content || ' ' || passage_terms.tags || ' ' || passage_terms.title AS found_terms"
         " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
         " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
-        f" AND {VISIBLE} ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
-        (*WEIGHTS, _query(wanted, joined_terms(query)), base_id, base_id, *sight, *WEIGHTS),
+        f" AND {VISIBLE} ORDER BY score DESC, c.number",
+        (_query(wanted, joined_terms(query)), base_id, base_id, *sight),
     )
     for row in rows:
         coverage = _coverage(wanted, set(row["found_terms"].split()))
