@@ -55,7 +55,8 @@ export function Toaster({ top = TOP }: { top?: number }) {
           unstyled: true,
           classNames: {
             toast:
-              'popover-styled flex w-(--width) items-start gap-3 rounded-lg p-3 pr-10 font-sans text-sm data-[type=error]:text-destructive-text',
+              // The text of those behind a shorter one would show below it.
+              'popover-styled flex w-(--width) items-start gap-3 rounded-lg p-3 pr-10 font-sans text-sm data-[type=error]:text-destructive-text data-[front=false]:data-[expanded=false]:*:opacity-0',
             content: 'flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere',
             title: 'font-medium',
             description: 'text-muted-foreground',
