@@ -1,6 +1,6 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
-import { callOn } from './elements'
+import { callOn, findFrom } from './elements'
 import { pressKey } from './keys'
 import { callInRow, PAGE_CHANGED } from './row-text'
 import { watchTyping } from './watch-typing'
@@ -103,15 +103,25 @@ export async function select(
   return text
 }
 
+/** Many pages hide the browser's own field within or beside the button that opens it. */
+const FIND_FILE_FIELD = `function () {
+  let part = this
+  const isFileField = (field) => field instanceof HTMLInputElement && field.type === 'file'
+  const listControls = () => [part, ...part.querySelectorAll('a, button, input, select, textarea, [tabindex]')]
+  while (part.parentElement && !listControls().some(isFileField)) part = part.parentElement
+  const others = listControls().filter((each) => !each.contains(this) && !this.contains(each) && !isFileField(each))
+  const fields = listControls().filter(isFileField)
+  return others.length === 0 && fields.length === 1 && !fields[0].disabled ? fields[0] : null
+}`
+
 export async function upload(
   pane: Pane,
   place: ElementPlace,
   row: string | undefined,
   files: string[],
 ): Promise<void> {
-  const isFileField = `function () { return this instanceof HTMLInputElement && this.type === 'file' && !this.disabled }`
-  if (!(await callInRow<boolean>(pane, place, row, isFileField)))
-    throw new Error('The element takes no files.')
-  const { nodeId: backendNodeId, frameId } = place
-  await pane.protocol('DOM.setFileInputFiles', { files, backendNodeId }, frameId)
+  const field = await findFrom(pane, place, FIND_FILE_FIELD)
+  if (!field) throw new Error('The element takes no files.')
+  await callInRow(pane, place, row, 'function () {}')
+  await pane.protocol('DOM.setFileInputFiles', { files, backendNodeId: field.nodeId }, field.frameId)
 }

@@ -130,6 +130,11 @@ test('fields, lists and buttons work, also far down and in a frame of another si
   await page.uploadFile(await refOf('Paper'), [paper])
   await expect(page.uploadFile(await refOf('Paper'), [homedir()])).rejects.toThrow('not a regular file')
   expect(await title()).toBe('paper.txt')
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<div><span><input type="file" hidden onchange="document.title = \\'hidden\\'"><button>Attach</button></span><button>Other</button></div>')`)
+  await expect(page.uploadFile(await refOf('Other'), [paper])).rejects.toThrow('takes no files')
+  await page.uploadFile(await refOf('Attach'), [paper])
+  expect(await title()).toBe('hidden')
 })
 
 test('what is no button or field by its role works as one', async () => {
