@@ -47,10 +47,13 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
   const [first, ...others] = cells.flat()
   if (!first) return
-  const isWhole = getSelectedText(selected, first) === first.textContent.trim()
-  if (others.length === 0 && !(isWhole && dependsOnLanguage(first.textContent.trim()))) return
-  const texts = cells.map((row) => ({ ...row.map(readCell) }))
   const decimals = findTableDecimals(table, table)
+  if (others.length === 0) {
+    const text = first.textContent.trim()
+    const isWhole = getSelectedText(selected, first) === text
+    if (!isWhole || !dependsOnLanguage(text) || !decimals[first.cellIndex]) return
+  }
+  const texts = cells.map((row) => ({ ...row.map(readCell) }))
   const columns = cells[0]!.map(({ cellIndex }, i) => ({
     key: String(i),
     label: '',

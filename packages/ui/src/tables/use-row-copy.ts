@@ -45,10 +45,11 @@ function copyMarked(box: Element, marked: Range, language: string): Copied | und
   if (length === 0 || value === null || value === undefined) return undefined
   const shown = formatCell(value, column, language)
   const text = shown.slice(start, start + length)
+  if (text !== shown) return { text }
+  const sheet = wrapSheet(toSheetTable(cells.columns, row, false, language))
   // Of a text with several lines, spreadsheets would make several cells.
-  const needsCell = text === shown && (text.includes('\n') || dependsOnLanguage(text))
-  const sheet = needsCell ? wrapSheet(toSheetTable(cells.columns, row, false, language)) : undefined
-  return { text, sheet }
+  const needsCell = text.includes('\n') || (dependsOnLanguage(text) && sheet.includes('sdval'))
+  return { text, sheet: needsCell ? sheet : undefined }
 }
 
 /**
