@@ -107,6 +107,12 @@ test('an answer without an end is cut', async () => {
   await expect(ask()).rejects.toThrow('No. No.')
 })
 
+test('a call that its gateway ends before its arguments came counts as cut', async () => {
+  const chunk = JSON.stringify({ choices: [{ delta: piece('', 'x', 'clear', 0) }] })
+  answers = [{ body: `data: ${chunk}\n\ndata: [DONE]\n\n` }]
+  expect(await ask()).toMatchObject({ finishReason: 'length', toolCalls: [{ name: 'clear' }] })
+})
+
 test('tokens are counted also where their endpoint writes texts, and zeros after them', async () => {
   const counts = [{ prompt_tokens: '10', completion_tokens: 5 }, { prompt_tokens: 0 }]
   const lines = counts.map((usage) => `data: ${JSON.stringify({ choices: [], usage })}`)

@@ -165,7 +165,9 @@ export async function readAnswer(
   try {
     for await (const event of readEvents(body)) {
       if (event === 'end') {
-        answer.finishReason ??= 'stop'
+        // Some gateways end an answer in this way also when they were cut off from the model.
+        const isCut = answer.toolCalls.at(-1)?.arguments.trim() === ''
+        answer.finishReason ??= isCut ? 'length' : 'stop'
         onEnd()
         continue
       }
