@@ -1,5 +1,6 @@
 """What a table or view is: its columns and keys, how far its rows can be trusted, and what the semantic models say of it."""
 
+import re
 from typing import Any
 
 from ..call_context import CallContext
@@ -68,15 +69,17 @@ def _without_gaps(values: dict[str, Any]) -> dict[str, Any]:
     return {key: value for key, value in values.items() if value not in (None, False)}
 
 
-def _read_columns(context: CallContext, table: dict[str, Any]) -> dict[str, Any]:
+def _read_columns(context: CallContext, table: dict[str, Any], rules: dict[str, list[dict[str, Any]]]) -> dict[str, Any]:
     """With what the models say of them, and of what they calculate from them."""
+    calculating = " ".join(str(rule.get("expr")) for kind in rules.values() for rule in kind)
     default = "NULL" if table["is_busy"] else "pg_get_expr(d.adbin, d.adrelid)"
     is_newer = IS_NEWER if table["has_rules"] else "false"
     columns = read_rows(context, COLUMNS.format(default=default, is_newer=is_newer), (table["id"],))
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
     is_doubtful = any([what.pop("may_mean_another") for what in described.values()])
     for column in columns:
-        if column.pop("is_newer") and column["name"] in described:
+        is_meant = column["name"] in described or re.search(rf"(?<!\w){re.escape(column['name'])}(?!\w)", calculating)
+        if column.pop("is_newer") and is_meant:
             column["note"] = NEWER
         if column["not_readable"]:
             # Whoever wrote the models may read more.
@@ -114,6 +117,7 @@ def describe(context: CallContext, table_name: str) -> dict[str, Any]:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
     table, *others = found
     behind = read_rows(context, BEHIND, (table["id"],))[0] if table["needs_look_behind"] else {}
+    rules = describe_rules(context, table["table"], table["schema"]) if table["has_rules"] else {}
     return {
         "schema": table["schema"],
         "table": table["table"],
@@ -125,7 +129,7 @@ def describe(context: CallContext, table_name: str) -> dict[str, Any]:
         **({"as_of": LAST_REFRESH} if table["is_materialized"] or behind.get("is_materialized") else {}),
         # What a view leaves out or mixes up, its columns don't tell.
         **({"query": _shorten_query(table)} if table["query"] else {}),
-        **_read_columns(context, table),
-        **(describe_rules(context, table["table"], table["schema"]) if table["has_rules"] else {}),
+        **_read_columns(context, table, rules),
+        **rules,
         **_read_keys(context, table),
     }
