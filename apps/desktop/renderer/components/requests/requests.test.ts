@@ -146,6 +146,17 @@ test('the agent gets the answers to all its questions, also to those begun befor
     .toBe('Which **month**?\nApril\n\nWhere?\nSouth, the islands')
 })
 
+test('an answer that is being written when another window answers goes on in the composer, and is not sent by half', async () => {
+  const [page, other] = windows as [Page, Page]
+  await ask(page, 'Ask me')
+  await page.getByRole('textbox', { name: 'Other' }).click()
+  const typing = page.keyboard.type(`${'North '.repeat(15)}\nnot South`, { delay: 50 })
+  await other.getByRole('button', { name: 'Cancel' }).click()
+  await typing
+  await expect.poll(() => composerOf(page).innerText()).toMatch(/^North .*\nnot South$/)
+  await composerOf(page).fill('')
+})
+
 test('a chat that fits in beside the composer only keeps its place when that comes back', async () => {
   const [page] = windows as [Page]
   await page.getByRole('button', { name: 'New chat' }).first().click()

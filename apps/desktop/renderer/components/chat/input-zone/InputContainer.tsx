@@ -23,10 +23,12 @@ export function InputContainer({ request, onResponse }: InputContainerProps) {
   const content = request ? `structured-${request.type}` : 'freeform'
   useHeightTransition(frame, `${content} ${isCompact && isProcessing}`)
   const onKeyDown = useTypingOn()
+  const onKeyDownCapture = useWritingOn()
   return (
     <div
       ref={frame}
       onKeyDown={onKeyDown}
+      onKeyDownCapture={onKeyDownCapture}
       className={cn(
         'relative flex flex-col justify-end overflow-hidden rounded-[16px] bg-input [interpolate-size:allow-keywords]',
         isPanelFocused ? 'shadow-middle' : 'shadow-minimal',
@@ -64,6 +66,22 @@ function useTypingOn(): (event: KeyboardEvent) => void {
     // Space would scroll.
     event.preventDefault()
     draft.setText(draft.getText() + key)
+  }
+}
+
+/**
+ * An answer that is being written when somebody else gives one goes on in the composer. Enter still begins a line there:
+ * half of it must not be sent.
+ */
+function useWritingOn(): (event: KeyboardEvent) => void {
+  const last = useRef(-Infinity)
+  return (event) => {
+    const { key, target, timeStamp } = event
+    const isInComposer = (target as HTMLElement).isContentEditable
+    const goesOn = isInComposer && timeStamp - last.current <= TYPING_MS
+    last.current = goesOn || (target as Element).matches('textarea') ? timeStamp : -Infinity
+    // The field itself breaks the line.
+    if (goesOn && key === 'Enter') event.stopPropagation()
   }
 }
 
