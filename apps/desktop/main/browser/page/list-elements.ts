@@ -97,6 +97,11 @@ export function listElements(
     const isOne = name ? name.length <= MAX_CLICKABLE && name !== nameAbove : childrenOf(node).length === 0
     return isOne ? { role: 'clickable', name } : undefined
   }
+  /** The browser says 0 for a number field whose page doesn't tell the number apart from its text. */
+  const readValue = (node: AxNode) => {
+    const isTyped = roleOf(node) === 'spinbutton' && node.properties?.some(({ name }) => name === 'editable')
+    return isTyped ? readText(node) : node.value?.value
+  }
   const describePlain = (node: AxNode) => {
     const [role, name] = [roleOf(node), nameOf(node)]
     const isShown = !node.ignored && !TRANSPARENT.has(role) && (name !== '' || !GROUPS.has(role))
@@ -116,7 +121,7 @@ export function listElements(
     const { backendDOMNodeId: id } = node
     const ref = id === undefined ? {} : { ref: nameElement(id) }
     parts[elements.length] = part
-    elements.push({ ...ref, ...shown, ...describeState(node, shown.name), depth })
+    elements.push({ ...ref, ...shown, ...describeState(node, shown.name, readValue(node)), depth })
     visitAll(childrenOf(node), depth + 1, shown.name)
   }
   const visitAll = (siblings: AxNode[], depth: number, nameAbove: string) => {
@@ -150,12 +155,13 @@ function toLines(pieces: string[], nameAbove: string): string[] {
 }
 
 function describeState(
-  { value, properties = [] }: AxNode,
+  { properties = [] }: AxNode,
   name: string,
+  value: string | number | boolean | undefined,
 ): Pick<PageElement, 'value' | 'states'> {
   const states = properties.flatMap(({ name: state, value: { value: is } }) =>
     STATES.includes(state) && is && is !== 'false' ? (is === 'mixed' ? `${state}: mixed` : state) : [],
   )
-  const text = value?.value === undefined ? '' : String(value.value)
+  const text = String(value ?? '')
   return { ...(text && text !== name && { value: text }), ...(states.length > 0 && { states }) }
 }

@@ -380,6 +380,16 @@ test('a text comes into its own field or none', async () => {
   expect(await page.evaluate(`document.querySelector('[type=date]').value`)).toBe('2026-12-31')
   expect(await page.fillElement(await refOf('Count'), 'many')).toBe('')
   expect(await page.selectOption(await refOf('Month'), '3')).toBe('3')
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('beforeend', '<input role="spinbutton" aria-label="Seats">')`,
+  )
+  const readSeats = async () =>
+    (await page.getAccessibilitySnapshot()).elements.find(
+      ({ role, name }) => role === 'spinbutton' && name === 'Seats',
+    )?.value
+  expect(await readSeats()).toBeUndefined()
+  await page.fillElement(await refOf('Seats'), '3')
+  expect(await readSeats()).toBe('3')
 })
 
 test('a page that changes right before the input gets none in another field', async () => {
