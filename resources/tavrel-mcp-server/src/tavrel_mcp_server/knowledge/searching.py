@@ -6,9 +6,8 @@ from typing import Any
 from .knowledge_store import VISIBLE
 from .terms import is_single_sign, joined_terms, terms
 
-# Of the passage, its document's tags, and the title with the headings. A term that stands somewhere counts nearly in full,
-# so the sum alone hardly minds where: a few mentions in minutes or reports would outweigh the heading of a definition.
-SCORE = "-(bm25(passage_terms, 10, 2, 12) + 0.2 * bm25(passage_terms, 0, 0, 12))"
+# Of the passage, its document's tags, and the title with the headings.
+SCORE = "-bm25(passage_terms, 10, 2, 12) * CASE WHEN is_asked_for(coalesce(nullif(c.heading_path, ''), d.title)) THEN 1.2 ELSE 1 END"
 SMALLEST_COVERAGE = 0.15
 
 
@@ -30,6 +29,13 @@ def search(
     answer: dict[str, Any] = {"query": query, "mode": "bm25", "hits": []}
     if not wanted:
         return answer
+
+    def is_asked_for(heading: str) -> bool:
+        """Minutes and reports mention a word more often than its definition, which has it as its heading."""
+        named = terms(heading.rpartition(" > ")[2])
+        return bool(named) and wanted.issuperset(named)
+
+    store.create_function("is_asked_for", 1, is_asked_for)
     rows = store.execute(
         "SELECT c.id AS chunk_id, b.id AS base_id, b.name AS base_name, b.kind AS base_kind, d.id AS document_id, d.title,"
         f" d.source, d.verified_at, c.heading_path, d.tags, {SCORE} AS score, c.content,"
