@@ -119,7 +119,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
             Execute
           </Button>
         </div>
-        {runs.isNewestLeftOut && (
+        {runs.leftOutFor !== undefined && runs.leftOutFor !== text.trim() && (
           <p role="alert" className="text-sm text-warning-text">
             {t('sqlConsole.notRun')}
           </p>

@@ -94,7 +94,7 @@ export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: 
           <p lang="zh-CN" className="font-medium text-success-text">
             ✓ 执行成功
           </p>
-          {durationMs !== undefined && <Duration ms={durationMs} />}
+          {durationMs !== undefined && <Duration ms={durationMs} note={note} />}
         </div>
       </Centered>
     )

@@ -79,7 +79,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; text: string; since: number } | null>(
     null,
   )
-  const [isNewestLeftOut, setNewestLeftOut] = useState(false)
+  const [leftOutFor, setLeftOutFor] = useState<string>()
   const { host, port, user, database } = source ?? {}
   const place = [target.workspaceId, source?.id, host, port, user, target.database ?? database].join(' ')
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
@@ -94,7 +94,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
     const prefix = kind === 'explain' && !/^\s*explain\b/i.test(hideTexts(statement)) ? 'EXPLAIN ' : ''
     const sql = prefix + statement
     setRunning({ kind, text: text.trim(), since: Date.now() })
-    setNewestLeftOut(false)
+    setLeftOutFor(undefined)
     const timestamp = new Date().toLocaleTimeString(getDateLocale())
     const day = new Date().toDateString()
     const began = performance.now()
@@ -129,8 +129,10 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
   function execute(text: string): void {
     const sql = text.trim()
     // Else the result that comes would pass for that of the text which was just started.
-    if (running) setNewestLeftOut(sql !== running.text)
-    else if (sql && source !== undefined) void start('execute', sql, text)
+    if (running) {
+      const executed = running.kind === 'execute' ? running.text : ''
+      setLeftOutFor(sql === executed ? undefined : executed)
+    } else if (sql && source !== undefined) void start('execute', sql, text)
   }
 
   function explain(text: string): void {
@@ -140,6 +142,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
 
   /** The database stops working on what nobody waits for. */
   function stop(): void {
+    setLeftOutFor(undefined)
     if (running) void window.desktopApi.stopTavrelSql(target.workspaceId).catch(() => {})
   }
 
@@ -149,8 +152,8 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
 
   return {
     running,
-    /** Whether another text was started while one ran. */
-    isNewestLeftOut,
+    /** The text that was executed, or '', when another one was started meanwhile and has not run. */
+    leftOutFor,
     tabs,
     active,
     setActiveId,

@@ -157,6 +157,10 @@ test('a user adds a database, looks into it and queries it', async () => {
   answer()
   await busy
   await page.getByRole('cell', { name: 'first' }).waitFor()
+  await write("select 'first' as name")
+  await notRun.waitFor({ state: 'detached' })
+  await write("select 'second' as name")
+  await notRun.waitFor()
   await page.keyboard.press('Control+Enter')
   await page.getByRole('cell', { name: 'second' }).waitFor()
   await notRun.waitFor({ state: 'detached' })
