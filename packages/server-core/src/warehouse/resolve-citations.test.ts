@@ -72,6 +72,7 @@ test('a chat goes on with its pinned passages as they are after the documents or
   const chunks = [
     { ...chunk('n1', 0, 'Long'), content: 'first part' },
     { ...chunk('n2', 1, 'Long'), content: 'The sum, since May.\nWithout freight.' },
+    { ...chunk('n6', 2, 'GMV until 2026'), content: 'old' },
     { ...chunk('n3', 2, 'GMV'), content: 'new' },
     { ...chunk('n4', 3, 'Orders'), content: 'See above.' },
     { ...chunk('n5', 4, 'Stock'), content: 'See above.' },

@@ -64,8 +64,13 @@ function findChunk(
     among.find(({ content }) => content === text)
   // Of one that was gone before, no text tells which of several it was.
   const candidates = text === '' && ofHeading.length > 1 ? [] : ofHeading
+  const below = chunks.filter(({ heading_path: heading }) => heading?.startsWith(`${chunkHeading} > `))
   const found =
-    chunks.find(({ id }) => chunkId && id === chunkId) ?? findText(text) ?? findMostAlike(candidates, text)
+    chunks.find(({ id }) => chunkId && id === chunkId) ??
+    findText(text, [...ofHeading, ...below]) ??
+    // Before the same text elsewhere: a new definition takes the heading, and the former one stands on as "GMV until 2026".
+    findMostAlike(candidates, text) ??
+    findText(text)
   // For a disabled one only the same words speak, not what else stands below its heading.
   return !found || isActive(found) ? found : findText(found.content, chunks.filter(isActive))
 }
