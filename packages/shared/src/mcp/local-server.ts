@@ -1,7 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
 import * as z from 'zod'
-import { isEmptyArgument, readWritten, refuseUnknownArguments } from '../utils/given-arguments'
+import { readArgument, refuseUnknownArguments } from '../utils/given-arguments'
 
 /** A tool that runs in this process. */
 export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
@@ -35,7 +35,7 @@ function onlyKnown(fields: z.ZodRawShape) {
   const shape = Object.entries(fields).map(([name, field]) => [
     name,
     z.safeParse(field, undefined).success
-      ? z.preprocess((value) => (isEmptyArgument(value) ? undefined : readWritten(field, value)), field)
+      ? z.preprocess((value) => readArgument(field, value), field)
       : field,
   ])
   return z

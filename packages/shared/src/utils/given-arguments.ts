@@ -1,9 +1,9 @@
 import * as z from 'zod'
 
-export const isEmptyArgument = (value: unknown): boolean => value === null || value === ''
+const isEmptyArgument = (value: unknown): boolean => value === null || value === ''
 
 /** Some models write all values as texts. Only what the tool could not take as it is, is read so. */
-export function readWritten(field: z.core.$ZodType, value: unknown): unknown {
+function readWritten(field: z.core.$ZodType, value: unknown): unknown {
   if (typeof value !== 'string' || z.safeParse(field, value).success) return value
   try {
     const meant: unknown = JSON.parse(/^\s*(true|false)\s*$/i.test(value) ? value.toLowerCase() : value)
@@ -13,18 +13,25 @@ export function readWritten(field: z.core.$ZodType, value: unknown): unknown {
   }
 }
 
-/** What a model means. It fills in what it would leave out, with null or an empty text: an empty path would be another folder. */
+/**
+ * What a model means by a value. It fills in what it would leave out, with null or an empty text: an empty path would be
+ * another folder.
+ */
+export function readArgument(field: z.core.$ZodType, value: unknown): unknown {
+  const isLeftOut = isEmptyArgument(value) && z.safeParse(field, undefined).success
+  return isLeftOut ? undefined : readWritten(field, value)
+}
+
 export function readArguments(
   { shape }: z.ZodObject,
   args: Record<string, unknown>,
 ): Record<string, unknown> {
+  const read = ([name, value]: [string, unknown]) =>
+    [name, Object.hasOwn(shape, name) ? readArgument(shape[name] as z.ZodType, value) : value] as const
   return Object.fromEntries(
-    Object.entries(args).flatMap(([name, value]) => {
-      const field = Object.hasOwn(shape, name) ? (shape[name] as z.ZodType) : undefined
-      if (!field) return [[name, value]]
-      const isLeftOut = isEmptyArgument(value) && z.safeParse(field, undefined).success
-      return isLeftOut ? [] : [[name, readWritten(field, value)]]
-    }),
+    Object.entries(args)
+      .map(read)
+      .filter(([, value]) => value !== undefined),
   )
 }
 
