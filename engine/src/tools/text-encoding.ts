@@ -11,7 +11,7 @@ const ENCODINGS = [
 ]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
 const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
-const BYTE_ORDER_MARK = '\uFEFF'
+export const BYTE_ORDER_MARK = '\uFEFF'
 const NOTHING = Buffer.alloc(0)
 
 /** Japanese mails look like plain text. */
@@ -32,6 +32,25 @@ function openLike(file: Buffer) {
   return undefined
 }
 
+/** Nothing where the encoding would lose a part of the text, or nobody can tell where the gaps of the file belong. */
+function encodeWith(
+  { old, encoding, mark, gaps, encode }: NonNullable<ReturnType<typeof openLike>>,
+  text: string,
+  keptGaps?: number[],
+): Buffer | undefined {
+  if (encoding === 'gb18030' && FOREIGN_LETTERS.test(text) && !FOREIGN_LETTERS.test(old)) return undefined
+  // Whoever writes the whole text anew may have moved its lines.
+  const order = keptGaps ?? (old === text || gaps.length === 1 ? [...gaps.keys()] : [])
+  const parts = splitAtGaps(text)
+  const between = parts.slice(1).map((_, index) => gaps[order[index] ?? -1])
+  const encoded = parts.map(encode)
+  const isKept = parts.every(
+    (part, index) => iconv.decode(encoded[index]!, encoding, { stripBOM: false }) === part,
+  )
+  if (!isKept || between.includes(undefined)) return undefined
+  return Buffer.concat([mark, ...encoded.flatMap((part, index) => [part, between[index] ?? NOTHING])])
+}
+
 /**
  * The text as the file has it that it replaces: the programs that wrote that one may not read another encoding. Where the
  * text has gaps, the file keeps its bytes: those of the given numbers.
@@ -39,20 +58,8 @@ function openLike(file: Buffer) {
 export function encodeLike(path: string, before: Buffer, text: string, keptGaps?: number[]): string | Buffer {
   if (isPlain(before)) return text
   const like = openLike(before)
-  const parts = splitAtGaps(text)
-  // Whoever writes the whole text anew may have moved its lines.
-  const order = keptGaps ?? (like?.old === text || like?.gaps.length === 1 ? [...like.gaps.keys()] : [])
-  const gaps = parts.slice(1).map((_, index) => like?.gaps[order[index] ?? -1])
-  const isForeign =
-    like?.encoding === 'gb18030' && FOREIGN_LETTERS.test(text) && !FOREIGN_LETTERS.test(like.old)
-  if (like && !isForeign && !gaps.includes(undefined)) {
-    const encoded = parts.map(like.encode)
-    const isKept = parts.every(
-      (part, index) => iconv.decode(encoded[index]!, like.encoding, { stripBOM: false }) === part,
-    )
-    if (isKept)
-      return Buffer.concat([like.mark, ...encoded.flatMap((part, index) => [part, gaps[index] ?? NOTHING])])
-  }
+  const encoded = like && encodeWith(like, text, keptGaps)
+  if (encoded) return encoded
   throw new Error(
     `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
   )

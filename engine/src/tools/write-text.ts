@@ -1,4 +1,4 @@
-import { decodeText } from '@lumet/core/decode-text'
+import { decodeText, hasUtf8Mark } from '@lumet/core/decode-text'
 import { isLink } from '@lumet/shared/utils/path-containment'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import {
@@ -15,19 +15,17 @@ import { atomicWriteFileSync, removeLeftoversSync } from '@lumet/shared/utils/js
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
 import { stampOf } from './seen-files'
-import { encodeLike } from './text-encoding'
+import { BYTE_ORDER_MARK, encodeLike } from './text-encoding'
 
 export function readIfExists(path: string): string | null {
   return existsSync(path) ? decodeText(readRegularFileSync(path)) : null
 }
 
-const BYTE_ORDER_MARK = '\uFEFF'
-
 /** An existing file keeps its encoding; a new one gets that of the settings. */
 function encode(text: string, path: string, cwd: string, keptGaps?: number[]): string | Uint8Array {
   const before = existsSync(path) ? readRegularFileSync(path) : undefined
   const isMarked = before?.length
-    ? before.subarray(0, 3).toString() === BYTE_ORDER_MARK
+    ? hasUtf8Mark(before)
     : asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
   const marked = isMarked && !text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK + text : text
   return before ? encodeLike(path, before, marked, keptGaps) : marked
