@@ -63,6 +63,12 @@ function listFilesBelow(paths: readonly string[]): string[] {
   return files
 }
 
+/** Whether any of the patterns means a file that goes by any of these paths. */
+function createMatcher(patterns: string[], cwd: string): (paths: string[]) => boolean {
+  const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+  return (paths) => matchers.some((matches) => matches(paths))
+}
+
 /** The searches that come upon a forbidden file that is there. */
 function findSearches(patterns: string[], cwd: string, searches: readonly Search[]): Search[] {
   if (searches.length === 0 || patterns.length === 0) return []
@@ -87,7 +93,7 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
     const place = foldPath(path)
     return deep.some(({ end, matches }) => place.includes(end) && matches([path]))
   }
-  const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+  const isForbidden = createMatcher(patterns, cwd)
   const known = new Map<string, string[]>()
   const listDeep = (folder: string) => {
     const found = known.get(folder) ?? listFilesBelow([folder]).filter(isDeep)
@@ -101,7 +107,7 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
       isPathInsideOrEqual(start, path) && isTaken(search, relative(start, path))
     if (search.namedByGit)
       return listKeptByGit(start, search.namedByGit).some(
-        (path) => matchers.some((matches) => matches([path])) && existsSync(path) && isFound(path),
+        (path) => isForbidden([path]) && existsSync(path) && isFound(path),
       )
     return files.some(isFound) || (deep.length > 0 && listDeep(start).some(isFound))
   })
@@ -110,9 +116,9 @@ function findSearches(patterns: string[], cwd: string, searches: readonly Search
 /** Those by which git prints or copies a forbidden file, which may be there no more. */
 function findKeptByGit(patterns: string[], cwd: string, readings: readonly KeptByGit[]): KeptByGit[] {
   if (patterns.length === 0) return []
-  const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+  const isForbidden = createMatcher(patterns, cwd)
   return readings.filter(({ folder, question }) =>
-    listKeptByGit(folder, question).some((path) => matchers.some((matches) => matches([path]))),
+    listKeptByGit(folder, question).some((path) => isForbidden([path])),
   )
 }
 
@@ -138,12 +144,12 @@ export function findWayToForbiddenFile(
 
   const isNamed = (patterns: string[], names: Iterable<string>, isChange: boolean) => {
     if (patterns.length === 0) return false
-    const matchers = patterns.map((pattern) => toPathMatcher(pattern, cwd, false))
+    const isMeant = createMatcher(patterns, cwd)
     const isForbidden = (path: string, isFolderMeant: boolean) => {
       const places = [...new Set(listPlaces(path))]
       // Who names a folder means what lies in it.
       const inside = isFolderMeant ? places.map((place) => join(place, '*')) : []
-      return matchers.some((matches) => matches([...places, ...inside]))
+      return isMeant([...places, ...inside])
     }
     const expand = createExpansionFor(patterns, cwd)
     let looked = 0
@@ -167,19 +173,15 @@ export function findWayToForbiddenFile(
   }
   if (isNamed(unread, [...folders, ...words], false) || isNamed(unchanged, changed, true)) return 'word'
   const { searched = [], keptByGit = [] } = files
-  const changing = searched.filter(({ isChange }) => isChange)
-  const puttingBack = keptByGit.filter(({ isChange }) => isChange)
-  if (findSearches(unchanged, cwd, changing).length + findKeptByGit(unchanged, cwd, puttingBack).length > 0)
-    return 'word'
-  const reading = searched.filter(({ isChange }) => !isChange)
-  const found: { isCopy?: boolean }[] = [
-    ...findSearches(unread, cwd, reading),
-    ...findKeptByGit(
-      unread,
-      cwd,
-      keptByGit.filter(({ isChange }) => !isChange),
-    ),
-  ]
+  const findWays = (patterns: string[], isChanging: boolean): { isCopy?: boolean }[] => {
+    const isWanted = ({ isChange = false }) => isChange === isChanging
+    return [
+      ...findSearches(patterns, cwd, searched.filter(isWanted)),
+      ...findKeptByGit(patterns, cwd, keptByGit.filter(isWanted)),
+    ]
+  }
+  if (findWays(unchanged, true).length > 0) return 'word'
+  const found = findWays(unread, false)
   if (found.length === 0) return undefined
   // Whoever copies a folder can't leave that to a tool.
   return found.every(({ isCopy }) => isCopy) ? 'word' : 'search'

@@ -2,7 +2,8 @@ import { toPath } from './command-folders'
 import { joinChoices } from './file-choice'
 import { findListing, findNameFilter, mayPrint, takesListed } from './file-lists'
 import { EVERYTHING, listSearches, type FilesBelow, type Search } from './file-search'
-import { findChangedFolders, findCopy } from './folder-copies'
+import { findChangedFolders } from './folder-changes'
+import { findCopy } from './folder-copies'
 import { findFolderReader, findSearch } from './folder-readers'
 
 /** Each is held against all forbidden files; nobody needs more. */

@@ -16,18 +16,12 @@ export interface FilesBelow {
 }
 
 /** One folder of a command's, with what it takes there. */
-export interface Search {
+export interface Search extends Omit<FilesBelow, 'folders'> {
   folder: string
   /** What stands before the rest of each path as the command sees it. */
   prefix: string
-  seesHidden: boolean
-  choice: FileChoice
   /** A folder that is taken brings all that lies in it. */
   takesFolders?: boolean
-  namedByGit?: readonly string[]
-  isCopy?: boolean
-  /** The files are changed, whether or not they are read. */
-  isChange?: boolean
 }
 
 export const EVERYTHING: Search = { folder: '/', prefix: '/', seesHidden: true, choice: takeAll() }

@@ -1,4 +1,3 @@
-import { takeAll } from './file-choice'
 import { readFilters, REVISION, takeFromGit } from './file-filters'
 import type { FilesBelow } from './file-search'
 
@@ -20,17 +19,4 @@ export function findCopy(line: readonly string[]): FilesBelow | undefined {
   const { rest, ...choice } = readFilters(words.slice(1), false)
   const named = rest.filter((word) => !word.startsWith('-'))
   return { folders: isCopying ? named.slice(0, -1) : named, seesHidden: true, choice, isCopy: true }
-}
-
-/** They change a folder with all that lies below. */
-const CHANGING = /^((git )?rm (.* )?-(\w*[rR]|-rec)|(git )?mv |ch(mod|own|grp) (.* )?-(\w*R|-rec))/
-
-/** What others have written is put there anew at any time. */
-const REBUILT = /(^|\/)(node_modules|\.venv)\/*$/
-
-export function findChangedFolders(line: readonly string[]): FilesBelow | undefined {
-  if (!CHANGING.test(line.join(' '))) return undefined
-  const named = line.slice(1).filter((word) => !word.startsWith('-') && !REBUILT.test(word))
-  const folders = line.slice(0, 2).includes('mv') ? named.slice(0, -1) : named
-  return { folders, seesHidden: true, choice: takeAll(), isChange: true }
 }
