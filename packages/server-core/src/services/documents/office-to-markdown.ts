@@ -97,16 +97,16 @@ function unpack(bytes: Buffer): { parts: Record<string, Uint8Array>; hasPictures
 
 /** The formats before 2007, and all that are protected by a password. */
 async function readCompoundFile(bytes: Buffer): Promise<string> {
-  const names = readCompoundParts(bytes)
-  if (names.has('EncryptedPackage')) throw new Error('The document is protected by a password')
-  if (names.has('WordDocument')) return oldWordToText(bytes)
-  if (names.has('Workbook')) return workbookToMarkdown(bytes)
-  if (names.has('Book')) {
+  const parts = readCompoundParts(bytes)
+  if (parts.has('EncryptedPackage')) throw new Error('The document is protected by a password')
+  if (parts.has('WordDocument')) return oldWordToText(bytes, parts)
+  if (parts.has('Workbook')) return workbookToMarkdown(bytes)
+  if (parts.has('Book')) {
     // Before Excel 97, letters were written as the user's system does, of which the reader alone knows the Western ones.
     setCodePages(await import('@e965/xlsx/dist/cpexcel'))
     return workbookToMarkdown(bytes)
   }
-  if (names.has('PowerPoint Document')) {
+  if (parts.has('PowerPoint Document')) {
     throw new Error('Presentations of this old format cannot be read. Please save it as .pptx')
   }
   throw new Error('This is no Office document')

@@ -2,7 +2,6 @@ import { writeRaised } from '@lumet/core/raised-text'
 import type { Document } from 'word-extractor'
 import BufferReader from 'word-extractor/lib/buffer-reader.js'
 import WordOleExtractor, { type TextPiece } from 'word-extractor/lib/word-ole-extractor.js'
-import { readCompoundParts } from './compound-file'
 import { findMergedColumns, type OldRow } from './old-word-columns'
 import { readLookRuns, type Looks, type OldWordFile } from './old-word-looks'
 
@@ -19,8 +18,7 @@ const MOST_MERGED = 8
 const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) === 1
 
 /** The binary format of Word 97 to 2003, of which only the plain text is read. */
-export async function oldWordToText(bytes: Buffer): Promise<string> {
-  const parts = readCompoundParts(bytes)
+export async function oldWordToText(bytes: Buffer, parts: ReadonlyMap<string, Buffer>): Promise<string> {
   if (((parts.get('WordDocument')?.[FLAGS] ?? 0) & ENCRYPTED) > 0)
     throw new Error('The document is protected by a password')
   const document = await extract(bytes, parts.get('Data') ?? Buffer.alloc(0)).catch((cause: unknown) => {
