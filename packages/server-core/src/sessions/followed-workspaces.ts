@@ -1,7 +1,6 @@
 import { loadStoredConfig } from '@lumet/shared/config/global-config'
 import { isContentHeldBack } from '@lumet/shared/config/workspaces/brought-content'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
-import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
@@ -15,6 +14,7 @@ import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/sessio
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { isDiskFull, tellLeftOut } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
@@ -89,7 +89,7 @@ function loadSessionsFromDisk(context: SessionContext, workspace: Workspace): nu
   // Until everything is read: its drive may not be mounted yet.
   context.missedWorkspaces.add(workspace)
   try {
-    if (!isValidWorkspace(rootPath) && getExistingSessionIds(rootPath).size === 0) {
+    if (!existsSync(join(rootPath, 'config.json')) && getExistingSessionIds(rootPath).size === 0) {
       if (!existsSync(rootPath)) tellLeftOut(rootPath, { isFolderAway: true })
       return 0
     }

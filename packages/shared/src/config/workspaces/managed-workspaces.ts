@@ -2,7 +2,6 @@ import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
-import { isAbsent } from '../../utils/regular-files'
 import {
   createWorkspaceAtPath,
   loadWorkspaceConfig,
@@ -19,6 +18,7 @@ import {
   getDefaultWorkspacesDir,
   getWorkspaceSessionsPath,
   isManagedWorkspacePath,
+  isValidWorkspace,
 } from './workspace-paths'
 import type { Workspace, WorkspaceConfig } from './workspace-types'
 
@@ -69,7 +69,7 @@ export function isUsedWorkspace(rootPath: string): boolean {
  */
 export function needsPreparation({ rootPath }: Workspace): boolean {
   try {
-    if (!isAbsent(join(rootPath, 'config.json')) || !isExistingDirectory(rootPath)) return false
+    if (isValidWorkspace(rootPath) || !isExistingDirectory(rootPath)) return false
     return isManagedWorkspacePath(rootPath) || readdirSync(rootPath).length > 0
   } catch (error) {
     log.debug(`The workspace folder ${rootPath} can't be examined:`, errorText(error))

@@ -21,6 +21,7 @@ import {
   isManagedWorkspacePath,
   getWorkspaceSessionsPath,
   getWorkspaceSourcesPath,
+  isValidWorkspace,
   listSubdirNames,
 } from './workspace-paths'
 import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
@@ -92,7 +93,7 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
  * can't be read now.
  */
 export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
-  if (isAbsent(join(rootPath, CONFIG_FILE))) return false
+  if (!isValidWorkspace(rootPath)) return false
   return withFileLockSync(join(rootPath, CONFIG_FILE), () => {
     const config = readWorkspaceConfig(rootPath)
     if (!config) return false

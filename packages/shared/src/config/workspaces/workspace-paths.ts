@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { isPathInsideOrEqual } from '../../utils/paths'
+import { isAbsent } from '../../utils/regular-files'
 import { getConfigDir } from '../user-folder'
 
 /** Managed workspaces, those whose folder the app itself made, live in this folder. */
@@ -34,8 +35,9 @@ export function getWorkspaceSkillsPath(rootPath: string): string {
   return join(rootPath, 'skills')
 }
 
+/** Also when its configuration can't be looked at now: it must not get a new one, nor be deleted. */
 export function isValidWorkspace(rootPath: string): boolean {
-  return existsSync(join(rootPath, 'config.json'))
+  return !isAbsent(join(rootPath, 'config.json'))
 }
 
 export function listSubdirNames(folder: string): string[] {
