@@ -27,6 +27,7 @@ import { SessionRouter } from '../routing/session-router'
 import { errorLine, logChannel } from '../text/channel-log'
 import { requestActivePromptCancellation } from '../turns/cancel-turn'
 import type { CollectBufferEntry } from '../turns/collect-buffer'
+import { nameQuestion } from '../turns/name-question'
 import type { PromptState } from '../turns/prompt-state'
 import { UnansweredMessages } from '../turns/unanswered-messages'
 import { runWebhookTask } from '../webhooks/run-webhook-task'
@@ -135,7 +136,8 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
 
   /** The whole answer, unless it went out in pieces. */
   async onResponseComplete(chatId: string, text: string, sessionId: string): Promise<void> {
-    await this.sendResponseMessage(chatId, text, sessionId)
+    const question = this.activePrompts.get(sessionId)?.envelope
+    await this.sendResponseMessage(chatId, nameQuestion(this, question, text), sessionId)
   }
 
   onResponseChunk(_chatId: string, _chunk: string, _sessionId: string): void {}

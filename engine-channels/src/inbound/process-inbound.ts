@@ -9,6 +9,7 @@ import { sanitizeLogText } from '../text/sanitize-text'
 import { BlockStreamer } from '../turns/block-streamer'
 import { abandonTurn, CLEAR_CANCEL_TIMEOUT_MS } from '../turns/cancel-turn'
 import { bufferMessage, isBuffered } from '../turns/collect-buffer'
+import { nameQuestion } from '../turns/name-question'
 import { createPromptState } from '../turns/prompt-state'
 import { runTurn } from '../turns/run-turn'
 import { generationOf, queueTurn } from '../turns/turn-queue'
@@ -195,7 +196,7 @@ async function runChatTurn(
 ): Promise<void> {
   const state = createPromptState(envelope, envelope)
   const { chatId } = envelope
-  const streamer = createStreamer(channel, chatId, sessionId)
+  const streamer = createStreamer(channel, envelope, sessionId)
   state.stopStreaming = () => streamer?.stop()
   await runTurn(channel, {
     sessionId,
@@ -212,13 +213,18 @@ async function runChatTurn(
 }
 
 /** Only for a channel that sends its answers in pieces. */
-function createStreamer(channel: ChannelBase, chatId: string, sessionId: string): BlockStreamer | undefined {
+function createStreamer(
+  channel: ChannelBase,
+  envelope: ChannelEnvelope,
+  sessionId: string,
+): BlockStreamer | undefined {
   const { blockStreaming, blockStreamingChunk, blockStreamingCoalesce } = channel.config
   if (blockStreaming !== 'on') return undefined
   return new BlockStreamer({
     minChars: blockStreamingChunk?.minChars ?? 400,
     maxChars: blockStreamingChunk?.maxChars ?? 1000,
     idleMs: blockStreamingCoalesce?.idleMs ?? 1500,
-    send: (block) => channel.sendResponseMessage(chatId, block, sessionId),
+    send: (block) =>
+      channel.sendResponseMessage(envelope.chatId, nameQuestion(channel, envelope, block), sessionId),
   })
 }

@@ -1,3 +1,4 @@
+import type { ChannelEnvelope } from '../envelope'
 import { errorLine, logId } from '../text/channel-log'
 import { continueCode } from '../text/continue-code'
 import { sanitizeLogText } from '../text/sanitize-text'
@@ -9,6 +10,7 @@ const IDLE_FLUSH_BACKOFF_MS = 4000
 interface Answer {
   sessionId: string
   chatId: string
+  question?: ChannelEnvelope
   /** What was said and not yet sent. */
   buffer: string
   /** Set while what was sent ended within code. */
@@ -23,7 +25,7 @@ interface Answer {
 }
 
 export interface AnswerStreamOptions {
-  send: (chatId: string, text: string) => Promise<void>
+  send: (chatId: string, text: string, question?: ChannelEnvelope) => Promise<void>
   flushLength: number
   /** 0 for no limit. */
   maxRetries: number
@@ -42,12 +44,13 @@ export class AnswerStream {
     return this.current.has(sessionId)
   }
 
-  push(chatId: string, sessionId: string, chunk: string): void {
+  push(chatId: string, sessionId: string, chunk: string, question?: ChannelEnvelope): void {
     const answer = this.current.get(sessionId)
     if (!answer) {
       const begun: Answer = {
         sessionId,
         chatId,
+        question,
         buffer: chunk,
         openCode: '',
         retryCount: 0,
@@ -134,7 +137,8 @@ export class AnswerStream {
     answer.buffer = ''
     answer.isSending = true
     const block = continueCode(text, answer.openCode)
-    const sending = block.text === '' ? Promise.resolve() : this.options.send(answer.chatId, block.text)
+    const { chatId, question } = answer
+    const sending = block.text === '' ? Promise.resolve() : this.options.send(chatId, block.text, question)
     sending
       .then(
         () => {

@@ -5,6 +5,7 @@ import { untilReached } from '../base/until-reached'
 import type { ChannelBridge, ToolCallEvent } from '../bridge/channel-bridge'
 import type { ChannelEnvelope } from '../envelope'
 import { SessionRouter } from '../routing/session-router'
+import { nameQuestion } from '../turns/name-question'
 import { AccessToken } from './access-token'
 import { AnswerStream } from './answer-stream'
 import {
@@ -57,7 +58,8 @@ export class QQChannel extends ChannelBase<QQConfig> {
     })
     if (config.sessionScope) this.router.setChannelScope(name, config.sessionScope)
 
-    const send = (chatId: string, text: string) => this.sendMessage(chatId, text)
+    const send = (chatId: string, text: string, question?: ChannelEnvelope) =>
+      this.sendMessage(chatId, nameQuestion(this, question, text))
     const flushLength = config.bufferFlushLength ?? MAX_BUFFER_LENGTH
     this.token = new AccessToken(
       async () => fetchAccessToken(config, await this.findCredentials()),
@@ -149,7 +151,8 @@ export class QQChannel extends ChannelBase<QQConfig> {
   }
 
   override onResponseChunk(chatId: string, chunk: string, sessionId: string): void {
-    if (this.config.blockStreaming !== 'on') this.answers.push(chatId, sessionId, chunk)
+    if (this.config.blockStreaming === 'on') return
+    this.answers.push(chatId, sessionId, chunk, this.activePrompts.get(sessionId)?.envelope)
   }
 
   override onToolCall(_chatId: string, { sessionId }: ToolCallEvent): void {

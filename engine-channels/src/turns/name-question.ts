@@ -1,0 +1,27 @@
+import type { ChannelBase } from '../base/channel-base'
+import type { ChannelEnvelope } from '../envelope'
+import { senderLabel } from '../inbound/prompt-text'
+import { sanitizeQuotedText } from '../text/sanitize-text'
+
+const LONGEST_QUESTION = 100
+/** What an agent says that has nothing to say, such as "<noreply>". */
+const TAG_ALONE = /^\s*<\w+>\s*$/
+
+/**
+ * What answers the question. While others wait for answers in the same group, it begins with that: whoever asked for June
+ * must not take the figure of May for theirs.
+ */
+export function nameQuestion(
+  channel: ChannelBase,
+  question: ChannelEnvelope | undefined,
+  answer: string,
+): string {
+  if (!question?.isGroup || TAG_ALONE.test(answer)) return answer
+  const { chatId, threadId, senderId, text, alreadyPrefixed } = question
+  const hasOthers = channel.unanswered
+    .all()
+    .some((one) => one.chatId === chatId && one.threadId === threadId && one.senderId !== senderId)
+  if (!hasOthers) return answer
+  const asker = alreadyPrefixed ? '' : `${senderLabel(question)}: `
+  return `> ${asker}${sanitizeQuotedText(text, LONGEST_QUESTION).trim()}\n\n${answer}`
+}
