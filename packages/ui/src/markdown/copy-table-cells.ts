@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react'
+import { languageOf } from '../lib/shown-language'
 import { findTableDecimals } from '../tables/copy-with-tables'
 import { toSheetCells } from '../tables/sheet-cells'
 import { toText } from '../tables/table-values'
@@ -47,7 +48,7 @@ export function copyTableCells(event: ClipboardEvent<HTMLElement>): void {
   const cells = rows.map((row) => (rows.length > 1 ? [...row.cells] : pickSelected(selected, row.cells)))
   const [first, ...others] = cells.flat()
   if (!first) return
-  const decimals = findTableDecimals(table, table)
+  const decimals = findTableDecimals(table, languageOf(table))
   if (others.length === 0) {
     const text = first.textContent.trim()
     const isWhole = getSelectedText(selected, first) === text

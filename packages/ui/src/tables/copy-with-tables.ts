@@ -1,9 +1,11 @@
+import { languageOf } from '../lib/shown-language'
+import { findColumnDecimals } from './column-decimals'
 import { cleanCopy } from './copied-part'
 import { readMarkedRows } from './marked-cells'
-import { createCellReader, fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
+import { fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
+import { createCellMarker } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
-import { findColumnDecimals } from './written-figures'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -20,19 +22,17 @@ function getWholeParts(selected: Range): Range {
   return range
 }
 
-const languageOf = (element: Element) => element.closest<HTMLElement>('[lang]')?.lang || 'en'
-
-/** How decimals are written in the columns of a table of an answer that stands, or stood, in `around`. */
-export function findTableDecimals(table: HTMLTableElement, around: Element) {
+/** How the columns of an answer's table write decimals. */
+export function findTableDecimals(table: HTMLTableElement, language: string) {
   const rows = [...table.rows].map((row) => [...row.cells].map(({ textContent }) => textContent))
   const columns = rows[0]?.map((_, i) => rows.map((texts) => texts[i] ?? '')) ?? []
-  return findColumnDecimals(columns, languageOf(around))
+  return findColumnDecimals(columns, language)
 }
 
-function markCells(table: HTMLTableElement, around: Element): void {
+function markCells(table: HTMLTableElement, language: string): void {
   const rows = [...table.rows].map((row) => [...row.cells])
-  const readers = findTableDecimals(table, around).map((decimal, i) =>
-    createCellReader(
+  const markers = findTableDecimals(table, language).map((decimal, i) =>
+    createCellMarker(
       rows.map((cells) => cells[i]?.textContent),
       decimal,
     ),
@@ -41,7 +41,7 @@ function markCells(table: HTMLTableElement, around: Element): void {
   for (const [i, cell] of rows.flatMap((cells) => [...cells.entries()])) {
     const text = cell.textContent
     const tag = cell.localName
-    if (text) cell.outerHTML = `<${tag}${readers[i]?.(text, text) ?? ''}>${cell.innerHTML}</${tag}>`
+    if (text) cell.outerHTML = `<${tag}${markers[i]?.(text, text) ?? ''}>${cell.innerHTML}</${tag}>`
   }
 }
 
@@ -119,10 +119,11 @@ export function copyWithTables(event: ClipboardEvent): void {
   const contents = longTables.map((table) => readMarkedRows(table, marked))
   if (!contents.every(({ columns, rows }) => fitsSheet(columns, rows))) return
   cleanCopy(copy)
-  tables.forEach((table) => markCells(table, around))
+  const language = languageOf(around)
+  tables.forEach((table) => markCells(table, language))
   copy.querySelectorAll('.data-table').forEach((table, i) => {
     const { columns, rows, hasHeader } = contents[i]!
-    table.innerHTML = toSheetTable(columns, rows, hasHeader, languageOf(around))
+    table.innerHTML = toSheetTable(columns, rows, hasHeader, language)
   })
   event.clipboardData.setData('text/html', wrapSheet(copy.innerHTML))
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { toSheetCells, toSheetTable } from './sheet-cells'
-import { findColumnDecimals } from './written-figures'
+import { findColumnDecimals } from './column-decimals'
 
 it.each([
   ['1.234', 'sdval="1.234"'],

@@ -1,96 +1,9 @@
 import { escapeHtml } from '@lumet/core/escape-html'
-import { withPlainSigns } from '@lumet/core/plain-signs'
+import { findColumnDecimals } from './column-decimals'
+import { AS_TEXT, createCellMarker, tellsFigure } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
-import { PLAIN_NUMBER, readMoment, sizeOf } from './value-sizes'
-import {
-  createLossReader,
-  CURRENCY_SIGN,
-  findColumnDecimals,
-  readWrittenFigure,
-  type DecimalSign,
-} from './written-figures'
-
-/**
- * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
- * or numbers to call.
- */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+?\d+( \d+)+$|^\+\d{7,}$/
-const CLOCK = /^-?\d+:\d\d:\d\d$/
-const DAY = /^\d{4}-\d\d-\d\d$/
-const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
-const DAYS_BEFORE_1970 = 25_569
-/** Before it, spreadsheets count by the older calendar: 0001-01-01 would be the third of January. */
-const FIRST_DAY = '1582-10-15'
-
-/** As both families of spreadsheets write them themselves: "sdnum" the one, "mso" and "x:" the other. */
-const AS_TEXT = ` sdnum="1033;0;@" style='mso-number-format:"\\@"'`
-const asNumber = (size: number) => ` sdval="${size}" sdnum="1033;" x:num="${size}"`
-const asMoment = (text: string, format: string) =>
-  ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
-
-/**
- * The one family of spreadsheets shows any format. The other shows those that it has itself, and for another one that it
- * doesn't know.
- */
-const asFormatted = (size: number, format: string, known: string) =>
-  ` sdval="${size}" sdnum="1033;${known && `1033;${known}`}" x:num="${size}"` +
-  ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\w\\%]/g, '\\$&'))}"'`
-
-/**
- * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text, and some take every share
- * and amount for a text. With one decimal, some show no share.
- */
-function asWritten(text: string, size: number): string {
-  const [, before = '', digits = '', after = ''] =
-    /^([^\d+-]*)[+-]?(\d.*\d|\d)(\D*)$/.exec(withPlainSigns(text).replace(/^[+-]/, '')) ?? []
-  const decimals = /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0
-  const zeros = decimals ? `.${'0'.repeat(Math.max(2, decimals))}` : ''
-  if (after.trim() === '%') {
-    const format = `0${zeros}%`
-    return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : format)
-  }
-  if (!CURRENCY_SIGN.test(before + after)) {
-    // 1.10 may be a version.
-    return /[.,]\d0$/.test(digits) ? asFormatted(size, '0.00', '0.00') : asNumber(size)
-  }
-  const quote = (sign: string) => sign && `"${sign}"`
-  const format = `#,##0${zeros}`
-  const dollars = '[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
-  const known = before === '$' ? dollars : decimals > 2 ? '' : format
-  return asFormatted(size, quote(before) + format + quote(after), known)
-}
-
-/** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */
-function asTime(text: string): string {
-  const [whole, part] = text.split('.')
-  const format = 'YYYY-MM-DD HH:MM:SS'
-  return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
-}
-
-type HowToRead = (value: unknown, text: string) => string
-
-/** For the cells of a column, whose texts stay texts where it is not clear how they write decimals. */
-export function createCellReader(values: unknown[], decimal: DecimalSign | undefined): HowToRead {
-  const texts = values.filter((value) => typeof value === 'string')
-  const readLoss = createLossReader(texts)
-  const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
-  // Without their signs, nobody could tell which amounts are which.
-  const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
-  return (given, shown) => {
-    if (typeof given === 'string' && !decimal) return AS_TEXT
-    const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
-    const size = sizeOf(value, decimal)
-    if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
-    if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
-    if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
-    if (TIME.test(text)) return asTime(text)
-    if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
-    if (typeof value !== 'string') return asNumber(size)
-    const isFigure = readWrittenFigure(text, decimal) !== undefined
-    return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size) : AS_TEXT
-  }
-}
+import { PLAIN_NUMBER } from './value-sizes'
 
 /** A database's own figures have points; what else it holds, somebody wrote. */
 function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRow[]) {
@@ -99,18 +12,10 @@ function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRo
   return findColumnDecimals([texts.filter((text) => !PLAIN_NUMBER.test(text))], 'en')[0]
 }
 
-/** What is shown may stand in place of a figure that its marks tell. */
-function cell(value: unknown, read: HowToRead, shown?: string): string {
-  if (value === null || value === undefined) return '<td></td>'
-  const text = asText(value)
-  const marks = read(value, text)
-  const written = (marks.includes('sdval') ? shown : undefined) ?? text
-  const lines = escapeHtml(written).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
+function toCell(text: string, marks: string): string {
+  const lines = escapeHtml(text).replace(/\r\n?|\n/g, `<br style="mso-data-placement:same-cell">`)
   return `<td${marks}>${lines}</td>`
 }
-
-const toTable = (lines: string[][]) =>
-  `<table>${lines.map((cells) => `<tr>${cells.join('')}</tr>`).join('\n')}</table>`
 
 /** More would take hundreds of megabytes. */
 const MOST_CELLS = 1_000_000
@@ -126,26 +31,28 @@ export const wrapSheet = (content: string) =>
  * The cells as spreadsheets take them from the clipboard rather than a text. Of a text, each reads the figures by its
  * own language: 1.234 is a thousand times as much in a German one, and =1+1 is calculated.
  */
-export const toSheetCells = (columns: TableColumn[], rows: readonly TableRow[], hasHeader: boolean) =>
-  wrapSheet(toSheetTable(columns, rows, hasHeader))
+export const toSheetCells = (...table: Parameters<typeof toSheetTable>) => wrapSheet(toSheetTable(...table))
 
-/** The same, to stand in a text: with a language, people read there what the page shows. */
+/** The same, to stand in a text. With a language, people read there what the page shows. */
 export function toSheetTable(
   columns: TableColumn[],
   rows: readonly TableRow[],
   hasHeader: boolean,
   language?: string,
 ): string {
-  const header = hasHeader ? [columns.map(({ label }) => cell(label, () => AS_TEXT))] : []
-  const readers = columns.map((column) => {
+  const header = hasHeader ? [columns.map(({ label }) => toCell(label, AS_TEXT))] : []
+  const markers = columns.map((column) => {
     const values = rows.map((row) => row[column.key])
-    return createCellReader(values, findDecimal(column, rows))
+    return createCellMarker(values, findDecimal(column, rows))
   })
   const lines = rows.map((row) =>
     columns.map((column, i) => {
       const value = row[column.key]
-      return cell(value, readers[i]!, language && formatCell(value, column, language))
+      if (value === null || value === undefined) return '<td></td>'
+      const text = asText(value)
+      const marks = markers[i]!(value, text)
+      return toCell(language && tellsFigure(marks) ? formatCell(value, column, language) : text, marks)
     }),
   )
-  return toTable([...header, ...lines])
+  return `<table>${[...header, ...lines].map((cells) => `<tr>${cells.join('')}</tr>`).join('\n')}</table>`
 }

@@ -1,8 +1,9 @@
+import { findColumnDecimals } from './column-decimals'
 import type { TableRow } from './table-types'
 import { asText } from './table-values'
 import { PLAIN_NUMBER, sizeOf } from './value-sizes'
-import { createColumnReader, type ReadValue } from './written-column'
-import { findColumnDecimals, type DecimalSign } from './written-figures'
+import { CODE, createColumnReader, type ReadValue } from './written-column'
+import type { DecimalSign } from './written-figures'
 
 export interface TableOrder {
   key: string
@@ -28,10 +29,7 @@ function compareSizes(a: SizedRow, b: SizedRow): number {
   return Number(first! - second!)
 }
 
-/** One with a third part tells that the column's others are codes, too. */
-const CODE = /^\d+\.\d+[.-]/
-
-/** So do 1.1 Plans and 1.10 Tests. */
+/** 1.1 Plans and 1.10 Tests. */
 function haveParts(texts: readonly string[]): boolean {
   const parts = new Set(texts.map((text) => /^\d+\.\d+(?=\s\p{L}{2})/u.exec(text)?.[0]))
   return [...parts].some((part) => part?.endsWith('.10') && parts.has(part.slice(0, -1)))
@@ -53,7 +51,7 @@ export function sortRows(
 ): TableRow[] {
   const { compare } = new Intl.Collator(language, { numeric: true, sensitivity: 'base' })
   const isEmpty = (row: TableRow) => EMPTY.test(asText(row[key] ?? ''))
-  const [empty = [], filled = []] = [true, false].map((each) => rows.filter((row) => isEmpty(row) === each))
+  const filled = rows.filter((row) => !isEmpty(row))
   const texts = filled.flatMap((row) => (typeof row[key] === 'string' ? row[key] : []))
   const likely = decimal ?? findColumnDecimals([texts])[0] ?? (haveThousands(texts) ? ',' : '.')
   const read = createColumnReader(texts, language, likely)
@@ -69,5 +67,5 @@ export function sortRows(
     const order = (areCodes ? 0 : compareSizes(a, b)) || compare(a.text, b.text)
     return isDescending ? -order : order
   })
-  return [...sized.map(({ row }) => row), ...empty]
+  return [...sized.map(({ row }) => row), ...rows.filter(isEmpty)]
 }

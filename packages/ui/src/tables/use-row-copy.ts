@@ -1,7 +1,8 @@
 import { useEffect, type ClipboardEvent, type RefObject } from 'react'
 import { copyWithTables } from './copy-with-tables'
 import { findMarkedCells, HEADER, readMarkedRows, tableContents } from './marked-cells'
-import { fitsSheet, toSheetCells, toSheetTable, wrapSheet } from './sheet-cells'
+import { fitsSheet, toSheetCells } from './sheet-cells'
+import { tellsFigure } from './sheet-marks'
 import type { TableColumn, TableData, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
 import { dependsOnLanguage } from './written-figures'
@@ -46,9 +47,9 @@ function copyMarked(box: Element, marked: Range, language: string): Copied | und
   const shown = formatCell(value, column, language)
   const text = shown.slice(start, start + length)
   if (text !== shown) return { text }
-  const sheet = wrapSheet(toSheetTable(cells.columns, row, false, language))
+  const sheet = toSheetCells(cells.columns, row, false, language)
   // Of a text with several lines, spreadsheets would make several cells.
-  const needsCell = text.includes('\n') || (dependsOnLanguage(text) && sheet.includes('sdval'))
+  const needsCell = text.includes('\n') || (dependsOnLanguage(text) && tellsFigure(sheet))
   return { text, sheet: needsCell ? sheet : undefined }
 }
 

@@ -29,8 +29,8 @@ function readDuration(text: string): number | undefined {
   return parts.reduce((sum, [, count, unit]) => sum + Number(count) * SECONDS[unit!]!, 0)
 }
 
-/** Some versions and codes look like numbers, and 1.10 is no less than 1.9. */
-const CODE = /^\d+\.\d+[.-]/
+/** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
+export const CODE = /^\d+\.\d+[.-]/
 
 const POWER_OF_TEN = /^-?\d(\.\d+)?e[+-]\d+$/i
 
@@ -83,9 +83,6 @@ export function createColumnReader(
   }
   return (given) => {
     const text = readDay(given)
-    return {
-      text,
-      size: readSize(readLoss(text).replace(APPROXIMATE, '')),
-    }
+    return { text, size: readSize(readLoss(text).replace(APPROXIMATE, '')) }
   }
 }

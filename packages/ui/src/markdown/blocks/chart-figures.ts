@@ -1,10 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
-import {
-  createLossReader,
-  decimalOf,
-  findJsonDecimals,
-  readWrittenFigure,
-} from '../../tables/written-figures'
+import { decimalOf, findJsonDecimals } from '../../tables/column-decimals'
+import { createLossReader, readWrittenFigure } from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
 
 const isFigureAxis = (axis: unknown) =>

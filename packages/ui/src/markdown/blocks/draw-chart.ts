@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsInitOpts, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
+import { languageOf } from '../../lib/shown-language'
 import { withAllNames } from './all-names'
 import { nameAxes } from './axis-names'
 import { placeLegend } from './chart-legend'
@@ -19,7 +20,7 @@ import { drawTable, nameSlices } from './table-series'
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
   const option = nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))
-  const language = element.closest<HTMLElement>('[lang]')?.lang || 'en'
+  const language = languageOf(element)
   // The chart fills up what else a language has.
   const locale = { time: timeNames(language) } as NonNullable<EChartsInitOpts['locale']>
   const chart = init(element, isDark ? 'dark' : undefined, { locale })

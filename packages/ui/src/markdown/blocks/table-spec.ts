@@ -1,7 +1,7 @@
 import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
-import { findJsonDecimals } from '../../tables/written-figures'
+import { findJsonDecimals } from '../../tables/column-decimals'
 
 export interface TableSpec extends TableData {
   title?: string

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findColumnDecimals } from './written-figures'
+import { findColumnDecimals } from './column-decimals'
 
 it.each([
   [['1.234', '7,5 %'], 'en', [',', ',']],

@@ -1,0 +1,91 @@
+import { escapeHtml } from '@lumet/core/escape-html'
+import { withPlainSigns } from '@lumet/core/plain-signs'
+import { readMoment, sizeOf } from './value-sizes'
+import { createLossReader, CURRENCY_SIGN, readWrittenFigure, type DecimalSign } from './written-figures'
+
+// What tells spreadsheets how to read a cell. By its text alone, each would go by its own language.
+
+/**
+ * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
+ * or numbers to call.
+ */
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+?\d+( \d+)+$|^\+\d{7,}$/
+const CLOCK = /^-?\d+:\d\d:\d\d$/
+const DAY = /^\d{4}-\d\d-\d\d$/
+const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
+const DAYS_BEFORE_1970 = 25_569
+/** Before it, spreadsheets count by the older calendar: 0001-01-01 would be the third of January. */
+const FIRST_DAY = '1582-10-15'
+
+/** As both families of spreadsheets write them themselves: "sdnum" the one, "mso" and "x:" the other. */
+export const AS_TEXT = ` sdnum="1033;0;@" style='mso-number-format:"\\@"'`
+const asNumber = (size: number) => ` sdval="${size}" sdnum="1033;" x:num="${size}"`
+const asMoment = (text: string, format: string) =>
+  ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
+
+/**
+ * The one family of spreadsheets shows any format. The other shows those that it has itself, and for another one that it
+ * doesn't know.
+ */
+const asFormatted = (size: number, format: string, known: string) =>
+  ` sdval="${size}" sdnum="1033;${known && `1033;${known}`}" x:num="${size}"` +
+  ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\w\\%]/g, '\\$&'))}"'`
+
+/**
+ * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text, and some take every share
+ * and amount for a text. With one decimal, some show no share.
+ */
+function asWritten(text: string, size: number): string {
+  const [, before = '', digits = '', after = ''] =
+    /^([^\d+-]*)[+-]?(\d.*\d|\d)(\D*)$/.exec(withPlainSigns(text).replace(/^[+-]/, '')) ?? []
+  const decimals = /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0
+  const zeros = decimals ? `.${'0'.repeat(Math.max(2, decimals))}` : ''
+  if (after.trim() === '%') {
+    const format = `0${zeros}%`
+    return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : format)
+  }
+  if (!CURRENCY_SIGN.test(before + after)) {
+    // 1.10 may be a version.
+    return /[.,]\d0$/.test(digits) ? asFormatted(size, '0.00', '0.00') : asNumber(size)
+  }
+  const quote = (sign: string) => sign && `"${sign}"`
+  const format = `#,##0${zeros}`
+  const dollars = '[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
+  const known = before === '$' ? dollars : decimals > 2 ? '' : format
+  return asFormatted(size, quote(before) + format + quote(after), known)
+}
+
+/** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */
+function asTime(text: string): string {
+  const [whole, part] = text.split('.')
+  const format = 'YYYY-MM-DD HH:MM:SS'
+  return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
+}
+
+/** Gives the attributes of a cell. */
+type MarkCell = (value: unknown, text: string) => string
+
+/** For the cells of a column, whose texts stay texts where it is not clear how they write decimals. */
+export function createCellMarker(values: unknown[], decimal: DecimalSign | undefined): MarkCell {
+  const texts = values.filter((value) => typeof value === 'string')
+  const readLoss = createLossReader(texts)
+  const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
+  // Without their signs, nobody could tell which amounts are which.
+  const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
+  return (given, shown) => {
+    if (typeof given === 'string' && !decimal) return AS_TEXT
+    const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
+    const size = sizeOf(value, decimal)
+    if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
+    if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
+    if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
+    if (TIME.test(text)) return asTime(text)
+    if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
+    if (typeof value !== 'string') return asNumber(size)
+    const isFigure = readWrittenFigure(text, decimal) !== undefined
+    return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size) : AS_TEXT
+  }
+}
+
+/** Whether a spreadsheet reads a figure there, whatever the text in the cell is. */
+export const tellsFigure = (html: string) => html.includes(' sdval=')
