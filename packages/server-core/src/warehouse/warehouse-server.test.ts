@@ -695,16 +695,6 @@ test('what changed in the database and in its file is lost in neither', async ()
   ])
 })
 
-test('a definition is found before what only mentions its word', async () => {
-  const { base_id } = await call('kb_create_base', { name: 'Handbuch' })
-  const content =
-    '## Umsatz\n\nSumme aller bezahlten Bestellungen.\n\n## Protokoll\n\nUmsatz im März, Umsatz im Mai.'
-  await call('kb_add_document', { base_id, title: 'Kennzahlen', content })
-  const { hits } = await call('kb_search', { query: 'Umsatz', base_id })
-  expect(hits).toMatchObject([{ heading_path: 'Umsatz' }, { heading_path: 'Protokoll' }])
-  await call('kb_delete_base', { base_id })
-})
-
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =

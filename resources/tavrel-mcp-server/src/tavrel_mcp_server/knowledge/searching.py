@@ -7,7 +7,7 @@ from .knowledge_store import VISIBLE
 from .terms import is_single_sign, joined_terms, terms
 
 # Of the passage, its document's tags, and the title with the headings.
-SCORE = "-bm25(passage_terms, 10, 2, 12) * CASE WHEN is_asked_for(coalesce(nullif(c.heading_path, ''), d.title)) THEN 1.2 ELSE 1 END"
+WEIGHTS = (10.0, 2.0, 12.0)
 SMALLEST_COVERAGE = 0.15
 
 
@@ -29,21 +29,14 @@ def search(
     answer: dict[str, Any] = {"query": query, "mode": "bm25", "hits": []}
     if not wanted:
         return answer
-
-    def is_asked_for(heading: str) -> bool:
-        """Minutes and reports mention a word more often than its definition, which has it as its heading."""
-        named = terms(heading.rpartition(" > ")[2])
-        return bool(named) and wanted.issuperset(named)
-
-    store.create_function("is_asked_for", 1, is_asked_for)
     rows = store.execute(
         "SELECT c.id AS chunk_id, b.id AS base_id, b.name AS base_name, b.kind AS base_kind, d.id AS document_id, d.title,"
-        f" d.source, d.verified_at, c.heading_path, d.tags, {SCORE} AS score, c.content,"
+        " d.source, d.verified_at, c.heading_path, d.tags, -bm25(passage_terms, ?, ?, ?) AS score, c.content,"
         " passage_terms.content || ' ' || passage_terms.tags || ' ' || passage_terms.title AS found_terms"
         " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
         " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
-        f" AND {VISIBLE} ORDER BY score DESC, c.number",
-        (_query(wanted, joined_terms(query)), base_id, base_id, *sight),
+        f" AND {VISIBLE} ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
+        (*WEIGHTS, _query(wanted, joined_terms(query)), base_id, base_id, *sight, *WEIGHTS),
     )
     for row in rows:
         coverage = _coverage(wanted, set(row["found_terms"].split()))
