@@ -12,9 +12,9 @@ import { remarkGreaterSigns } from './remark-greater-signs'
 import { remarkLastCode } from './remark-last-code'
 import { remarkLineBreaks } from './remark-line-breaks'
 import { remarkListNumbers } from './remark-list-numbers'
-import { remarkMaskedValues } from './remark-masked-values'
 import { remarkMultiplications } from './remark-multiplications'
 import { remarkPlusSigns } from './remark-plus-signs'
+import { remarkSignStars } from './remark-sign-stars'
 import { remarkTableCells } from './remark-table-cells'
 
 /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
@@ -25,7 +25,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkCjkFriendly,
   [remarkCjkFriendlyStrikethrough, STRIKETHROUGH],
   remarkBoldMarks,
-  remarkMaskedValues,
+  remarkSignStars,
   remarkDepthLimit,
   remarkMultiplications,
   remarkListNumbers,

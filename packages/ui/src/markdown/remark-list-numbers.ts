@@ -1,8 +1,6 @@
 import type { List, ListItem, Root, RootContent } from 'mdast'
 
-/**
- * Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others.
- */
+/** Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others. */
 export function remarkListNumbers() {
   return (tree: Root, file: unknown) => keepNumbers(tree, String(file))
 }
@@ -16,7 +14,7 @@ function keepNumbers(parent: { children: RootContent[] }, source: string): void 
     let isAfterText = false
     node.children.forEach((item, i) => {
       const goesOn = numbers[i] === numbers[i - 1]! + 1
-      isAfterText = goesOn ? isAfterText : isText(item, numbers[i]!) || ORDINAL.test(textOf(item, source))
+      isAfterText = goesOn ? isAfterText : isText(item, numbers[i]!, source)
       if (isAfterText) {
         parts.push(...itemToText(item, source))
         list = undefined
@@ -36,9 +34,6 @@ function keepNumbers(parent: { children: RootContent[] }, source: string): void 
 const ORDINAL =
   /^\d+\.\s+\**(Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|Quartal|Halbjahr|negyedév|félév|kwartał|półrocze)(?!\p{L})/u
 
-const textOf = ({ position }: ListItem, source: string) =>
-  source.slice(position?.start.offset, position?.end.offset)
-
 const readNumbers = (items: ListItem[], source: string) =>
   items.map(({ position }) => {
     const start = position?.start.offset ?? 0
@@ -49,8 +44,10 @@ const readNumbers = (items: ListItem[], source: string) =>
  * An answer may be "1500." alone, and a sentence begin with a year. Beside a list there is no room for so many digits:
  * the first would lie under another mark, and nobody could copy them.
  */
-const isText = ({ children }: ListItem, number: number) =>
-  number !== 1 && (number > 999 || children.length === 0)
+function isText({ children, position }: ListItem, number: number, source: string): boolean {
+  if (number !== 1 && (number > 999 || children.length === 0)) return true
+  return ORDINAL.test(source.slice(position?.start.offset, position?.end.offset))
+}
 
 /** A list item as the text that it was written as. A date such as "2026. 03. 05." holds lists in one another. */
 export function itemToText(item: ListItem, source: string): RootContent[] {
