@@ -8,3 +8,6 @@ export const findAlike = (character: string) => LOOK_ALIKE.find((signs) => signs
 /** With one sign for all that look like it, each at its place. */
 export const withPlainSigns = (text: string): string =>
   text.replace(OTHERS, (character) => findAlike(character)![0]!)
+
+/** A text as it is compared with others in a search. */
+export const asSearched = (text: string): string => withPlainSigns(text.toLowerCase())

@@ -1,4 +1,4 @@
-import { withPlainSigns } from '@lumet/core/plain-signs'
+import { asSearched } from '@lumet/core/plain-signs'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 
@@ -26,9 +26,9 @@ export function rankSearchResults(
   contentResults: ContentSearchResults,
   isListed: (session: SessionMeta) => boolean,
 ): RankedSessions {
-  const text = withPlainSigns(query.trim().toLowerCase())
+  const text = asSearched(query.trim())
   const found = sessions.flatMap((session) => {
-    const score = scoreTitle(withPlainSigns(getSessionTitle(session).toLowerCase()), text)
+    const score = scoreTitle(asSearched(getSessionTitle(session)), text)
     const matchCount = contentResults.get(session.id)?.matchCount ?? 0
     return score > 0 || matchCount > 0 ? [{ session, score, matchCount }] : []
   })

@@ -1,5 +1,5 @@
 import { ExactNumber, writeExactJson } from '@lumet/core/exact-json'
-import { withPlainSigns } from '@lumet/core/plain-signs'
+import { asSearched } from '@lumet/core/plain-signs'
 import type { ColumnType, TableColumn, TableRow } from './table-types'
 import { asNumber } from './value-sizes'
 
@@ -85,13 +85,14 @@ export function searchRows(
   text: string,
   language: string,
 ): TableRow[] {
-  const plain = (each: string) => withPlainSigns(each.toLowerCase())
-  const wanted = plain(text.trim())
+  const wanted = asSearched(text.trim())
   if (wanted === '') return rows
   return rows.filter((row) =>
     columns.some((column) => {
       const value = row[column.key]
-      return [formatCell(value, column, language), asText(value)].some((each) => plain(each).includes(wanted))
+      return [formatCell(value, column, language), asText(value)].some((each) =>
+        asSearched(each).includes(wanted),
+      )
     }),
   )
 }

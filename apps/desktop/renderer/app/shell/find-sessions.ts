@@ -1,4 +1,4 @@
-import { withPlainSigns } from '@lumet/core/plain-signs'
+import { asSearched } from '@lumet/core/plain-signs'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from '@/lib/sessions/session-title'
@@ -16,13 +16,12 @@ export function findSessions(
   lists: ReadonlyMap<string, SessionMeta[]>,
   query: string,
 ): { shown: SessionSearchResult[]; hasMore: boolean } {
-  const plain = (each: string) => withPlainSigns(each.toLocaleLowerCase())
-  const text = plain(query.trim())
+  const text = asSearched(query.trim())
   const found = workspaces
     .flatMap((workspace) =>
       (lists.get(workspace.id) ?? [])
         .filter(({ hidden, isArchived }) => !hidden && !isArchived)
-        .filter((session) => !text || plain(getSessionTitle(session)).includes(text))
+        .filter((session) => !text || asSearched(getSessionTitle(session)).includes(text))
         .map((session) => ({ session, workspace })),
     )
     .sort((a, b) => compareSessionsByActivityDesc(a.session, b.session))

@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import { Fragment, memo } from 'react'
 
 export interface HighlightedTextProps {
@@ -17,10 +18,10 @@ export const HighlightedText = memo(function HighlightedText({ text, query }: Hi
 
 /** Every second part is a match. */
 function splitAtMatches(text: string, query: string): string[] {
-  const [lowerText, lowerQuery] = [text.toLowerCase(), query.toLowerCase()]
+  const [inText, wanted] = [asSearched(text), asSearched(query)]
   const parts: string[] = []
   let end = 0
-  for (let at; (at = lowerText.indexOf(lowerQuery, end)) >= 0;) {
+  for (let at; (at = inText.indexOf(wanted, end)) >= 0;) {
     parts.push(text.slice(end, at), text.slice(at, at + query.length))
     end = at + query.length
   }
