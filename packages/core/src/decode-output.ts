@@ -1,11 +1,9 @@
 import { decodeText } from './decode-text'
-import { countPairs, detectCharset, guessOldCharset } from './detect-charset'
+import { joinBytes } from './join-bytes'
+import { createCharsetFinder } from './line-charsets'
 
 /** Longer lines are read piece by piece. */
 const MAX_OPEN_LINE = 64 * 1024
-
-/** To look closely at more would take as long as to read it. */
-const MOST_SAMPLED = 64 * 1024
 
 /** Reads what a program prints line by line, since it may repeat files of several encodings. */
 export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; end: () => string } {
@@ -13,9 +11,7 @@ export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; en
   const findCharset = createCharsetFinder()
   return {
     read(bytes) {
-      const all = new Uint8Array(open.length + bytes.length)
-      all.set(open)
-      all.set(bytes, open.length)
+      const all = joinBytes([open, bytes])
       const lastLine = all.lastIndexOf(10) + 1
       const rest = all.subarray(lastLine)
       const isReadable = rest.length > MAX_OPEN_LINE || rest.every((byte) => byte < 0x80)
@@ -44,38 +40,6 @@ function decodeNamedLine(bytes: Uint8Array, charset?: string): string {
     : decodeText(bytes, { charset, isLine: true })
 }
 
-/** A line says too little of its encoding, but those around it mostly have the same. */
-function createCharsetFinder(): (lines: Uint8Array[]) => (line: Uint8Array) => string | undefined {
-  const sample: Uint8Array[] = []
-  let size = 0
-  let nextLook = 0
-  let isWestern = false
-  let western: string | undefined
-  let far: string | undefined
-  const isFar = (line: Uint8Array) => {
-    const { pairs, alone } = countPairs(line)
-    return isWestern ? pairs > alone + 1 : pairs >= alone
-  }
-  const look = () => {
-    nextLook = size * 2
-    const all = joinBytes(sample)
-    isWestern = guessOldCharset(all) !== 'gb18030'
-    far = detectCharset(all)
-    const ofLetters = sample.filter((line) => !isFar(line))
-    western = ofLetters.length > 0 ? guessOldCharset(joinBytes(ofLetters)) : undefined
-  }
-  return (lines) => {
-    for (const line of size < MOST_SAMPLED ? lines : []) {
-      // A part would keep all that came with it.
-      sample.push(line.slice())
-      size += line.length
-    }
-    if (size >= nextLook) look()
-    // A search may have found lines of both kinds.
-    return (line) => (isFar(line) ? far : western)
-  }
-}
-
 function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCharsetFinder>): string {
   const whole = decodeLossy(bytes)
   if (!whole.includes('\uFFFD')) return whole
@@ -89,14 +53,4 @@ function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCha
   }
   const charsetOf = findCharset(lines.flatMap(({ bytes, text }) => (text === undefined ? [bytes] : [])))
   return lines.map(({ bytes, text }) => text ?? decodeNamedLine(bytes, charsetOf(bytes))).join('')
-}
-
-function joinBytes(parts: Uint8Array[]): Uint8Array {
-  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let end = 0
-  for (const part of parts) {
-    all.set(part, end)
-    end += part.length
-  }
-  return all
 }
