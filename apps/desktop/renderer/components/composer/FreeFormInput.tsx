@@ -138,8 +138,10 @@ function Composer() {
       return
     }
     event.preventDefault()
-    if (action === 'send') submitMessage()
-    else if (action === 'next-mode') {
+    if (action === 'send') {
+      // An Enter that is still held has answered a question that stood here before.
+      if (!event.repeat) submitMessage()
+    } else if (action === 'next-mode') {
       event.stopPropagation()
       changeSettings({ permissionMode: getNextPermissionMode(permissionMode, enabledModes) })
     } else inlineMenus.close()
