@@ -16,6 +16,9 @@ const OpCode = {
 
 const CloseCode = { NORMAL: 1000, RECONNECT: 4000, NO_HEARTBEAT: 4001, NOT_READY: 4002 } as const
 
+/** What a socket reports whose line was cut. */
+const CUT = 1006
+
 const READY_TIMEOUT_MS = 30_000
 const DEFAULT_HEARTBEAT_MS = 45_000
 const MIN_HEARTBEAT_MS = 5000
@@ -50,6 +53,8 @@ export class GatewaySocket {
   private readyTimer: NodeJS.Timeout | undefined
   /** The code that was sent: not every server sends it back. */
   private sentCode: number | undefined
+  /** The platform has not said yet whether it takes the session. */
+  private isIdentifying = false
   private becomeReady = () => {}
   private failReady = (_error: Error) => {}
 
@@ -83,7 +88,9 @@ export class GatewaySocket {
         log(`WebSocket closed (code=${code})`)
         clearTimeout(this.readyTimer)
         clearInterval(this.heartbeat)
-        if (code !== CloseCode.NORMAL && code !== CloseCode.RECONNECT) options.session.id = ''
+        // What people write while the line is cut reaches only the session that they wrote to.
+        const isCut = !this.isIdentifying && (code === CUT || code === CloseCode.NO_HEARTBEAT)
+        if (!isCut && code !== CloseCode.NORMAL && code !== CloseCode.RECONNECT) options.session.id = ''
         this.failReady(new Error(`WebSocket closed before READY (code=${code})`))
         resolve({ code, wantsReconnect: code !== CloseCode.NORMAL })
       })
@@ -97,7 +104,7 @@ export class GatewaySocket {
 
   private closeWith(code: number, reason?: string) {
     this.sentCode ??= code
-    if (code !== CloseCode.RECONNECT) this.options.session.id = ''
+    if (code !== CloseCode.RECONNECT && code !== CloseCode.NO_HEARTBEAT) this.options.session.id = ''
     this.socket.close(code, reason)
   }
 
@@ -124,6 +131,7 @@ export class GatewaySocket {
       if (t === 'READY') session.id = isRecord(d) && typeof d.session_id === 'string' ? d.session_id : ''
       if (t === 'READY' || t === 'RESUMED') {
         clearTimeout(this.readyTimer)
+        this.isIdentifying = false
         this.startHeartbeat()
         this.becomeReady()
       } else if (typeof t === 'string') this.options.onEvent(t, d)
@@ -140,6 +148,7 @@ export class GatewaySocket {
   }
 
   private identify() {
+    this.isIdentifying = true
     const { accessToken, intents, session, log } = this.options
     const token = authorization(accessToken)
     if (session.id) {

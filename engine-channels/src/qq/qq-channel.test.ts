@@ -109,13 +109,14 @@ test('a failed turn is apologised for where the bot was asked', async () => {
   bridge.answer = () => 'fine'
 })
 
-test('a lost connection comes back, with its session if the platform asked for the change', async () => {
+test('a lost connection comes back with its session, or with a new one if the platform refuses that', async () => {
+  const resumed = { op: 6, d: { token: 'QQBot token', session_id: 'gateway-session' } }
   qq.write({ op: 7 })
-  await expect
-    .poll(() => qq.frames)
-    .toMatchObject([{ op: 6, d: { token: 'QQBot token', session_id: 'gateway-session' } }])
+  await expect.poll(() => qq.frames).toMatchObject([resumed])
   qq.drop()
-  await expect.poll(() => qq.frames[1]).toMatchObject({ op: 2, d: { intents: 33_558_528, shard: [0, 1] } })
+  await expect.poll(() => qq.frames).toMatchObject([resumed, resumed])
+  qq.write({ op: 9 })
+  await expect.poll(() => qq.frames[2]).toMatchObject({ op: 2, d: { intents: 33_558_528, shard: [0, 1] } })
   write('m2', 'still there?')
   await expect.poll(() => qq.sent).toHaveLength(1)
 })
