@@ -40,6 +40,8 @@ export interface ChannelEnvelope {
   albumId?: string
   /** The text says already who wrote it. */
   alreadyPrefixed?: boolean
+  /** What people would recognize as theirs, where the text is written for the agent. */
+  question?: string
 }
 
 /** A chat, or a topic within it. */

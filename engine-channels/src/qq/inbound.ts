@@ -195,6 +195,7 @@ export class QQInbound {
       isGroup: true,
       isMentioned,
       isReplyToBot: isMentioned,
+      question: [name, withoutMentions(content)].filter(Boolean).join(': '),
     })
   }
 

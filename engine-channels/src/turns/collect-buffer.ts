@@ -2,6 +2,7 @@ import type { ChannelBase } from '../base/channel-base'
 import type { ChannelEnvelope } from '../envelope'
 import { findImages } from '../inbound/prompt-text'
 import { errorLine, logChannel, logId } from '../text/channel-log'
+import { questionOf } from './name-question'
 import { callHook } from './task-events'
 
 /** A message that waits for the running turn to end, with the prompt that was made of it. */
@@ -85,6 +86,7 @@ export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occa
     ...last.envelope,
     text: buffer.map(({ text }) => text).join('\n\n'),
     alreadyPrefixed: true,
+    question: buffer.map((entry) => questionOf(entry.envelope)).join(' / '),
     // Their texts speak of the files already.
     attachments: buffer.flatMap((entry) =>
       findImages(entry.envelope).map((image) => ({ type: 'image' as const, ...image })),

@@ -7,6 +7,10 @@ const LONGEST_QUESTION = 100
 /** What an agent says that has nothing to say, such as "<noreply>". */
 const TAG_ALONE = /^\s*<\w+>\s*$/
 
+export function questionOf(envelope: ChannelEnvelope): string {
+  return envelope.question ?? `${senderLabel(envelope)}: ${envelope.text}`
+}
+
 /**
  * What answers the question. While others wait for answers in the same group, it begins with that: whoever asked for June
  * must not take the figure of May for theirs.
@@ -17,11 +21,10 @@ export function nameQuestion(
   answer: string,
 ): string {
   if (!question?.isGroup || TAG_ALONE.test(answer)) return answer
-  const { chatId, threadId, senderId, text, alreadyPrefixed } = question
+  const { chatId, threadId, senderId } = question
   const hasOthers = channel.unanswered
     .all()
     .some((one) => one.chatId === chatId && one.threadId === threadId && one.senderId !== senderId)
   if (!hasOthers) return answer
-  const asker = alreadyPrefixed ? '' : `${senderLabel(question)}: `
-  return `> ${asker}${sanitizeQuotedText(text, LONGEST_QUESTION).trim()}\n\n${answer}`
+  return `> ${sanitizeQuotedText(questionOf(question), LONGEST_QUESTION).trim()}\n\n${answer}`
 }
