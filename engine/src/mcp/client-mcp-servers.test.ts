@@ -46,7 +46,7 @@ test('a server in the client’s process serves each session by its name', async
   const client = openJsonRpcPeer({ input: there, output: back, handlers })
   const servers = createClientMcpServers(engine)
   expect(servers.add({ name: 'x', config: { command: 'x' } })).toMatchObject({ skipped: true })
-  expect(servers.add({ name: 'channel_loop', config: { type: 'sdk' } })).toEqual({})
+  expect(servers.add({ name: 'tavrel', config: { type: 'sdk' } })).toEqual({})
 
   const { signal } = new AbortController()
   for (const id of ['one', 'two']) {
@@ -55,7 +55,7 @@ test('a server in the client’s process serves each session by its name', async
     expect(loaded.failures).toEqual([])
     const context = { session, signal } as ToolContext
     const list = loaded.tools[0]!
-    expect(await list.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
+    expect(await list.run({}, context)).toMatchObject({ text: `tavrel for ${id}` })
     // On the usual database, its figures would be wrong.
     expect(() => list.complete?.({ db: 'logs' }, session)).toThrow('there is no db, only')
     expect(list.complete?.({ db: null, description: 'Look', limit: 9 }, session)).toBeDefined()
@@ -92,10 +92,10 @@ test('a server in the client’s process serves each session by its name', async
   const { tools: all } = await loadMcpTools(yolo, servers.listFor('yolo'), signal)
   const judge = () => all.map((tool) => decideApproval(tool, {}, yolo, true).decision)
   for (const [rule, decisions] of [
-    ['mcp__crm', ['allow', 'refuse']],
-    ['mcp__crm__*', ['allow', 'refuse']],
-    ['mcp__channel_loop', ['refuse', 'allow']],
-    ['mcp__crm__drop(DELETE *)', ['allow', 'ask']],
+    ['mcp__crm', ['refuse', 'allow']],
+    ['mcp__crm__*', ['refuse', 'allow']],
+    ['mcp__tavrel', ['allow', 'refuse']],
+    ['mcp__crm__drop(DELETE *)', ['ask', 'allow']],
   ] as const) {
     setPermissionRules('user', '', 'deny', [rule])
     expect([rule, judge()]).toEqual([rule, decisions])

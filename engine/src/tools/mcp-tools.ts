@@ -125,7 +125,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
         unusualDatabase(definition, given),
       ])
     },
-    place: (args, session) => placeOfData(definition, withDataSource(definition, args, session)),
+    place: (args, session) => placeOfData(server.name, definition, withDataSource(definition, args, session)),
     ...(trueName === EXPORT_TOOL && exportTool),
     complete(args, session) {
       const given = restore(args) as ToolArguments

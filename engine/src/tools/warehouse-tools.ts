@@ -14,6 +14,9 @@ const USUAL_DATABASE = 'lumet/database'
 /** And what the user calls the data sources. */
 const SOURCE_NAME = 'lumet/source'
 
+/** As the app and the settings call its server. */
+const SERVER_NAME = 'tavrel'
+
 /** Its server is told with each call what it needs to know, and remembers nothing of a session. */
 export const isOfWarehouse = ({ _meta }: McpToolDefinition): boolean => _meta?.[USUAL_DATABASE] !== undefined
 
@@ -30,6 +33,8 @@ export function withDataSource(
   session: EngineSession,
 ): ToolArguments {
   const known = Object.keys(asRecord(definition.inputSchema.properties))
+  // Tools of other services have databases, too, and theirs are meant there.
+  if (!known.includes('data_source_id')) return args
   const { dataSourceId, database } = session
   // Models leave out what they don't know, or give an empty text.
   const isOwn = !args.data_source_id || args.data_source_id === dataSourceId
@@ -67,7 +72,13 @@ export function unusualDatabase(definition: McpToolDefinition, args: ToolArgumen
   return args.database === tellOfSource(definition, USUAL_DATABASE, args) ? undefined : args.database
 }
 
-export function placeOfData(definition: McpToolDefinition, args: ToolArguments): Record<string, unknown> {
+/** Whoever is asked reads it as the app's own words, so that no other server may say it. */
+export function placeOfData(
+  serverName: string,
+  definition: McpToolDefinition,
+  args: ToolArguments,
+): Record<string, unknown> {
+  if (serverName !== SERVER_NAME) return {}
   const name = tellOfSource(definition, SOURCE_NAME, args)
   const usual = tellOfSource(definition, USUAL_DATABASE, args) || undefined
   return name ? { data_source: name, database: args.database ?? usual } : {}
