@@ -2,16 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import { CLICK_RULES } from './click-rules'
 import type { ElementPlace } from './element-refs'
-import {
-  bringToRest,
-  callOn,
-  findBox,
-  findCentre,
-  findFrameOwner,
-  findFrom,
-  HIDDEN,
-  type Point,
-} from './elements'
+import { bringToRest, callOn, findCentre, findFrameOwner, findFrom, HIDDEN, type Point } from './elements'
 import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */
@@ -123,27 +114,3 @@ export const findFreePoint = (pane: Pane, place: ElementPlace): Promise<Point> =
     await sleep(CLOSES_MS)
     return findClickPoint(pane, place)
   })
-
-/** How far from the element's middle a click reaches itself, and no button that lies in it. */
-const FIND_OWN = `function (isPointedAt) {
-  const isShown = (control) => isPointedAt || !control.matches('a, button, [role=button]') || control.checkVisibility({ opacityProperty: true })
-  const { x, y, width, height } = this.getBoundingClientRect()
-  const isOwn = ([right, down]) => {
-    const found = this.getRootNode().elementFromPoint?.(x + width * (0.5 + right), y + height * (0.5 + down))
-    const control = found?.closest('a, button, input, select, textarea, [role=button]')
-    return this.contains(found) && (!control || control.contains(this) || !isShown(control))
-  }
-  return [[0, 0], [-0.45, -0.45], [0.45, -0.45], [-0.45, 0.45], [0.45, 0.45]].find(isOwn)
-}`
-
-/** Nothing where all of the element belongs to others in it. */
-export async function findOwnPart(
-  pane: Pane,
-  place: ElementPlace,
-  { isPointedAt = false } = {},
-): Promise<number[] | undefined> {
-  const way = await callOn<number[] | undefined>(pane, place, FIND_OWN, isPointedAt).catch(() => undefined)
-  if (!way?.some(Boolean)) return way
-  const { width, height } = await findBox(pane, place)
-  return [way[0]! * width, way[1]! * height]
-}

@@ -3,31 +3,28 @@ import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
+import { actOnElement } from './act-on-element'
 import { followArrival } from './arrival'
-import { findClickPoint, findFreePoint, findOwnPart, NOT_CLICKED } from './click-point'
+import { clickElement } from './click-element'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
-import { bringToRest } from './elements'
 import { evaluate } from './evaluate'
 import { fill, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
+import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 import { dragBetween, pointAt, press, scroll } from './pointer'
-import { readRow, PAGE_CHANGED } from './row-text'
 import { withoutRow } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
-import { watchPress } from './watch-press'
-import { readElements, readName } from './snapshot'
-import { describeTold, findOther, isCalledSo, tellFilled } from './told-elements'
-import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
+import { readElements } from './snapshot'
+import { describeTold, tellFilled } from './told-elements'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
 /** Each click waits for it. */
 const CHECK_LIMIT_MS = 10_000
-const MAX_TRIES = 5
 
 /** What the operations need beside the page. */
 export interface PageHost {
@@ -87,49 +84,18 @@ export function createPageOperations(
       isLate = true
     })
   }
-  /** Nothing the last time: in rows that change all the time, the agent could do nothing otherwise. */
-  const readRowFor = async (pane: Pane, ref: string, tries: number) =>
-    tries < MAX_TRIES ? readRow(pane, refs.find(ref)) : undefined
-  /** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
-  const findTold = async (pane: Pane, name: string, requireTurn: () => void): Promise<ElementPlace> => {
-    const place = refs.find(name)
-    // Lists that draw no more than what is seen change what their rows show as they are scrolled.
-    await bringToRest(pane, place).catch(() => {
-      // What can't be seen may still take a file or a choice.
-    })
-    const ref = refs.name(place)
-    const told = refs.told.get(ref)
-    // A large page takes a second to read.
-    const isAlone = told?.row.length === 0 && !told.question
-    const isSure = !told || (isAlone && isCalledSo(told, await readName(pane, place)))
-    const other = !isSure && findOther(told, await readElements(pane, refs), ref)
-    requireTurn()
-    if (!other) return place
-    // Where a page never rests, the agent could do nothing otherwise.
-    refs.told.delete(ref)
-    throw new Error(
-      `Nothing was done: the page has changed, and ${ref} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
-    )
-  }
-  /** Does something to a field, once it is sure to be the one that was looked at. */
-  const inRow = async <Result>(
-    pane: Pane,
+  const onElement = <Result>(
     ref: string,
-    requireTurn: () => void,
-    act: (place: ElementPlace, row?: string) => Promise<Result>,
-  ): Promise<Result> => {
-    for (let tries = 1; ; tries++) {
-      const row = await readRowFor(pane, ref, tries)
-      const place = await findTold(pane, ref, requireTurn)
-      try {
-        return await act(place, row)
-      } catch (error) {
-        if (!(error instanceof Error) || error.message !== PAGE_CHANGED) throw error
-      }
-    }
-  }
-  /** The elements that have no button in their middle, unless the pointer is there. */
-  const ownMiddles = new Set<string>()
+    act: (
+      pane: Pane,
+      place: ElementPlace,
+      row: string | undefined,
+      requireTurn: () => void,
+    ) => Promise<Result>,
+  ) =>
+    inPage((pane, requireTurn) =>
+      actOnElement(pane, refs, ref, requireTurn, (place, row) => act(pane, place, row, requireTurn)),
+    )
   const readLastDialog = () => journal.console.findLast(({ level }) => level === 'dialog')
   /** Fails where the page has stayed for what its user has typed. */
   const leave = async <Result>(work: Promise<Result>): Promise<Result> => {
@@ -164,28 +130,7 @@ export function createPageOperations(
         return { url, title, elements: elements.map(withoutRow), ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
-      await inPage(async (pane, requireTurn) => {
-        for (let tries = 1; tries <= MAX_TRIES; tries++) {
-          const row = await readRowFor(pane, ref, tries)
-          const place = await findTold(pane, ref, requireTurn)
-          const middle = await findFreePoint(pane, place)
-          const own = await findOwnPart(pane, place)
-          if (own?.every((way) => way === 0)) ownMiddles.add(ref)
-          const isPressed = await watchPress(pane, place, row, async () => {
-            requireTurn()
-            await pointAt(pane, middle)
-            // Pictures and files often show their buttons only once they are pointed at.
-            const [right = 0, down = 0] =
-              (ownMiddles.has(ref) && (await findOwnPart(pane, place, { isPointedAt: true }))) || []
-            requireTurn()
-            await press(pane, { x: middle.x + right, y: middle.y + down })
-          })
-          if (isPressed) return
-          // A menu may have opened over the element once it was pointed at.
-          await findClickPoint(pane, place)
-        }
-        throw new Error(`${NOT_CLICKED}the page moves the element away each time.`)
-      })
+      await onElement(ref, clickElement)
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
     clickAtCoordinates: (x, y) =>
@@ -196,17 +141,14 @@ export function createPageOperations(
       }),
     drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) =>
-      inPage(async (pane, requireTurn) => {
-        const field = refs.name(refs.find(ref))
-        const held = await inRow(pane, ref, requireTurn, (place, row) => fill(pane, place, row, value))
+      onElement(ref, async (pane, place, row) => {
+        const field = refs.name(place)
+        const held = await fill(pane, place, row, value)
         tellFilled(refs.told, field, held ?? value)
         return held
       }),
     typeText: (text) => inPage((pane) => typeText(pane, text)),
-    selectOption: (ref, value) =>
-      inPage((pane, requireTurn) =>
-        inRow(pane, ref, requireTurn, (place, row) => select(pane, place, row, value)),
-      ),
+    selectOption: (ref, value) => onElement(ref, (pane, place, row) => select(pane, place, row, value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
     screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
@@ -232,9 +174,7 @@ export function createPageOperations(
       const files = await Promise.all(paths.map(host.checkFile))
       // Of a folder, some fields take all that lies in it, keys too.
       await Promise.all(files.map(checkRegularFile))
-      await inPage((pane, requireTurn) =>
-        inRow(pane, ref, requireTurn, (place, row) => upload(pane, place, row, files)),
-      )
+      await onElement(ref, (pane, place, row) => upload(pane, place, row, files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
     goBack: () => inPage((pane) => leave(goInHistory(pane, -1)), LIMIT_MS, { leavesPage: true }),
