@@ -36,6 +36,8 @@ export interface TelegramServer {
   press(labelOrData: string, message?: Record<string, unknown>): void
   /** Writes to the bot, from Ann in a direct chat unless told otherwise. */
   write(message: Record<string, unknown> & { text?: string }): void
+  /** Edits the newest message that was written to the bot. */
+  edit(text: string): void
   /** How many updates the bot has not taken yet. */
   waiting(): number
   /** Completes when the bot has begun to listen, which drops what was written before. */
@@ -44,7 +46,9 @@ export interface TelegramServer {
 }
 
 export async function startTelegramServer(token = '1:token'): Promise<TelegramServer> {
-  let updates: { update_id: number; message?: object; callback_query?: object }[] = []
+  let updates: { update_id: number; message?: object; edited_message?: object; callback_query?: object }[] =
+    []
+  let newest = {}
   let lastId = 0
   const telegram: TelegramServer = {
     url: '',
@@ -73,8 +77,10 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
     write(message) {
       const id = ++lastId
       const usual = { message_id: id, date: 0, from: ANN, chat: ANNS_CHAT }
-      updates.push({ update_id: id, message: { ...usual, ...message } })
+      newest = { ...usual, ...message }
+      updates.push({ update_id: id, message: newest })
     },
+    edit: (text) => updates.push({ update_id: ++lastId, edited_message: { ...newest, text } }),
     waiting: () => updates.length,
     async listening() {
       while (!telegram.calls.includes('deleteWebhook')) await sleep(5)

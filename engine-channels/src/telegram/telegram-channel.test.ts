@@ -64,6 +64,18 @@ test('a group reaches the bot by its name, and gets an answer with the status of
   expect(texts()[1]).toContain('Orvan Code Telegram bot')
 })
 
+test('whoever edits a question hears that the old one is answered', async () => {
+  telegram.write({ text: 'sales in May?' })
+  await answered()
+  telegram.edit('sales in June?')
+  await expect.poll(texts).toEqual(['Answer to sales in May?', expect.stringContaining('as a new message')])
+  telegram.write({ chat: { id: -5, type: 'supergroup' }, text: 'not for the bot' })
+  telegram.edit('nor is this')
+  telegram.write({ text: 'and now?' })
+  await answered(2)
+  expect(texts()).toHaveLength(3)
+})
+
 test('a question of the agent is answered by a reply to it, and a forum hears all in the topic of the question', async () => {
   const ask = async (message: object) => {
     let finish = (_answer: string) => {}

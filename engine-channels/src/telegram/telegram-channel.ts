@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
+import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-edits'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { Bot, GrammyError } from 'grammy'
@@ -57,6 +58,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   private nextPoll: NodeJS.Timeout | undefined
   private readonly movedGroups: MovedGroups
   private readonly parts = new MessageParts<Message>()
+  private readonly asked = new AskedTexts()
   private readonly typing = new TypingStatus((chatId) => {
     this.bot.api.sendChatAction(chatId, 'typing').catch(() => {})
   })
@@ -99,6 +101,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
       ],
       ({ message }) => void this.parts.join(message, () => this.receive(message)),
     )
+    bot.on('edited_message', ({ editedMessage }) => this.refuseEdit(editedMessage))
     bot.on('message:migrate_to_chat_id', ({ message: { chat, migrate_to_chat_id: newId } }) =>
       this.movedGroups.note(String(chat.id), String(newId)),
     )
@@ -172,6 +175,13 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     }
   }
 
+  private refuseEdit(edited: Message) {
+    if (!this.asked.isChangedBy(edited)) return
+    this.reply({ chatId: String(edited.chat.id), threadId: topicOf(edited) }, EDITS_COME_TOO_LATE).catch(
+      (error: unknown) => this.log(`An edit could not be answered: ${this.describe(error)}`),
+    )
+  }
+
   override async processInbound(envelope: ChannelEnvelope): Promise<void> {
     try {
       await super.processInbound(envelope)
@@ -191,6 +201,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     const envelope = buildEnvelope(this.me, main, text || (files[0]?.placeholder ?? ''), entities)
     envelope.chatId = this.movedGroups.toOwnId(envelope.chatId)
     if (!(await this.preflightInbound(envelope))) return undefined
+    for (const part of parts) this.asked.add(part)
     // Until here, the placeholder stood for what is shown or named below.
     if (!text && files[0]?.type !== 'image') envelope.text = ''
     for (const file of files) await this.addFile(envelope, file)

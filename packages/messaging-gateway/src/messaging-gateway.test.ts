@@ -367,6 +367,16 @@ test('a photo comes with its caption, and its downloaded copy goes', async () =>
   expect(sessions.deliverMessage).toHaveBeenCalledTimes(2)
 })
 
+test('whoever edits a question hears that the old one is answered', async () => {
+  bind()
+  telegram.write({ text: 'sales in May?' })
+  await expect.poll(delivered).toHaveLength(1)
+  // Telegram reports what a bot can't see as edits, too.
+  for (const text of ['sales in May?', 'sales in June?']) telegram.edit(text)
+  await expect.poll(texts).toEqual([expect.stringContaining('send the change as a new message')])
+  expect(delivered()).toEqual([['orders', 'sales in May?']])
+})
+
 test('a long text that comes in pieces is one question', async () => {
   bind()
   const pieces = ['select'.padEnd(4000, ' 1,'), 'from orders'.padEnd(3000, ' '), 'limit 3']

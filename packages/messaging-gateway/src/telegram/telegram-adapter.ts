@@ -3,6 +3,7 @@ import { errorText } from '@lumet/core/error-text'
 import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
+import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-edits'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
@@ -68,6 +69,7 @@ export class TelegramAdapter implements MessagingAdapter {
   /** By chat. Telegram counts up what is written there, whoever writes. */
   private readonly newest = new Map<string, number>()
   private readonly parts = new MessageParts<Message>()
+  private readonly asked = new AskedTexts()
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
@@ -239,6 +241,10 @@ export class TelegramAdapter implements MessagingAdapter {
       }),
     )
     bot.on('message', ({ message }) => this.receive(message))
+    bot.on('edited_message', async ({ editedMessage }) => {
+      if (this.asked.isChangedBy(editedMessage))
+        await this.sendText(String(editedMessage.chat.id), EDITS_COME_TOO_LATE)
+    })
     bot.on('callback_query:data', ({ callbackQuery }) => this.receivePress(callbackQuery))
     bot.catch(({ error }) => this.log.error('[telegram] update handler failed:', this.describe(error)))
   }
@@ -265,6 +271,7 @@ export class TelegramAdapter implements MessagingAdapter {
     if (!handle || (!type && message.text === undefined)) return
     if (!this.isPrivate(message.chat, `message:${type ?? 'text'}`)) return
     const { chat, message_id, from, text, date } = message
+    if (this.isKnown(String(chat.id))) this.asked.add(message)
     if (STOP.test(text ?? '')) this.stops.set(chat.id, message_id)
     const parts = await this.parts.gather(message)
     const isFetched = type !== undefined && this.isKnown(String(chat.id))
