@@ -51,10 +51,11 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
     createWorkspace: makeOnce((_ctx, folder, name, remoteServer) => {
       const rootPath = requireRootPath(folder.trim())
       // Pages offer the folder's name. For a folder that is opened again, it must not take the place of the workspace's own.
-      const ownName = name === basename(rootPath) ? findWorkspaceOfFolder(rootPath)?.name : undefined
+      const isTyped = name !== basename(rootPath)
+      const ownName = isTyped ? undefined : findWorkspaceOfFolder(rootPath)?.name
       const workspace = register(rootPath, ownName ?? name, remoteServer ?? undefined)
       try {
-        if (!ownName) nameOpenedFolder(workspace, name, name !== basename(rootPath))
+        if (!ownName) nameOpenedFolder(workspace, name, isTyped)
       } catch (error) {
         logger.warn(`The workspace at ${workspace.rootPath} keeps its name:`, error)
       }

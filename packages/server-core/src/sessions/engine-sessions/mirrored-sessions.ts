@@ -11,7 +11,7 @@ import { findMovedFolder } from '@lumet/shared/utils/moved-folder'
 import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { addListedSession } from '../followed-workspaces'
+import { addListedSession } from '../load-sessions'
 import {
   createManagedSession,
   getAutomationMetadata,
