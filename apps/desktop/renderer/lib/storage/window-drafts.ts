@@ -24,6 +24,8 @@ export interface WindowDrafts {
   save: (draftId: string, draft: WindowDraft | undefined) => void
 }
 
+const MAX_TRIES = 20
+const RETRY_MS = 50
 const PREFIX = `${getKeyString(KEYS.windowDrafts)}:`
 
 export function createWindowDrafts(getWorkspaceId: () => string | null): WindowDrafts {
@@ -85,14 +87,26 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
 }
 
 /** Until the page is gone, so that no other window takes it. Says whether that was possible. */
-function hold(key: string, ifAvailable = false): Promise<boolean> {
-  return new Promise((resolve) => {
-    void navigator.locks.request(key, { ifAvailable }, (lock) => {
-      resolve(lock !== null)
-      return lock && new Promise<void>(() => {})
-    })
-  })
+async function hold(key: string, ifAvailable = false): Promise<boolean> {
+  for (let tries = 0; tries < MAX_TRIES; tries++) {
+    try {
+      return await lock(key, ifAvailable)
+    } catch {
+      // The browser loses what it is asked for while it opens the pet's window.
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
+    }
+  }
+  return false
 }
+
+const lock = (key: string, ifAvailable: boolean) =>
+  new Promise<boolean>((resolve, reject) => {
+    const request = navigator.locks.request(key, { ifAvailable }, (held) => {
+      resolve(held !== null)
+      return held && new Promise<void>(() => {})
+    })
+    request.catch(reject)
+  })
 
 function read(key: string): StoredDrafts | undefined {
   try {
