@@ -4,10 +4,10 @@ import type {
   OrvanPermissionRuleType,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import { listStartedCommands, type StartedCommands } from '@lumet/shared/dadud/policy/started-commands'
-import { decodeReadable } from '@lumet/shared/sources/rest/api-address'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { join } from 'node:path'
+import { isRequest, listRequests, toRequestPattern } from './request-rules'
 
 /** What a rule is held against: the tool's names, and what this call of it is about. */
 export interface RuleSubject {
@@ -156,27 +156,6 @@ function match(
 /** A host is no file, which links could lead elsewhere. */
 const listTargets = (target: string) => (/[\\/]/.test(target) ? listPlaces(target) : [target])
 
-/** Of an API, such as `GET /orders?page=2`. */
-const REQUEST = /^[A-Z]+ (\/|https?:)/
-
-/** Whoever forbids a path means it with any query. */
-const listRequests = (target: string, isPermissive: boolean) =>
-  isPermissive ? [target] : [target, target.replace(/\?.*/s, '').replace(/(\/|%2f)+/gi, '/')]
-
-/** Many rules were written down as an agent once wrote the call: `GET items`, or with encoded letters. */
-function toRequestPattern(written: string, isPermissive: boolean): string {
-  const pattern = decodeReadable(written)
-    .replaceAll('#', '%23')
-    .replace(/^[a-z]+(?= |$)/i, (method) => method.toUpperCase())
-    .replace(/^([A-Z]+) (?![/*]|https?:)/, '$1 /')
-  if (isPermissive) return pattern
-  // Whoever forbids `DELETE` means any path, and `/items` by any method. Many servers lead on from there to `/items/`.
-  return pattern
-    .replace(/^[A-Z]+$/, '$& *')
-    .replace(/^\//, '* /')
-    .replace(/(?<=[^ ])\/$/, '')
-}
-
 type PathMatcher = ReturnType<typeof toPathMatcher>
 
 /** Of each reading of the rules: a search holds them against thousands of files. */
@@ -192,14 +171,14 @@ export function findRule(
   const getStarted = () => (started ??= listStartedCommands(target))
   const matchers = pathMatchers.get(rules) ?? new Map<string, PathMatcher>()
   pathMatchers.set(rules, matchers)
-  const isRequest = names[0]?.startsWith('mcp__') && REQUEST.test(target)
+  const isOfApi = names[0]?.startsWith('mcp__') && isRequest(target)
   let places: string[] | undefined
   const isPathMeant = (written: string, isPermissive: boolean) => {
-    const pattern = isRequest ? toRequestPattern(written, isPermissive) : written
+    const pattern = isOfApi ? toRequestPattern(written, isPermissive) : written
     const key = JSON.stringify([pattern, cwd, isPermissive])
     const matches = matchers.get(key) ?? toPathMatcher(pattern, cwd, isPermissive)
     matchers.set(key, matches)
-    return matches(isRequest ? listRequests(target, isPermissive) : (places ??= listTargets(target)))
+    return matches(isOfApi ? listRequests(target, isPermissive) : (places ??= listTargets(target)))
   }
   const found = (type: OrvanPermissionRuleType) =>
     rules[type].map((rule) => match(rule, subject, type, getStarted, isPathMeant))
