@@ -131,7 +131,7 @@ function joinOther(own: Connection, session?: string): boolean {
 }
 
 /** Whether a former program has ended only now, so that this one may have its files. */
-async function outlastFormer(connection: Connection): Promise<boolean> {
+async function waitForFormer(connection: Connection): Promise<boolean> {
   const ending = connection.former.flatMap((former) => former.ending ?? [])
   await Promise.all(ending)
   connection.former = []
@@ -139,13 +139,13 @@ async function outlastFormer(connection: Connection): Promise<boolean> {
 }
 
 /** Whether the call can be made now, over this connection or the one that has what this one needs. */
-export async function outlastHolder(own: Connection, session?: string): Promise<boolean> {
+export async function obtainHeld(own: Connection, session?: string): Promise<boolean> {
   if (own.held === 'file' && joinOther(own, session)) return true
   // A browser is never shared: one session would read and click on the pages of another.
   const resting = own.held === 'browser' ? connectionsTo(own.target).filter(isResting) : []
   const others = resting.filter((known) => known !== own)
   await Promise.all(others.map(leaveConnection))
-  return others.length > 0 || outlastFormer(own)
+  return others.length > 0 || waitForFormer(own)
 }
 
 /** Runs `use` over the caller's connection, and over another one where that has done nothing of it. */
@@ -169,7 +169,7 @@ export async function withConnection<Result>(
       ? connection.openedAt < triedAt && isForgotten && isOnlySessionRefused(error)
       : // An address that fails for a moment is no server that runs only once.
         (server.transport === 'stdio' || isGreetingRefused(error)) &&
-        (joinOther(connection, caller.session) || (await outlastFormer(connection)))
+        (joinOther(connection, caller.session) || (await waitForFormer(connection)))
     if (!mayRetry) throw withoutKeys(error, server)
   } finally {
     connection.openCalls--

@@ -5,7 +5,7 @@ import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { outlastHolder, withConnection } from './connections'
+import { obtainHeld, withConnection } from './connections'
 import type { McpServer } from './mcp-server'
 
 const CALL_TIMEOUT_MS = 600_000
@@ -58,7 +58,6 @@ export async function callServerTool(
       return { result, connection }
     })
   let { result, connection } = await call()
-  while (connection.held && (await outlastHolder(connection, session)))
-    ({ result, connection } = await call())
+  while (connection.held && (await obtainHeld(connection, session))) ({ result, connection } = await call())
   return hideInAnswer(result, server)
 }

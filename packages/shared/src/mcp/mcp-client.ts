@@ -31,7 +31,7 @@ import {
   noteHeld,
   offerProgram,
   onClientClosed,
-  outlast,
+  waitForEnds,
 } from './shared-programs'
 import { createSseTransport } from './sse-transport'
 import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
@@ -133,19 +133,19 @@ export class LumetMcpClient {
     let { result, client } = await call()
     const { config } = this
     if (config.transport === 'stdio')
-      while (await this.leaveHeld(client, findHeld(result, config))) ({ result, client } = await call())
+      while (await this.obtainHeld(client, findHeld(result, config))) ({ result, client } = await call())
     return hideInAnswer(result, this.access)
   }
 
   /** Whether the call can be made now: by this program, or by the one that has its files and takes all from now on. */
-  private async leaveHeld(client: Client, held: Held | undefined): Promise<boolean> {
+  private async obtainHeld(client: Client, held: Held | undefined): Promise<boolean> {
     noteHeld(client, held !== undefined)
     if (!held) return false
     // Another call may have come to it first.
     if (client !== this.client) return true
-    if (held === 'browser') return (await endResting(this.config, client)) || outlast(listAlike(this.config))
-    const other = await joinProgram(this.config, client)
-    if (!other) return outlast(listAlike(this.config))
+    if (held === 'browser' && (await endResting(this.config, client))) return true
+    const other = held === 'file' ? await joinProgram(this.config, client) : undefined
+    if (!other) return waitForEnds(listAlike(this.config))
     if (client === this.client) {
       this.leave()
       void this.keepConnection(async (forget) => this.join(other, forget))
@@ -298,7 +298,7 @@ export class LumetMcpClient {
       return await ready
     } catch (error) {
       const other = this.isClosed ? undefined : await joinProgram(program)
-      if (!other && !this.isClosed && (await outlast(others))) return this.openProgram(program, forget)
+      if (!other && !this.isClosed && (await waitForEnds(others))) return this.openProgram(program, forget)
       if (!other) throw error
       if (!this.isClosed) return this.join(other, forget)
       await leaveClient(other)

@@ -64,14 +64,14 @@ export async function joinProgram(start: object, own?: Client): Promise<Client |
 }
 
 /** Those that were started alike and still run. */
-export function listAlike(start: object): Program[] {
+export function listAlike(start: object): [Client, Program][] {
   const target = JSON.stringify(start)
-  return [...programs.values()].filter((program) => program.target === target)
+  return [...programs].filter(([, program]) => program.target === target)
 }
 
 /** Whether one of these kept its files only until now, so that another program may have them. */
-export async function outlast(others: readonly Program[]): Promise<boolean> {
-  const ending = others.flatMap((program) => program.ending ?? [])
+export async function waitForEnds(others: ReturnType<typeof listAlike>): Promise<boolean> {
+  const ending = others.flatMap(([, program]) => program.ending ?? [])
   await Promise.allSettled(ending)
   return ending.length > 0
 }
@@ -85,10 +85,7 @@ export async function leaveClient(client: Client): Promise<void> {
 
 /** Whether others that were started alike were at rest, and have let go of their files for this one. */
 export async function endResting(start: object, own: Client): Promise<boolean> {
-  const target = JSON.stringify(start)
-  const resting = [...programs].filter(
-    ([client, program]) => client !== own && program.target === target && isResting(program),
-  )
+  const resting = listAlike(start).filter(([client, program]) => client !== own && isResting(program))
   await Promise.allSettled(resting.map(([client, program]) => endProgram(client, program)))
   return resting.length > 0
 }
