@@ -1,10 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { isSessionTarget, type SessionTarget } from '../envelope'
 import { writePrivateFile } from '../files/private-files'
 import { isSameTarget, type ChannelLoop, type ChannelLoopInput } from './channel-loop'
-import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 const TEXTS = ['id', 'channelName', 'cwd', 'cron', 'prompt', 'createdBy', 'createdAt']
 const OPTIONAL_TEXTS = [

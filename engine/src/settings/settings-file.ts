@@ -5,12 +5,12 @@ import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { listPlacesOf } from './known-homes'
-import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export type Settings = Record<string, unknown>
 export type SettingsScope = 'user' | 'workspace'

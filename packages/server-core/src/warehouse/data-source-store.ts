@@ -3,6 +3,7 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import { loadStoredJson, peekStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import type {
   TavrelDataSourceConfig,
@@ -12,7 +13,6 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chooseModelFolder, moveModels, withModelFolders } from './model-folders'
-import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
   password: string

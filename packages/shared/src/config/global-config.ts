@@ -7,13 +7,13 @@ import { isRecordOf, isText } from '../utils/field-checks'
 import { withFileLockSync } from '../utils/file-lock'
 import { getGoodCopyPath } from '../utils/good-copy'
 import { expandPath, toPortablePath } from '../utils/paths'
+import { isAbsent } from '../utils/regular-files'
 import { readStoredJson, replaceStoredJson } from '../utils/stored-json'
 import type { LlmConnection, StoredConfig } from './config-types'
 import { hideProxyLogins, revealProxyLogins } from './proxy-logins'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { giveOwnSlugs } from './workspaces/workspace-slugs'
 import { getConfigDir } from './user-folder'
-import { isAbsent } from '../utils/regular-files'
 
 const log = createLogger('config')
 

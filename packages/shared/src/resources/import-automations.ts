@@ -10,9 +10,9 @@ import { validateAutomationsConfig } from '../automations/check-automations-conf
 import { AUTOMATIONS_RETRY_QUEUE_FILE } from '../automations/webhooks/retry-queue'
 import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
+import { isAbsent } from '../utils/regular-files'
 import { emptyBucketResult } from './import-result'
 import type { AutomationEntry, ImportBucketResult, ResourceImportMode } from './resource-types'
-import { isAbsent } from '../utils/regular-files'
 
 /**
  * Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. What else stands

@@ -6,6 +6,7 @@ import { listStatuses, validateSessionStatus } from '../statuses/status-file'
 import type { StatusCategory } from '../statuses/status-types'
 import { expandPath } from '../utils/paths'
 import { perf } from '../utils/performance-tracing'
+import { isAbsent } from '../utils/regular-files'
 import { sessionPersistenceQueue } from './persistence-queue'
 import { getOwnStatus } from './own-status'
 import { countPlanFiles } from './plan-files'
@@ -21,7 +22,6 @@ import {
 import { EMPTY_TOKEN_USAGE } from './session-header'
 import { generateUniqueSessionId } from './session-ids'
 import type { PersistedSessionFields, SessionHeader, SessionMetadata, StoredSession } from './session-types'
-import { isAbsent } from '../utils/regular-files'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 

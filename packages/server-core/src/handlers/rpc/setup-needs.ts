@@ -8,11 +8,11 @@ import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-setti
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import { join } from 'node:path'
 import type { PlatformServices } from '../../runtime/platform-services'
-import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
 

@@ -6,6 +6,7 @@ import { resolveBackendContext } from '@lumet/shared/dadud/backend/backend-facto
 import type { Agent, EngineSessionInfo, SessionListQuery } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import { isAbsent } from '@lumet/shared/utils/regular-files'
 import { tellLeftOut } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -24,7 +25,6 @@ import {
   upsertExternalListedSession,
   takeOverNames,
 } from './mirrored-sessions'
-import { isAbsent } from '@lumet/shared/utils/regular-files'
 
 const SYNC_INTERVAL_MS = 5000
 const QUICK_FAILURE_MS = 5000

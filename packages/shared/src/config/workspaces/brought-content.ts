@@ -3,11 +3,11 @@ import { createLogger } from '@lumet/core/scoped-logger'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { getGoodCopyPath } from '../../utils/good-copy'
+import { isAbsent } from '../../utils/regular-files'
 import { getConfigPath, loadStoredConfig, updateStoredConfig } from '../global-config'
 import { findPulledChange } from './pulled-commits'
 import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
 import type { Workspace } from './workspace-types'
-import { isAbsent } from '../../utils/regular-files'
 
 const log = createLogger('config')
 

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expandPath } from '../../utils/paths'
+import { isAbsent } from '../../utils/regular-files'
 import {
   createEmptyConfig,
   getConfigPath,
@@ -12,7 +13,6 @@ import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from 
 import { extractWorkspaceSlugFromPath, generateSlug, getDefaultWorkspacesDir } from './workspace-paths'
 import { generateWorkspaceId, toReadForm } from './workspace-registry'
 import type { Workspace } from './workspace-types'
-import { isAbsent } from '../../utils/regular-files'
 
 const DEFAULT_CONVERSATION_WORKSPACE_NAME = 'Tavrel-Data-Dadud'
 

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
+import { isAbsent } from '../../utils/regular-files'
 import { shortHash } from '../../utils/safe-name'
 import { getConfigPath, loadStoredConfig } from '../global-config'
-import { isAbsent } from '../../utils/regular-files'
 
 /** What the workspace goes by. Also a folder that nobody has registered never gets the name of another workspace. */
 export function findWorkspaceSlug(rootPath: string): string {

@@ -13,6 +13,7 @@ import { ensureDefaultIconFiles } from '../../statuses/status-icons'
 import { dropOddFields, isText } from '../../utils/field-checks'
 import { withFileLockSync } from '../../utils/file-lock'
 import { expandPath, toPortablePath } from '../../utils/paths'
+import { isAbsent } from '../../utils/regular-files'
 import { loadStoredJson, peekStoredJson, replaceStoredJson } from '../../utils/stored-json'
 import { loadConfigDefaults } from '../config-defaults'
 import {
@@ -25,7 +26,6 @@ import {
   listSubdirNames,
 } from './workspace-paths'
 import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
-import { isAbsent } from '../../utils/regular-files'
 
 const log = createLogger('workspace-storage')
 
