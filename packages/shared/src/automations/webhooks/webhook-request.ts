@@ -54,9 +54,14 @@ export async function executeWebhookRequest(
   } catch (error) {
     if (timeout.aborted) return end(0, leaveUnanswered(`Request timed out after ${timeoutMs}ms`))
     if (stop?.aborted) return end(0, leaveUnanswered('No answer came before the app or its workspace closed'))
-    return end(0, { error: hideWebhookSecrets(explain(error), secrets) })
+    const why = hideWebhookSecrets(explain(error), secrets)
+    return end(0, hasHungUp(error) ? leaveUnanswered(why) : { error: why })
   }
 }
+
+/** Small receivers do their work and close the line without a word. */
+const hasHungUp = (error: unknown): boolean =>
+  ((error as Error).cause as { code?: string } | undefined)?.code === 'UND_ERR_SOCKET'
 
 function leaveUnanswered(why: string): Partial<WebhookResult> {
   return { error: `${why}. It may have arrived, so it is not sent again.`, isUnanswered: true }

@@ -138,14 +138,16 @@ test('what fails says why', async () => {
 })
 
 test('only a failure that may pass is tried again', async () => {
-  const tries = async (status: number) => {
-    receiver.answer = (response) => void response.writeHead(status).end()
+  const tries = async (status?: number) => {
+    receiver.answer = (response) => void (status ? response.writeHead(status).end() : response.socket?.end())
     const action: WebhookAction = { type: 'webhook', url: receiver.url }
     return (await executeWithRetry(action, undefined, { delays: [1, 1] })).attempts
   }
   expect([await tries(200), await tries(404), await tries(503)]).toEqual([1, 1, 3])
   // A gateway lost patience with a receiver that may still be at work.
   expect(await tries(504)).toBe(1)
+  // It hung up, perhaps after its work.
+  expect(await tries()).toBe(1)
 })
 
 test('a webhook that keeps failing waits in the queue, without the secrets, until it is due', async () => {
