@@ -80,7 +80,8 @@ function open(search: string) {
     workspaceSwitch,
     goneSessionIds: new Set(),
     listRequest: 0,
-    drafts: { flush: async () => {}, replace: async () => {}, stay: async () => {} },
+    leftQuestions: new Map(),
+    drafts: { flush: async () => {}, takeAlong: () => {} },
   } as unknown as Root
   stop = new WindowHistory(root).start()
   store.set(

@@ -1,7 +1,7 @@
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import { isUnsentChat, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { requireShownServer } from './leave-server'
+import { canChangeSetting } from './leave-server'
 import { showDefaultModel } from './llm-connections'
 import { handleSessionOptionsChange } from './permission-modes'
 import type { Root } from './root'
@@ -41,11 +41,7 @@ async function checkFolder({ api, store }: Root, draftId: string, folder: string
 export function changeChatSettings(root: Root, sessionId: string, settings: ChatSettings): void {
   const { api, store } = root
   const { permissionMode, thinkingLevel, model, llmConnection } = settings
-  try {
-    requireShownServer(root)
-  } catch (error) {
-    return sayWhyNot(error, 'toast.settingNotSaved')
-  }
+  if (!canChangeSetting(root)) return
   if (permissionMode || thinkingLevel) {
     handleSessionOptionsChange(root, sessionId, {
       ...(permissionMode && { permissionMode }),

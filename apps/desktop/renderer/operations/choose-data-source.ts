@@ -3,9 +3,8 @@ import { toast } from 'sonner'
 import { isUnsentChat, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import { requireShownServer, watchServer } from './leave-server'
+import { canChangeSetting, watchServer } from './leave-server'
 import type { Root } from './root'
-import { sayWhyNot } from './say-why-not'
 
 /** From its next message on, a chat's agent queries this one. */
 export async function chooseDataSource(
@@ -23,11 +22,7 @@ export async function chooseDataSource(
   }
   const former = store.get(sessionAtomFamily(sessionId))
   if (id === former?.dataSourceId) return
-  try {
-    requireShownServer({ store })
-  } catch (error) {
-    return sayWhyNot(error, 'toast.settingNotSaved')
-  }
+  if (!canChangeSetting({ store })) return
   const isHere = watchServer({ store })
   const show = (place: Pick<Session, 'dataSourceId' | 'database'>) =>
     store.set(updateSessionAtom, sessionId, (session) => session && { ...session, ...place })

@@ -19,6 +19,7 @@ import { forgetHeldSessionsAtom } from '@/atoms/session-messages'
 import { isBetweenServersAtom, isOnWindowServer, serverVisitAtom, workspacesAtom } from '@/atoms/window-state'
 import { createInitialState } from '@/lib/multi-select'
 import type { Root } from './root'
+import { sayWhyNot } from './say-why-not'
 
 const notices = new Set<string | number>()
 
@@ -63,6 +64,17 @@ export function isOnServerOf({ store }: Root, left: Workspace | null, workspaceI
 export function requireShownServer({ store }: Pick<Root, 'store'>, isHere = () => true): void {
   if (store.get(isBetweenServersAtom) || !isHere())
     throw new Error('The window is on its way to another server.')
+}
+
+/** For a setting of something that is shown. Where it can't be changed now, says so. */
+export function canChangeSetting(root: Pick<Root, 'store'>): boolean {
+  try {
+    requireShownServer(root)
+    return true
+  } catch (error) {
+    sayWhyNot(error, 'toast.settingNotSaved')
+    return false
+  }
 }
 
 /** Says whether the window has stayed at its server since. */

@@ -27,7 +27,7 @@ export function queueRequest<Request extends { requestId: string }>(
   return true
 }
 
-export function dropRequest<Request extends { requestId: string }>(
+function dropRequest<Request extends { requestId: string }>(
   store: Store,
   atom: QueuesAtom<Request>,
   sessionId: string,

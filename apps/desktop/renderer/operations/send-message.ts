@@ -12,26 +12,19 @@ import { toast } from 'sonner'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import {
-  isBetweenServersAtom,
-  isOnWindowServer,
-  windowWorkspaceAtom,
-  windowWorkspaceIdAtom,
-  workspacesAtom,
-} from '@/atoms/window-state'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { withContentOnce } from '@/lib/storage/drafts'
 import { onPageEvent } from '@/lib/page-events'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
-import { callOverCuts } from '../../transport/call-over-cuts'
 import { serverNow } from '@lumet/ui/lib/server-clock'
+import { callHomeServer, isAwayFrom } from './home-server'
 import { findTextElements } from './message-badges'
 import { watchServer } from './leave-server'
 import { reachLeftServer } from './left-server'
 import { describeReason } from './say-why-not'
 import type { Root, Store } from './root'
 import type { KeptMessage } from './session-drafts'
-import { waitUntilMoved } from './switch-workspace'
 import { takeBackSent } from './take-back-sent'
 
 /**
@@ -127,15 +120,6 @@ function sayWhereItStands(session: Session | null, error: unknown): string | num
   return toast.error(i18n.t('toast.messageNotSent'), { description, duration: Infinity })
 }
 
-/** Another server doesn't know the chat, or knows another one by its id. */
-function isAwayFrom({ store, workspaceSwitch }: Root, home: Workspace | null): boolean {
-  // Its way back has failed.
-  if (!workspaceSwitch.target && store.get(isBetweenServersAtom)) return true
-  const present = workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom)
-  const workspace = store.get(workspacesAtom).find(({ id }) => id === present)
-  return !!home && !!workspace && !isOnWindowServer(home, workspace)
-}
-
 interface Delivery {
   home: Workspace | null
   stored: Promise<(SentAttachment | RefusedAttachment)[]>
@@ -173,20 +157,34 @@ async function deliver(
   const { id: optimisticMessageId, textElements } = message
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
-  const sent = [sessionId, message.content, files.map(toProcessedAttachment), records, options] as const
+  await sendOverSwitches(root, home, [
+    sessionId,
+    message.content,
+    files.map(toProcessedAttachment),
+    records,
+    options,
+  ])
+}
+
+/** Also while the window goes to another server, or goes there and comes back. */
+async function sendOverSwitches(
+  root: Root,
+  home: Workspace | null,
+  message: Parameters<Root['api']['sendMessage']>,
+): Promise<void> {
   let isStopped = false
-  const stopListening = onStop(root, sessionId, () => (isStopped = true))
+  const stopListening = onStop(root, message[0], () => (isStopped = true))
   const send = async (): Promise<unknown> => {
     const { count } = root.workspaceSwitch
     try {
-      return await callServerOf(root, home, (api) => api.sendMessage(...sent))
+      return await callHomeServer(root, home, (api) => api.sendMessage(...message))
     } catch (error) {
       const isAway = isAwayFrom(root, home)
       // A window that was away for a moment has lost the answer with its connection.
       if (!isAway && root.workspaceSwitch.count === count) throw error
       // The stop was lost with it, too, and would not follow the message.
       if (isStopped) throw new GivenBack()
-      return isAway ? reachLeftServer(root.api, home).sendMessage(...sent) : send()
+      return isAway ? reachLeftServer(root.api, home).sendMessage(...message) : send()
     }
   }
   await send().finally(stopListening)
@@ -205,24 +203,6 @@ function unlessStopped<Result>(root: Root, sessionId: string, work: Promise<Resu
 function onStop({ drafts }: Root, sessionId: string, callback: () => void): () => void {
   return onPageEvent('lumet:session-stopped', ({ sessionId: id }) => {
     if (drafts.getCurrentId(id) === drafts.getCurrentId(sessionId)) callback()
-  })
-}
-
-/** Once a cut line is back, the window may have gone to another server. */
-function callServerOf<Result>(
-  root: Root,
-  home: Workspace | null,
-  call: (api: Root['api']) => Promise<Result>,
-): Promise<Result> {
-  const requireHome = () => {
-    if (isAwayFrom(root, home)) throw new Error('The window has left the server of this chat')
-  }
-  return callOverCuts(root.api, async () => {
-    requireHome()
-    // On the way back, calls still go to the other server.
-    if (root.store.get(isBetweenServersAtom)) await waitUntilMoved(root)
-    requireHome()
-    return call(root.api)
   })
 }
 
@@ -268,7 +248,7 @@ async function storeAttachments(
   return Promise.all(
     attachments.map(async (attachment) => {
       try {
-        const record = await callServerOf(root, home, (api) =>
+        const record = await callHomeServer(root, home, (api) =>
           api.storeAttachment(sessionId, withContentOnce(attachment)),
         )
         return { attachment, record }

@@ -66,13 +66,7 @@ export function readUnifiedDiff(text: string): Diff {
   const newLines: string[] = []
   const hunks = readHunks(text)
   const isNumbered = hunks.some(({ lines }) => lines.length > 0)
-  const bare = {
-    oldStart: 1,
-    newStart: 1,
-    lines: isNumbered ? [] : readBareLines(text),
-    fileName: nameBare(text),
-  }
-  const sections = (isNumbered ? hunks : [bare]).map((hunk): DiffSection => {
+  const sections = (isNumbered ? hunks : [readBareHunk(text)]).map((hunk): DiffSection => {
     let [oldNumber, newNumber] = [hunk.oldStart, hunk.newStart]
     const rows = hunk.lines.flatMap((line): DiffRow[] => {
       if (line.startsWith('\\')) return []
@@ -107,9 +101,10 @@ function readHunks(text: string): Hunk[] {
   }
 }
 
-function nameBare(text: string): string {
+function readBareHunk(text: string): Hunk {
   const [, oldFileName, newFileName] = /^(?:(?:diff|index) .*\n)*--- (.+)\n\+\+\+ (.+)/.exec(text) ?? []
-  return nameFile({ oldFileName, newFileName })
+  const fileName = nameFile({ oldFileName, newFileName })
+  return { oldStart: 1, newStart: 1, lines: readBareLines(text), fileName }
 }
 
 function nameFile({ oldFileName = '', newFileName = '' }: Partial<StructuredPatch>): string {

@@ -27,7 +27,7 @@ export interface EndFollower {
   leaveEnd: () => void
 }
 
-export const scrollBehavior = () => (prefersReducedMotion() ? 'instant' : 'smooth')
+const scrollBehavior = () => (prefersReducedMotion() ? 'instant' : 'smooth')
 
 /**
  * Keeps the newest content in view, until the reader scrolls up. What changes above the line that is read never moves

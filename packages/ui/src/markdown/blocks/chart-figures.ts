@@ -22,11 +22,11 @@ const UNCLEAR = /^-?[1-9]\d{0,2}\.\d{3}$/
  * 0,5 l or 2,4-D, may make them doubtful.
  */
 function createReader(figures: unknown[], all: unknown[], language: string): (value: unknown) => unknown {
-  const texts = [figures, all].map((values) => values.filter(isText))
+  const [written = [], beside = []] = [figures, all].map((values) => values.filter(isText))
   // A database's numbers come as texts, too. Where people write them so themselves, nothing speaks against them.
-  const areNumbers = decimalOf(language) === '.' && texts[0]!.every((text) => /^-?\d+\.\d+$/.test(text))
-  const decimal = areNumbers ? '.' : findJsonDecimals(texts, language)[0]
-  const readLoss = createLossReader(texts[0]!)
+  const areNumbers = decimalOf(language) === '.' && written.every((text) => /^-?\d+\.\d+$/.test(text))
+  const decimal = areNumbers ? '.' : findJsonDecimals([written, beside], language)[0]
+  const readLoss = createLossReader(written)
   return (value) => {
     if (!isText(value)) return value
     if (!decimal && UNCLEAR.test(value)) return Number.NaN
