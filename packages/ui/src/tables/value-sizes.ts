@@ -4,7 +4,7 @@ import { readWrittenFigure, type DecimalSign } from './written-figures'
 // What figures and times are worth, however databases, scripts and people write them.
 
 export const PLAIN_NUMBER = /^-?\d+(\.\d+)?$/
-const ENDLESS = /^-?Infinity$/i
+const ENDLESS = /^-?[Ii]nfinity$/
 
 /** Databases give numbers that are too long for a page as text. */
 export function asNumber(value: unknown): number | undefined {

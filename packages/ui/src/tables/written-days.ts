@@ -18,18 +18,17 @@ const LOOKS = [
   { month: 'long', day: 'numeric' },
 ] as const
 
-/** The first word of each day, with its place. */
+/** By the first word of each of these days, the number of its place. */
 function listNames(language: string, looks: readonly Intl.DateTimeFormatOptions[], days: number[]) {
   const names = new Map<string, number>()
-  for (const look of [language, 'en'].flatMap((each) =>
-    looks.map((one) => new Intl.DateTimeFormat(each, one)),
-  )) {
+  const formats = [language, 'en'].flatMap((each) => looks.map((look) => new Intl.DateTimeFormat(each, look)))
+  for (const format of formats) {
     for (const [i, day] of days.entries()) {
-      const name = look
+      const words = format
         .format(day)
         .toLowerCase()
         .match(/\p{L}{2,}/gu)
-        ?.find((word) => word !== 'de')
+      const name = words?.find((word) => word !== 'de')
       if (name && !names.has(name)) names.set(name, i + 1)
     }
   }
@@ -39,8 +38,9 @@ function listNames(language: string, looks: readonly Intl.DateTimeFormatOptions[
 const to24Hours = (_: string, hours: string, rest: string, half: string) =>
   String((Number(hours) % 12) + (/p/i.test(half) ? 12 : 0)).padStart(2, '0') + rest
 
-const noon = (month: number, day: number) => new Date(2024, month, day, 12).getTime()
-const count = (length: number) => Array.from({ length }, (_, i) => i)
+const FIRSTS_OF_MONTHS = Array.from({ length: 12 }, (_, i) => new Date(2024, i, 1, 12).getTime())
+/** From Monday on. */
+const DAYS_OF_WEEK = Array.from({ length: 7 }, (_, i) => new Date(2024, 0, i + 1, 12).getTime())
 
 /** With the name of a month, a year, and no more than a day beside them. */
 function readNamedMonth(text: string, months: Map<string, number>): string | undefined {
@@ -60,17 +60,8 @@ function readNamedMonth(text: string, months: Map<string, number>): string | und
  * whether May is one, shows only beside the column's other values.
  */
 export function createDayReader(texts: readonly string[], language: string): (text: string) => string {
-  const months = listNames(
-    language,
-    LOOKS,
-    count(12).map((i) => noon(i, 1)),
-  )
-  // The first of January 2024 was a Monday.
-  const weekdays = listNames(
-    language,
-    [{ weekday: 'short' }, { weekday: 'long' }],
-    count(7).map((i) => noon(0, i + 1)),
-  )
+  const months = listNames(language, LOOKS, FIRSTS_OF_MONTHS)
+  const weekdays = listNames(language, [{ weekday: 'short' }, { weekday: 'long' }], DAYS_OF_WEEK)
   const nameOf = (text: string) => text.toLowerCase().replace(/\.$/, '')
   const lone = [months, weekdays].find(
     (names) => texts.filter((text) => names.has(nameOf(text))).length > texts.length / 2,

@@ -1,6 +1,6 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace, ElementRefs } from './element-refs'
-import { bringToRest } from './elements'
+import { bringToRest } from './element-box'
 import { PAGE_CHANGED, readRow } from './row-text'
 import { readElements, readName } from './snapshot'
 import { findOther, isCalledSo } from './told-elements'

@@ -2,7 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import { CLICK_RULES } from './click-rules'
 import type { ElementPlace } from './element-refs'
-import { bringToRest, callOn, findCentre, findFrameOwner, findFrom, HIDDEN, type Point } from './elements'
+import { bringToRest, findCentre, HIDDEN, type Point } from './element-box'
+import { callOn, findFrameOwner, findFrom } from './elements'
 import { isInView } from './pointer'
 
 /** What lies over the element's middle, or over that point of a frame in the page, also in the pages around it. */

@@ -1,7 +1,7 @@
 import type { ScrollDirection } from '@lumet/shared/protocol/browser-page'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
-import type { Point } from './elements'
+import type { Point } from './element-box'
 
 const DRAG_STEPS = 8
 const DRAG_STEP_MS = 20

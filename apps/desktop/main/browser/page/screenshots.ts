@@ -6,7 +6,7 @@ import type {
 } from '@lumet/shared/protocol/browser-page'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementRefs } from './element-refs'
-import { findBox, type Point } from './elements'
+import { findBox, type Point } from './element-box'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
 import { withoutRow } from './rows'
