@@ -1,4 +1,5 @@
 import type { List, ListItem, Root, RootContent } from 'mdast'
+import { itemToText } from './list-item-text'
 
 /** Lists keep the numbers that were written. Counted on from the first, ranks such as 1, 1, 3 would become others. */
 export function remarkListNumbers() {
@@ -47,27 +48,6 @@ const readNumbers = (items: ListItem[], source: string) =>
 function isText({ children, position }: ListItem, number: number, source: string): boolean {
   if (number !== 1 && (number > 999 || children.length === 0)) return true
   return ORDINAL.test(source.slice(position?.start.offset, position?.end.offset))
-}
-
-/** A list item as the text that it was written as. A date such as "2026. 03. 05." holds lists in one another. */
-export function itemToText(item: ListItem, source: string): RootContent[] {
-  let { children } = item
-  const below: RootContent[] = []
-  while (children[0]?.type === 'list') {
-    const [list, ...others] = children
-    const [first, ...items] = list.children
-    if (items.length > 0) below.unshift({ ...list, start: list.start && list.start + 1, children: items })
-    below.push(...others)
-    children = first!.children
-  }
-  const [first, ...others] = children
-  const start = item.position?.start.offset
-  const marksEnd = first?.position?.start.offset ?? item.position?.end.offset
-  const marks = source.slice(start, marksEnd)
-  const rest = [...others, ...below]
-  const text = (value: string) => ({ type: 'text' as const, value })
-  if (first?.type === 'paragraph') return [{ ...first, children: [text(marks), ...first.children] }, ...rest]
-  return [{ type: 'paragraph', children: [text(marks.trim())] }, ...(first ? [first] : []), ...rest]
 }
 
 function numberItems(items: ListItem[], source: string): void {

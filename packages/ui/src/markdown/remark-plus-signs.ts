@@ -1,5 +1,5 @@
 import type { Parent, Root, RootContent } from 'mdast'
-import { itemToText } from './remark-list-numbers'
+import { itemToText } from './list-item-text'
 
 /** No list's number. */
 const CHANGE = /^[+-]\s+(?!\d+[.)]\s)\p{Sc}?\d/u
