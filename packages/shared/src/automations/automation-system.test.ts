@@ -4,6 +4,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -249,6 +250,18 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   mkdirSync(root)
   end(2)
   expect(readFileSync(join(root, 'automations-history.jsonl'), 'utf8').match(/"ts":./g)).toHaveLength(2)
+})
+
+test('the history tells what was due while the workspace was out of reach', async () => {
+  vi.useFakeTimers({ now: new Date('2026-07-01T08:58:30Z') })
+  write({ SchedulerTick: [{ id: 'd', cron: '0 9 * * *', timezone: 'UTC', actions: [say('Daily')] }] })
+  start()
+  renameSync(root, `${root}-away`)
+  await vi.advanceTimersByTimeAsync(30 * 60_000)
+  renameSync(`${root}-away`, root)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(prompts).toEqual([])
+  expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 1, 9) }])
 })
 
 test('a full event log makes room for the next one, and stays beside it', async () => {

@@ -187,19 +187,21 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
-  #tick({ timestamp, localTime, since, missedSince }: SchedulerTickInfo): void {
-    // A workspace whose folder is away has nowhere to work.
-    if (!existsSync(this.options.workspaceRootPath)) return
+  #tick({ timestamp, localTime, since, missedSince }: SchedulerTickInfo): boolean {
+    // A workspace whose folder is away has nowhere to work, nor to write down that it didn't.
+    if (!existsSync(this.options.workspaceRootPath)) return false
     writeWaitingHistory(this.options.workspaceRootPath)
     const { workspaceId } = this.options
     const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp, since }
     if (missedSince !== undefined && since !== undefined) this.#noteMissed(missedSince, since)
     void this.emit('SchedulerTick', { workspaceId, ...time })
+    return true
   }
 
   /** Whoever relies on a nightly report must be able to see that there was none. */
   #noteMissed(since: number, until: number): void {
-    const error = 'Not run: at this time, the app was closed or the machine was asleep'
+    const error =
+      'Not run: at this time, the app was closed, the machine asleep, or the workspace out of reach'
     for (const matcher of this.getMatchersForEvent('SchedulerTick')) {
       const ts = findDueRun(matcher, since, until)
       if (!matcher.id || ts === undefined) continue

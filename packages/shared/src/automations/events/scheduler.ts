@@ -35,6 +35,7 @@ export class SchedulerService {
   #lastMinute: number | undefined
 
   constructor(
+    /** Gives false for a minute that counts as left out. */
     private readonly onTick: (tick: SchedulerTickInfo) => unknown,
     /** When the one before it was last called. */
     lastTick?: number,
@@ -57,7 +58,8 @@ export class SchedulerService {
     followTimeZone()
     const now = new Date()
     const minute = Math.floor(now.getTime() / MINUTE_MS)
-    const gap = minute - (this.#lastMinute ?? minute - 1)
+    const last = this.#lastMinute ?? minute - 1
+    const gap = minute - last
     if (gap <= 0 && gap > -MAX_GAP) return
     this.#lastMinute = minute
     const leftOut = {
@@ -65,7 +67,7 @@ export class SchedulerService {
       ...(gap > MAX_GAP && { missedSince: (minute - gap + 1) * MINUTE_MS }),
     }
     try {
-      await this.onTick({ ...describe(now), ...leftOut })
+      if ((await this.onTick({ ...describe(now), ...leftOut })) === false) this.#lastMinute = last
     } catch (error) {
       log.error('[SchedulerService] Tick failed:', error)
     }
