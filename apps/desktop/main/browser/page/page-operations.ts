@@ -58,8 +58,7 @@ export function createPageOperations(
   }
   const inPage = async <Result>(
     work: (pane: Pane, requireTurn: () => void) => Promise<Result>,
-    limitMs = LIMIT_MS,
-    { leavesPage = false } = {},
+    { limitMs = LIMIT_MS, leavesPage = false } = {},
   ): Promise<Result> => {
     const turn = host.agentTurn()
     let isLate = false
@@ -105,6 +104,7 @@ export function createPageOperations(
     if (last !== before && last?.text === KEPT_FOR_USER) throw new Error(KEPT_FOR_USER)
     return work
   }
+  const goBy = (steps: -1 | 1) => inPage((pane) => leave(goInHistory(pane, steps)), { leavesPage: true })
   const untilText = async (pane: Pane, text: string, limitMs: number) => {
     const end = Date.now() + limitMs
     while (!(await evaluate<boolean>(pane, `document.body.innerText.includes(${JSON.stringify(text)})`))) {
@@ -160,7 +160,7 @@ export function createPageOperations(
       inPage(
         (pane) =>
           'text' in condition ? untilText(pane, condition.text, limitMs) : journal.untilQuiet(limitMs),
-        limitMs + 2000,
+        { limitMs: limitMs + 2000 },
       ),
     sendKey: (key) => inPage((pane) => pressKey(pane, key)),
     getDownloads: async ({ wait = false } = {}) => {
@@ -177,13 +177,13 @@ export function createPageOperations(
       await onElement(ref, (pane, place, row) => upload(pane, place, row, files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
-    goBack: () => inPage((pane) => leave(goInHistory(pane, -1)), LIMIT_MS, { leavesPage: true }),
-    goForward: () => inPage((pane) => leave(goInHistory(pane, 1)), LIMIT_MS, { leavesPage: true }),
+    goBack: () => goBy(-1),
+    goForward: () => goBy(1),
     evaluate: (expression) =>
       inPage((pane) => {
         pane.noteAct()
         return evaluate(pane, expression, { limitMs: LIMIT_MS - 1000 })
       }),
-    detectSecurityChallenge: () => inPage(findSecurityCheck, CHECK_LIMIT_MS),
+    detectSecurityChallenge: () => inPage(findSecurityCheck, { limitMs: CHECK_LIMIT_MS }),
   }
 }
