@@ -1,7 +1,8 @@
+import { createAnnotation } from '@lumet/ui/chat/annotations/follow-ups'
 import type { ActivityItem } from '@lumet/ui/chat/turn-types'
 import { expect, test } from 'vitest'
 import { collectFileChangesFromActivities, getFirstFileChangeIdForActivity } from './file-changes'
-import { joinFollowUps, normalizeFollowUpsMarkdown } from './follow-up-section'
+import { joinFollowUps, normalizeFollowUpsMarkdown, quoteForAgent } from './follow-up-section'
 
 test('notes go out below the message, numbered, and come through a second pass as they are', () => {
   const notes = [
@@ -22,6 +23,19 @@ test('notes go out below the message, numbered, and come through a second pass a
   expect(normalizeFollowUpsMarkdown(`${joinFollowUps('Please', notes)}\n\nAnd\n\nthis`)).toBe(
     `Please\n\nAnd\n\nthis\n\n---\n\n${section}`,
   )
+})
+
+test('the agent is told which of several equal passages a note means', () => {
+  const shown = '1,200 farms in these regions: North 12.5 South 12.5 All 25'
+  const answers = ['1,200 farms in these regions:\n\n| North | 12.5 |\n| South | 12.5 |\n| **All** | 25 |']
+  const quote = (start: number, end: number) =>
+    quoteForAgent(createAnnotation({ sessionId: 's', messageId: 'm' }, shown, { start, end }), answers)
+  expect([quote(47, 51), quote(36, 40), quote(41, 51), quote(52, 58)]).toEqual([
+    '12.5 (regions: North 12.5 South … All 25)',
+    '12.5 (farms in these regions: North … South 12.5 All 25)',
+    'South 12.5',
+    'All 25',
+  ])
 })
 
 test('the changes of a turn are read in each form that tools give them', () => {

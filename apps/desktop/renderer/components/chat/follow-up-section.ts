@@ -1,3 +1,5 @@
+import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import { CONTEXT_LENGTH } from '@lumet/ui/chat/annotations/annotation-anchors'
 import { normalizeFollowUpText } from '@lumet/ui/chat/annotations/follow-ups'
 
 /** A note on a passage of an answer that the agent has not been told yet. */
@@ -18,6 +20,25 @@ const ANY_HEADING = /^[ \t]*(?:\*\*Follow-ups\*\*|Follow-up annotations:)[ \t]*\
 const ITEM = />?\s*\[#\d+\]\s*(?:(.+?)\s*\n→|([\s\S]*?)→)([\s\S]*?)(?=\s*---\s*>?\s*\[#\d+\]|$)/g
 
 type Item = Pick<PendingFollowUpAnnotation, 'note' | 'selectedText'>
+
+/** As it is both written and shown. */
+const withoutMarks = (text: string) => text.replace(/[\s*_`|\\]/g, '')
+
+/** A passage for the agent: with what stands around it, unless its words stand once only in the chat's answers. */
+export function quoteForAgent({ target }: AnnotationV1, answers: readonly string[]): string {
+  const quote = target.selectors.find((selector) => selector.type === 'text-quote')
+  if (!quote) return ''
+  const { exact, prefix = '', suffix = '' } = quote
+  const places = answers.map(withoutMarks).join('\n').split(withoutMarks(exact)).length - 1
+  if (places === 1) return exact
+  const before = leaveOutPiece(prefix, /^[\w.,]*\s*/)
+  const after = leaveOutPiece(suffix, /\s*[\w.,]*$/)
+  return before || after ? `${exact} (${before}…${after})` : exact
+}
+
+/** Where the context was cut, the rest of a figure would read as another one. */
+const leaveOutPiece = (context: string, piece: RegExp) =>
+  context.length < CONTEXT_LENGTH ? context : context.replace(piece, '')
 
 /** The notes as they stand at the end of a message. */
 function formatFollowUpSection(

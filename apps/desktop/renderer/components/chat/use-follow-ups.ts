@@ -6,7 +6,7 @@ import { isPendingFollowUp, noteOf, quoteOf, shortenForChip } from '@lumet/ui/ch
 import { useEffect, useMemo, useState } from 'react'
 import type { FollowUpInputItem } from '@/contexts/chat-context'
 import { useSteady } from '@/hooks/use-steady'
-import { joinFollowUps } from './follow-up-section'
+import { joinFollowUps, quoteForAgent } from './follow-up-section'
 
 const TOOLTIP_LENGTH = 300
 
@@ -45,9 +45,15 @@ export function useFollowUps({ id: sessionId, messages, isProcessing }: Session)
     if (isCompactCommand(message)) return message
     const waiting = annotations.filter(({ id }) => id !== added?.id && items.some((item) => item.id === id))
     const taken = added ? [...waiting, added] : waiting
+    const answers = messages.flatMap(({ role, content }) =>
+      role === 'assistant' || role === 'plan' ? content : [],
+    )
     const text = joinFollowUps(
       message,
-      taken.map((annotation) => ({ selectedText: quoteOf(annotation), note: noteOf(annotation) })),
+      taken.map((annotation) => ({
+        selectedText: quoteForAgent(annotation, answers),
+        note: noteOf(annotation),
+      })),
     )
     if (taken.length > 0) setSent([...sent, { text, annotations: taken }])
     return text

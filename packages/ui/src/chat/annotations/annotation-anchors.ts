@@ -6,7 +6,7 @@ export interface Passage {
   end: number
 }
 
-const CONTEXT_LENGTH = 32
+export const CONTEXT_LENGTH = 32
 /** With the blanks that may have come between. */
 const WIDE_CONTEXT = 8 * CONTEXT_LENGTH
 
