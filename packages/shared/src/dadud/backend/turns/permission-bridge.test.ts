@@ -56,6 +56,10 @@ test.each([
     { rawInput: { questions: [question, { ...question, options: [] }] } },
     { type: 'ask_user_question', questions: [{ ...question, options: [{ label: 'a', description: '' }] }] },
   ],
+  [
+    { rawInput: { sql: 'DROP', questions: [question] }, _meta: { toolName: 'mcp__crm__run' } },
+    { type: 'mcp_mutation', toolInput: { sql: 'DROP', questions: [question] } },
+  ],
 ])('the tool call %j asks as %j', (toolCall, request) => {
   expect(toPermissionRequest('r', { toolCall })).toMatchObject(request)
 })

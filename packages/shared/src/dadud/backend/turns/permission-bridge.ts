@@ -70,7 +70,8 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
   const kind = asText(toolCall.kind)
   const description = asText(toolCall.title) ?? DEFAULT_DESCRIPTION
   const toolName = normalizeToolName(asText(asRecord(toolCall._meta).toolName) ?? description, kind)
-  const questions = parseAskUserQuestions(input.questions)
+  // Of a server's tool they are what it is given: whoever answered them would agree to the call without having seen it.
+  const questions = toolName.startsWith('mcp__') ? undefined : parseAskUserQuestions(input.questions)
   const type =
     questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
   const place = asRecord(asRecord(toolCall._meta).place)
