@@ -42,6 +42,8 @@ test.each([
   ['https://Example.com/a?b', 'https://Example.com/a?b'],
   // The first letters are Cyrillic.
   ['https://раураl.com/login', 'https://раураl.com/login → xn--l-7sba6dbr.com'],
+  ['https://раураl.com/?xn--l-7sba6dbr.com', 'https://раураl.com/?xn--l-7sba6dbr.com → xn--l-7sba6dbr.com'],
+  ['https://bank.example@evil.example/', 'https://bank.example@evil.example/ → evil.example'],
   ['http://2130706433/', 'http://2130706433/ → 127.0.0.1'],
 ])('who agrees to %s sees where it leads', (url, shown) => {
   expect(webFetchTool.title({ url })).toBe(shown)

@@ -13,11 +13,12 @@ const MAX_PAGE_BYTES = 10 * 1024 * 1024
 
 const siteOf = (url: string) => new URL(url).host.replace(/^www\./, '')
 
-/** Letters of other alphabets look like those of a site that the user knows, so the name that is looked up stands beside them. */
+/** Letters of other alphabets, and a name before an `@`, look like a site that the user knows: the one that is asked stands beside them. */
 function showAddress(url: string): string {
   if (!URL.canParse(url)) return url
   const { host } = new URL(url)
-  return url.toLowerCase().includes(host) ? url : `${url} → ${host}`
+  const [, , writtenHost = ''] = url.toLowerCase().split(/[/\\?#]/)
+  return writtenHost === host ? url : `${url} → ${host}`
 }
 
 export const webFetchTool = defineTool({
