@@ -1,4 +1,6 @@
 import { cutText } from '@lumet/core/cut-text'
+import { getMimeExtension } from '@lumet/shared/tool-results/binary-content'
+import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
 
 export const MAX_LINES = 2000
@@ -27,12 +29,12 @@ export function linesOfPassage(text: string): LineRange {
   return [Number(first), last === count ? Infinity : Number(last)]
 }
 
-/** They name their kind at the start, and the app reads them in another format only. */
+/** They name their kind at the start. */
 const OPEN_DOCUMENT = /application\/vnd\.oasis\.opendocument\.(text|spreadsheet|presentation)/
-const READABLE: Record<string, string> = { text: '.docx', spreadsheet: '.xlsx', presentation: '.pptx' }
 
 function refuseBinary(content: string, path: string): never {
-  const readable = READABLE[OPEN_DOCUMENT.exec(content.slice(0, 200))?.[1] ?? '']
+  const [mimeType] = OPEN_DOCUMENT.exec(content.slice(0, 200)) ?? []
+  const readable = READABLE_INSTEAD[getMimeExtension(mimeType)]
   const advice = readable && `: it can be read once the user has saved it as ${readable} and attached that`
   throw new Error(`${path} is not a text file${advice ?? ''}`)
 }

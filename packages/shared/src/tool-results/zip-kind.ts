@@ -5,6 +5,9 @@ const OFFICE_FOLDERS = { 'word/': '.docx', 'xl/': '.xlsx', 'ppt/': '.pptx' }
 
 const OPEN_DOCUMENTS: Record<string, string> = { text: '.odt', spreadsheet: '.ods', presentation: '.odp' }
 
+/** Nothing here reads those. As what people can save them instead: */
+export const READABLE_INSTEAD: Record<string, string> = { '.odt': '.docx', '.ods': '.xlsx', '.odp': '.pptx' }
+
 /** They say what they are in their first part, which is never packed. */
 const OPEN_DOCUMENT = /^.{30}mimetypeapplication\/vnd\.oasis\.opendocument\.(text|spreadsheet|presentation)/s
 

@@ -8,7 +8,7 @@ export const processNamespace = readNamespace()
 export const processPlace = encodeURIComponent(hostname() + processNamespace)
 
 /** What a process writes into a lock, so that others can tell whether it still runs. */
-export interface LockHolder {
+interface LockHolder {
   pid: number
   place?: string
   start?: string

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
+import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
 import { randomUUID } from 'node:crypto'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -13,9 +14,6 @@ import { createThumbnail } from './thumbnail'
 
 /** What Base64 may add or lose at its end. */
 const SIZE_TOLERANCE = 100
-
-/** What nothing here reads, and as what it can be saved instead. */
-const READABLE: Record<string, string> = { '.odt': '.docx', '.ods': '.xlsx', '.odp': '.pptx' }
 
 /**
  * Keeps a file that the user attached in the session's folder, from where the agent reads it: images made to fit,
@@ -40,7 +38,7 @@ export async function storeAttachment(
 
   try {
     const content = decodeContent(attachment)
-    const readable = READABLE[detectExtensionFromMagic(content)]
+    const readable = READABLE_INSTEAD[detectExtensionFromMagic(content)]
     if (readable) throw new Error(`OpenDocument files cannot be read. Please save it as ${readable}`)
     const isImage = attachment.type === 'image' && attachment.base64 !== undefined
     const fitted = isImage ? await fitImage(content, attachment.mimeType, platform) : undefined

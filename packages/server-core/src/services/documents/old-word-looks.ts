@@ -18,7 +18,7 @@ export interface OldWordFile {
   data: Buffer
 }
 
-export interface LookRun {
+interface LookRun {
   /** Places in the file, as is the end. */
   start: number
   end: number
