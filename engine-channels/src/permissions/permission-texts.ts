@@ -27,7 +27,8 @@ function formatGiven(input: Record<string, unknown>, limit: number): string {
 function describeCall(request: Request): string[] {
   const title = permissionTitle(request).replaceAll('`', "'")
   const { rawInput: input, title: givenTitle = '', kind } = request.toolCall ?? {}
-  const { command, directory } = isRecord(input) ? input : {}
+  // What a server's tool is given may name a machine beside the command, and all of it is shown.
+  const { command, directory } = isRecord(input) && kind !== 'other' ? input : {}
   const subject =
     typeof command === 'string' && command.trim() !== ''
       ? command

@@ -116,9 +116,10 @@ test('a change of a file is shown, though not a whole book', () => {
 })
 
 test('a tool of a server is shown with all that it is given', () => {
-  const toolCall = { kind: 'other', title: 'mcp__shop__query', rawInput: { sql: 'DROP TABLE orders' } }
+  const rawInput = { command: 'query', sql: 'DROP TABLE orders' }
+  const toolCall = { kind: 'other', title: 'mcp__shop__query', rawInput }
   expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(
-    'mcp__shop__query\n\nCommand:\n```\nsql: DROP TABLE orders\n```',
+    'mcp__shop__query\n\nCommand:\n```\ncommand: query\nsql: DROP TABLE orders\n```',
   )
 })
 
