@@ -128,6 +128,8 @@ export interface ManagedSession extends SessionFields {
   unheardMessageId?: string
   /** Where the turn asks for data, to its end: a choice of another holds from the next one on. */
   turnDataSource?: SessionDataSource
+  /** In which folder it works, likewise. */
+  turnFolder?: string
   turnStartFinalMessageId?: string
   turnStartMessageCount?: number
   streamingText: string
@@ -224,6 +226,11 @@ export function createManagedSession(
 /** Something is under way that knows it by its id, or wants its agent. */
 export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: ManagedSession): boolean {
   return isProcessing || Boolean(messageLoad ?? dadudCreatePromise)
+}
+
+/** The one that is chosen; a running turn may still work in another. */
+export function getWorkingFolder({ workingDirectory, workspace }: ManagedSession): string {
+  return workingDirectory ?? workspace.rootPath
 }
 
 /** Where nobody chose, the agent keeps to the model with which it began. */

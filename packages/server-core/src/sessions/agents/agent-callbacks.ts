@@ -7,6 +7,7 @@ import { applyEvent, pushEvents } from '../event-push'
 import {
   adoptEngineSession,
   getAnsweringModel,
+  getWorkingFolder,
   leaveEngineSession,
   type ManagedSession,
 } from '../managed-session'
@@ -44,6 +45,7 @@ export function buildAgentCallbacks(
   return {
     describeTurn() {
       managed.turnDataSource = dataSourceOf(managed)
+      managed.turnFolder = getWorkingFolder(managed)
       try {
         tellOnceOfMovedData(context, managed)
       } catch (error) {

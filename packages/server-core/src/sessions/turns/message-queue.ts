@@ -4,7 +4,12 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isDeepStrictEqual } from 'node:util'
 import { dataSourceOf, dataSourceOfTurn } from '../agents/warehouse-context'
 import { applyEvent } from '../event-push'
-import type { ManagedSession, QueuedMessageEntry, SentMessage } from '../managed-session'
+import {
+  getWorkingFolder,
+  type ManagedSession,
+  type QueuedMessageEntry,
+  type SentMessage,
+} from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 
@@ -79,8 +84,9 @@ function offerForRunningTurn(managed: ManagedSession, entry: QueuedMessageEntry)
   const { message, attachments = [], storedAttachments = [], messageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
   if (hasLostAttachments || !attachments.every(isInlineImage)) return false
-  // It asks about other data than the turn does.
+  // It asks about other data than the turn does, or means files of another folder.
   if (!isDeepStrictEqual(dataSourceOfTurn(managed), dataSourceOf(managed))) return false
+  if (managed.turnFolder && managed.turnFolder !== getWorkingFolder(managed)) return false
   const sent = { messageId, textElements: options?.textElements }
   return managed.dadud?.enqueueMidTurnMessage?.(message, attachments, sent) ?? false
 }

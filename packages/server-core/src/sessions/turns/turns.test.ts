@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { getSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
@@ -130,14 +131,17 @@ test('a message that the running turn can’t take keeps the next one behind it'
   expect(said).toEqual(['One', 'Two', 'Three'])
 })
 
-test('a question about other data waits for the running turn', async () => {
+test.each<[string, (id: string) => Promise<unknown>]>([
+  ['data', async (id) => server.manager.setSessionDataSource(id, 'stock')],
+  ['files', (id) => server.manager.updateWorkingDirectory(id, tmpdir())],
+])('a question about other %s waits for the running turn', async (_what, chooseOther) => {
   const { manager } = server
   const managed = await open()
   const command = { command: 'sleep 0.2', description: 'Wait' }
   answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] }, { text: 'Of the shop.' })
   void manager.sendMessage(managed.id, 'How many?')
   await vi.waitFor(() => expect(tell('tool_start')).toHaveLength(1))
-  await manager.setSessionDataSource(managed.id, 'stock')
+  await chooseOther(managed.id)
   await manager.sendMessage(managed.id, 'And here?')
   await isOver()
   expect(textsOf(managed)).toEqual([
