@@ -19,6 +19,8 @@ export interface KbCitation {
 const KB_CITATION_BUDGET_CHARS = 6000
 const KB_BEGIN = '<tavrel-kb-citations>'
 const KB_END = '</tavrel-kb-citations>'
+/** In a passage: what follows would stand among the app's own instructions. */
+const ANY_END = /<\/\s*tavrel-kb-citations\s*>/gi
 
 const INTRODUCTION = [
   '以下段落是用户在本次对话中明确引用的知识库分段，视为已经检索到的权威口径。',
@@ -66,6 +68,7 @@ export function composeCitationBlock(list: KbCitation[]): { block: string; dropp
     used += content.length
     kept.push(content ? `【引用】${label}\n${content}` : `【已失效】${label}\n${GONE}`)
   }
-  const block = kept.length === 0 ? '' : [KB_BEGIN, ...INTRODUCTION, kept.join('\n\n'), KB_END].join('\n')
+  const passages = kept.join('\n\n').replace(ANY_END, '')
+  const block = kept.length === 0 ? '' : [KB_BEGIN, ...INTRODUCTION, passages, KB_END].join('\n')
   return { block, dropped }
 }
