@@ -12,6 +12,19 @@ test('a long text is cut at the limit, and nowhere through a character or a fenc
   expect(splitTextChunks(`${'x'.repeat(99)}😀`, 100).map(({ length }) => length)).toEqual([99, 2])
 })
 
+test('figures are cut nowhere, in lists, code and long lines', () => {
+  const figures = Array.from({ length: 500 }, (_, index) => `Shop ${index}: ${12_000 + index}`)
+  const code = `\`\`\`\n${figures.join('\n')}\n\`\`\``
+  for (const pieces of [
+    splitChunks(figures.join('\n')),
+    splitChunks(code),
+    splitChunks(figures.join(' ')),
+    splitTextChunks(figures.join(' '), 100),
+  ])
+    for (const figure of figures)
+      expect(pieces.some((piece) => piece.includes(figure.split(': ')[1]!))).toBe(true)
+})
+
 test('a code block that is cut is a block in each piece', () => {
   const code = Array.from({ length: 200 }, (_, index) => `line ${index} ${'x'.repeat(50)}`).join('\n')
   const chunks = splitChunks(`Look:\n\`\`\`js\n${code}\n\`\`\`\ndone`)

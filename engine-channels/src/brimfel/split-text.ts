@@ -1,9 +1,12 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
+import { findBreak } from '../text/find-break'
 
 /** What the platform takes in one message. */
 export const CHUNK_LIMIT = 3800
 const FENCE = '```'
 const CLOSING = `\n${FENCE}`
+/** What fits into one piece also within code. */
+const LONGEST_LINE = CHUNK_LIMIT - FENCE.length - 1 - CLOSING.length
 
 /** What the platform shows in its list of chats. */
 export function extractTitle(text: string): string {
@@ -16,7 +19,9 @@ export function splitTextChunks(text: string, firstLimit = CHUNK_LIMIT): string[
   const chunks: string[] = []
   let start = 0
   do {
-    const end = wholeCharacters(text, start + (start === 0 ? firstLimit : CHUNK_LIMIT))
+    const room = start === 0 ? firstLimit : CHUNK_LIMIT
+    const rest = text.slice(start)
+    const end = start + (rest.length > room ? findBreak(rest, room) || wholeCharacters(rest, room) : room)
     chunks.push(text.slice(start, end))
     start = end
   } while (start < text.length)
@@ -44,6 +49,12 @@ export function splitChunks(text: string): string[] {
       const room = CHUNK_LIMIT - buffer.length - prefix.length
       const closesHere = isInCode && isToggling && rest.length <= room
       const space = room - ((isInCode || endsInCode) && !closesHere ? CLOSING.length : 0)
+      // Cut in two, "Berlin: 12480" would say something else.
+      const isNext = rest === line && line.length > space && line.length <= LONGEST_LINE
+      if (isNext && buffer !== '' && buffer !== FENCE) {
+        flush(isInCode)
+        continue
+      }
       const length = findCut(rest, space)
       if (space <= 0 || (length === 0 && rest !== '')) {
         flush(isInCode || wasOpenedHere)
@@ -67,6 +78,8 @@ export function splitChunks(text: string): string[] {
 /** Where the line can be cut without parting a fence or a character. */
 function findCut(line: string, space: number): number {
   if (line.length <= space) return line.length
+  const wordEnd = space > 0 ? findBreak(line, space) : 0
+  if (wordEnd > 0) return wordEnd
   for (const before of [2, 1])
     if (space >= before && line.startsWith(FENCE, space - before)) return space - before
   return space > 0 ? wholeCharacters(line, space) : 0

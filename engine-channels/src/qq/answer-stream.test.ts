@@ -22,7 +22,7 @@ async function send(_chatId: string, text: string) {
   if (failure) throw failure
   sent.push(text)
 }
-const aStream = () => new AnswerStream({ send, flushLength: 10, maxRetries: 3, log: () => {} })
+const aStream = (flushLength = 10) => new AnswerStream({ send, flushLength, maxRetries: 3, log: () => {} })
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 test('an answer goes out where it pauses or grows long, and its end goes out once', async () => {
@@ -34,18 +34,28 @@ test('an answer goes out where it pauses or grows long, and its end goes out onc
   expect(sent).toEqual([])
   await wait(1)
   stream.push('chat', 's', 'x')
-  stream.push('chat', 's', '123456789')
+  stream.push('chat', 's', 'abcdefghi')
   stream.push('chat', 's', 'end')
   await wait(0)
-  expect(sent).toEqual(['one two', 'x123456789'])
-  expect(stream.finish('s', 'one twox123456789end')).toBe('end')
+  expect(sent).toEqual(['one two', 'xabcdefghi'])
+  expect(stream.finish('s', 'one twoxabcdefghiend')).toBe('end')
   stream.push('chat', 's', 'a remark')
   stream.drop('s')
   expect(stream.finish('s', 'whole')).toBe('whole')
 })
 
-test('code that is cut by a pause is code in both parts', async () => {
+test('a figure goes out whole, however it is written', async () => {
   const stream = aStream()
+  for (const chunk of ['Oslo: 7\nBerlin: ', '-', '12', ',480', ' €\n']) stream.push('chat', 's', chunk)
+  await wait(0)
+  stream.push('chat', 's', 'Rome: 15')
+  await wait(5000)
+  expect(sent).toEqual(['Oslo: 7', 'Berlin: -12,480 €'])
+  expect(stream.finish('s', '')).toBe('Rome: 15')
+})
+
+test('code that is cut by a pause is code in both parts', async () => {
+  const stream = aStream(100)
   stream.push('chat', 's', '```sql\nselect a*b,')
   await wait(2000)
   failures = [new Error('refused once')]

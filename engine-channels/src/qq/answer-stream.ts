@@ -1,6 +1,7 @@
 import type { ChannelEnvelope } from '../envelope'
 import { errorLine, logId } from '../text/channel-log'
 import { continueCode } from '../text/continue-code'
+import { findWritten } from '../text/find-break'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { isFinalError } from './delivery'
 
@@ -133,8 +134,13 @@ export class AnswerStream {
   private flushAndTrack(answer: Answer, label: string) {
     if (answer.isSending || answer.buffer === '') return
     clearTimeout(answer.timer)
-    const text = answer.buffer
-    answer.buffer = ''
+    const { buffer, isFinished } = answer
+    const isWhole = isFinished || label === 'toolCallFlush'
+    const lineEnd = buffer.length >= this.options.flushLength ? buffer.lastIndexOf('\n') + 1 : 0
+    const end = isWhole ? buffer.length : lineEnd || findWritten(buffer)
+    if (end === 0) return this.flushIn(answer, IDLE_FLUSH_MS)
+    const text = buffer.slice(0, end)
+    answer.buffer = buffer.slice(end)
     answer.isSending = true
     const block = continueCode(text, answer.openCode)
     const { chatId, question } = answer

@@ -1,6 +1,6 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
 import { continueCode } from '../text/continue-code'
-import { findBreak } from '../text/find-break'
+import { findBreak, findWritten } from '../text/find-break'
 
 export interface BlockStreamerOptions {
   /** No block is cut shorter than this, but by the end of the answer. */
@@ -39,7 +39,8 @@ export class BlockStreamer {
     }
     if (this.buffer !== '' && idleMs > 0)
       this.idleTimer = setTimeout(() => {
-        if (this.buffer.length >= minChars) this.emit(this.buffer.length)
+        const end = findWritten(this.buffer)
+        if (end >= minChars) this.emit(end)
       }, idleMs)
   }
 
