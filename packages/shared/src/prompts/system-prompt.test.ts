@@ -91,9 +91,7 @@ test('each turn is told its time, state and folder', () => {
   expect(parts[1]).toContain(join(folder, 'sessions/s1/plans'))
   expect(parts[4]).toContain("This is the session's root folder")
 
-  own.setSession({ id: 's1', workingDirectory: '/code', sdkCwd: '/shell' })
-  expect(own.getWorkingDirectoryContext()).toContain('runs from a different directory (/shell)')
-  own.setSession({ id: 's1', workingDirectory: '/code', sdkCwd: '/code' })
-  expect(own.getWorkingDirectoryContext()).not.toContain('Note:')
+  own.setSession({ id: 's1', workingDirectory: '/code' })
+  expect(own.getWorkingDirectoryContext()).toContain('<working_directory>/code</working_directory>')
   expect(new PromptBuilder({}).buildContextParts()).toHaveLength(2)
 })

@@ -2,28 +2,20 @@ import { loadPreferencesIfReadable } from '../config/preferences/preferences'
 import { isTimeZone } from '../utils/time-zone'
 
 /** Tells the model where it works, and whether the user chose that folder. */
-export function getWorkingDirectoryContext(
-  workingDirectory?: string,
-  isSessionRoot = false,
-  shellFolder?: string,
-): string {
+export function getWorkingDirectoryContext(workingDirectory?: string, isSessionRoot = false): string {
   if (!workingDirectory) return ''
   const folder = `<working_directory>${workingDirectory}</working_directory>`
-  return `${folder}\n\n${describeFolder(workingDirectory, isSessionRoot, shellFolder)}`
+  return `${folder}\n\n${describeFolder(isSessionRoot)}`
 }
 
-function describeFolder(workingDirectory: string, isSessionRoot: boolean, shellFolder?: string): string {
+function describeFolder(isSessionRoot: boolean): string {
   if (isSessionRoot) {
     return `<working_directory_context>
 This is the session's root folder (default). It contains session files (conversation history, plans, attachments) - not a code repository.
 You can access any files the user attaches here. If the user wants to work with a code project, they can set a working directory via the UI or provide files directly.
 </working_directory_context>`
   }
-  const note =
-    shellFolder && shellFolder !== workingDirectory
-      ? `\n\nNote: The bash shell runs from a different directory (${shellFolder}) because the working directory was changed mid-session. Use absolute paths when running bash commands to ensure they target the correct location.`
-      : ''
-  return `<working_directory_context>The user explicitly selected this as the working directory for this session.${note}</working_directory_context>`
+  return `<working_directory_context>The user explicitly selected this as the working directory for this session.</working_directory_context>`
 }
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */

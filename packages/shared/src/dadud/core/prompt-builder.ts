@@ -9,7 +9,7 @@ import { buildRecoveryContext } from './context-blocks'
 
 export interface PromptBuilderConfig {
   workspace?: Pick<Workspace, 'rootPath'>
-  session?: Pick<AgentSessionSettings, 'id' | 'workingDirectory' | 'sdkCwd' | 'timeZone'>
+  session?: Pick<AgentSessionSettings, 'id' | 'workingDirectory' | 'timeZone'>
   debugMode?: AgentDebugMode
   systemPromptPreset?: SystemPromptPreset
   isHeadless?: boolean
@@ -88,9 +88,9 @@ export class PromptBuilder {
   getWorkingDirectoryContext(): string {
     const { session } = this.config
     if (!session) return ''
-    const { id, workingDirectory, sdkCwd } = session
-    if (workingDirectory) return getWorkingDirectoryContext(workingDirectory, false, sdkCwd)
-    return id ? getWorkingDirectoryContext(getSessionPath(this.getWorkspaceRootPath(), id), true, sdkCwd) : ''
+    const { id, workingDirectory } = session
+    if (workingDirectory) return getWorkingDirectoryContext(workingDirectory)
+    return id ? getWorkingDirectoryContext(getSessionPath(this.getWorkspaceRootPath(), id), true) : ''
   }
 
   buildRecoveryContext(messages: ContextMessage[]): string | undefined {
