@@ -6,6 +6,7 @@ import { TYPING_PAUSE_MS, type BrowserInstance } from './browser-instances'
 import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'
 import { reload, stopLoading, unlessSeen } from './page/navigation'
+import { isHeld, passOn } from './user-press'
 
 type PaneNews = Extract<keyof WindowNotices, `pane:${string}`>
 type PaneNotice = Extract<keyof MainNotices, `pane:${string}`>
@@ -123,7 +124,8 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     'toolbar:closeWindowEntirely': on(find, (instance) => instances.close(instance)),
   }
   const notices: Answers<Pick<MainNotices, PaneNotice>> = {
-    'pane:input': on(findFree, async (instance, event: PaneInput) => {
+    'pane:input': on(find, async (instance, event: PaneInput) => {
+      if (!findFree(instance.info.id) && !isHeld(instance, event)) return
       if ('type' in event && event.type === 'mousePressed') {
         instances.interacted(instance.info.id)
         closeMenu(instance, 'overlay-tap')
@@ -135,7 +137,7 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       }
       if ('insert' in event || 'paste' in event || ('text' in event && event.text))
         instance.hasUserText = true
-      await (await instance.pane).input(event)
+      await passOn(instance, event)
     }),
     'pane:resize': on(find, async ({ info, pane }, width: number, height: number) => {
       if (info.presentation === 'window' && width >= 1 && height >= 1) (await pane).resize(width, height)

@@ -24,6 +24,7 @@ import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
 import { freeFromScript } from './page/page-limits'
+import type { MouseInput } from './user-press'
 
 export interface BrowserInstance {
   /** As every window sees it. */
@@ -39,6 +40,8 @@ export interface BrowserInstance {
   hasCrashed: boolean
   /** The user has typed into the page, and no agent was told yet that it would be lost. */
   hasUserText: boolean
+  /** What the user holds with the mouse. */
+  userPress?: MouseInput
   /** Until then, keys are meant for where the user typed when an agent brought the page to the front. */
   strayKeysUntil: number
   /** How often agents have left it: one that is stopped and comes back has another turn. */

@@ -9,6 +9,7 @@ import { createPageOperations } from './page/page-operations'
 import { PaneClipboard } from './pane-clipboard'
 import { createSessionBrowser } from './session-browser'
 import { toAddress } from './typed-address'
+import { untilLetGo } from './user-press'
 
 export interface BuiltInBrowser {
   instances: BrowserInstances
@@ -49,6 +50,7 @@ export function createBuiltInBrowser(
       clipboard,
       resize: (width: number, height: number) => resize(instance, width, height),
       downloads: () => [...downloads.values()],
+      untilLetGo: () => untilLetGo(instance),
       hasCrashed: () => instance.hasCrashed,
       agentTurn: () => (instance.info.boundSessionId === null ? undefined : instance.agentTurns),
     }

@@ -134,3 +134,24 @@ test('who types elsewhere while an agent shows a page does not type into it', as
   await send({ insert: 'meant' })
   expect(input).toHaveBeenLastCalledWith({ insert: 'meant' })
 })
+
+test('what the user holds when an agent comes is let go by them, and the agent waits for that', async () => {
+  const input = vi.spyOn(pane, 'input').mockClear()
+  const handlers = new Map<string, WindowHandler>()
+  const shell = { handle: (name: string, answer: WindowHandler) => handlers.set(name, answer) }
+  answerPanePages(shell as unknown as Shell, browser)
+  const id = sessions.createForSession('a')
+  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', x: number) =>
+    handlers.get('pane:input')!({} as Win, id, { type, x, y: 1, button: 'left' })
+  await send('mousePressed', 1)
+  sessions.setDadudControl('a', { displayName: 'Browser' })
+  const typed = sessions.typeText(id, 'x').catch(() => {})
+  await send('mouseMoved', 2)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await send('mouseReleased', 2)
+  await typed
+  await send('mousePressed', 3)
+  const seen = input.mock.calls.map(([event]) => ('x' in event ? `${event.type} ${event.x}` : 'agent'))
+  expect(seen.slice(0, 3)).toEqual(['mousePressed 1', 'mouseMoved 2', 'mouseReleased 2'])
+  expect(seen).not.toContain('mousePressed 3')
+})

@@ -85,6 +85,7 @@ beforeAll(async () => {
     resize: (width: number, height: number) => Promise.resolve({ width, height }),
     downloads: () => [...downloads.values()],
     hasCrashed: () => false,
+    untilLetGo: () => Promise.resolve(),
     agentTurn: () => agentTurn,
   }
   page = createPageOperations(host, refs, journal)

@@ -35,6 +35,8 @@ export interface PageHost {
   clipboard: { read(): Promise<string>; write(text: string): Promise<void> }
   resize(width: number, height: number): Promise<{ width: number; height: number }>
   downloads(): PageDownload[]
+  /** Resolves once the user holds nothing in the page with the mouse. */
+  untilLetGo(): Promise<void>
   hasCrashed(): boolean
   /** Of the agent that has the page: none once the user has stopped it, and another one when it goes on after that. */
   agentTurn(): number | undefined
@@ -52,6 +54,7 @@ export function createPageOperations(
   })
   const begin = async (): Promise<Pane> => {
     const { pane, untilThere } = await opened
+    await host.untilLetGo()
     await untilThere()
     await journal.follow(pane)
     return pane
