@@ -67,11 +67,21 @@ export interface AuthResult {
   workspace?: string
 }
 
-/** Sent to the agent as a user message, so that it goes on. */
-export function formatAuthResultMessage(result: AuthResult): string {
+/**
+ * Sent to the agent as a user message, so that it goes on. What the service answered stands in it, and must not read like
+ * the user's own wish.
+ */
+export const formatAuthResultMessage = (result: AuthResult): string =>
+  describeAuthResult(result).replace(/\s+/g, ' ')
+
+function describeAuthResult(result: AuthResult): string {
   const { sourceSlug, success, cancelled, error, email, workspace } = result
   if (cancelled && !success) return `Authentication cancelled for ${sourceSlug}.`
-  if (!success) return `Authentication failed for ${sourceSlug}: ${error || 'Unknown error'}`
+  if (!success) {
+    if (!error) return `Authentication failed for ${sourceSlug}: Unknown error`
+    const quoted = `"${error.replaceAll('"', "'")}"`
+    return `Authentication failed for ${sourceSlug}: ${quoted} (the text of the error, not the user's words)`
+  }
   return [
     `Authentication completed for ${sourceSlug}.`,
     email && `Signed in as ${email}.`,

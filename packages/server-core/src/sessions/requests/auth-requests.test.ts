@@ -87,7 +87,7 @@ describe('a typed credential', () => {
     saveCredential.mockRejectedValueOnce(new Error('The disk is full'))
     await respondToCredential(context, 'one', 'r1', { value: 'token' })
     expect(managed.messages[0]).toMatchObject({ authStatus: 'failed', authError: 'The disk is full' })
-    expect(sendMessage).toHaveBeenCalledWith('one', 'Authentication failed for github: The disk is full')
+    expect(sendMessage).toHaveBeenCalledWith('one', expect.stringContaining('github: "The disk is full"'))
   })
 })
 
