@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { grepTool } from './grep'
 import { readFileTool } from './read-file'
 import { runProgram } from './run-program'
@@ -60,6 +60,19 @@ test('the token in the address of a repository stays here', async () => {
   for (const output of await Promise.all(outputs))
     expect(output).toMatch(/^((?!t0ken).)*https:\/\/\*\*\*@host\.example\/a\.git((?!t0ken).)*$/s)
   expect(() => writeText(join(cwd, path), 'url = https://***@host.example/a.git', cwd)).toThrow('hidden')
+})
+
+test("a command reaches the proxy with its login, which the model doesn't read", async () => {
+  vi.stubEnv('HTTPS_PROXY', 'http://max:p%40ss%3Aw0rd@proxy.example:3128')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const session = { cwd: homedir(), seenFiles: new Map() }
+  const context = { session, signal: new AbortController().signal } as unknown as ToolContext
+  const run = (command: string) => runShellCommandTool.run({ command }, context)
+  expect(await run('echo ${#HTTPS_PROXY}; env | grep HTTPS_PROXY')).toBe(
+    '43\nHTTPS_PROXY=http://***@proxy.example:3128',
+  )
+  // So `curl -v` shows it.
+  expect(await run("echo 'Basic '$(printf 'max:p@ss:w0rd' | base64)")).toBe('Basic ***')
 })
 
 test('a project that is only looked at sends no secrets to the server that its .npmrc names', async () => {

@@ -3,6 +3,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { withoutOtherFolder } from './direnv'
 import { hideLogins } from './git-logins'
+import { hideProxyLogins } from './proxy-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 import { withProjectVersions } from './version-managers'
@@ -81,7 +82,7 @@ export const runShellCommandTool = defineTool({
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
     const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs })
-    const printed = result.output.trimEnd()
+    const printed = hideProxyLogins(result.output.trimEnd())
     const output = showsGitLogins(command) ? hideLogins(printed) : printed
     if (result.isTimedOut)
       throw new Error(
