@@ -265,6 +265,7 @@ test('an old name presses nothing in a row that shows another thing now', async 
       false,
     ],
     [['Invoice 41', 'Invoice 42', 'Refund 43'], ['Invoice 40', 'Invoice 41', 'Refund 43'], false],
+    [['#9 Bill', '#8 Order', '#7 Refund'], ['#10 Bill', '#9 Order', '#8 Order'], false],
     [
       ['ACME 9.10 +2% 70', 'BOLT 8.20 +3% 71', 'CORK 7.30 +4% 72'],
       ['ACME 1.1 -1% 80', 'BOLT 1.2 -2% 81', 'CORK 1.3 -3% 82'],
@@ -321,6 +322,21 @@ test('rows stay the same for the agent that fills them in', async () => {
   await page.fillElement(second('Price'), '3')
   await page.clickElement(second('Save'))
   expect(await title()).toBe('Saved')
+})
+
+test('the rows of a list that has only cells go by what stands before their buttons', async () => {
+  const cells = `<dt class="member"><dd>Admin <button onclick="document.title = 'left'">Expel</button>`
+  await page.evaluate(`{
+    document.title = ''
+    document.body.insertAdjacentHTML('beforeend', ${JSON.stringify(`<dl>${cells.repeat(3)}</dl>`)})
+    globalThis.join = (...names) => document.querySelectorAll('.member').forEach((cell, i) => (cell.textContent = names[i]))
+    join('Ann', 'Bea', 'Cid')
+  }`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const bea = elements.filter(({ name }) => name === 'Expel')[1]!.ref!
+  await page.evaluate(`join('Zoe', 'Ann', 'Bea')`)
+  await expect(page.clickElement(bea)).rejects.toThrow('is now button "Expel" in "Ann Admin Expel"')
+  expect(await title()).toBe('')
 })
 
 test('a row may hold several buttons that are alike, before its name', async () => {

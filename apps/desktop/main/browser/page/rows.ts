@@ -43,7 +43,10 @@ export function countWords(rows: string[][]): Map<string, number> {
   return counts
 }
 
-/** An element's row is the largest part of the page that holds none alike. */
+/**
+ * An element's row is the largest part of the page that holds none alike. Where that says no more than the parts of others,
+ * it is the next larger one if a row may hold several, or else all since the one before.
+ */
 export function addRows(elements: ListedElement[], parts: PagePart[]): void {
   for (const places of groupAlike(elements)) {
     if (places.length === 1) continue
@@ -54,17 +57,19 @@ export function addRows(elements: ListedElement[], parts: PagePart[]): void {
       const { outer = part } = part
       const row = readWords(elements, part.start, part.end)
       const own = splitWords(elements[place]!.name)
-      // Where the page has no parts for its rows, they end with the element.
-      const hasPart = row.some((word) => !own.includes(word))
-      return { outer, row: hasPart ? row : readWords(elements, Math.max(last + 1, outer.start), place + 1) }
+      const beside = row.filter((word) => !own.includes(word)).join(' ')
+      const sinceLast = { start: Math.max(last + 1, outer.start), end: place + 1 }
+      return { part, outer, sinceLast, row, beside }
     })
     const counts = countWords(found.map(({ row }) => row))
-    for (const [i, { outer, row }] of found.entries()) {
-      // A row may hold several, each in a cell that is like those of other rows.
+    const besides = countWords(found.map(({ beside }) => [beside]))
+    for (const [i, { part, outer, sinceLast, row, beside }] of found.entries()) {
       const isCell = row.every((word) => counts.get(word)! > 1)
+      const tellsNothing = beside === '' || besides.get(beside)! > 1
       const holdsFew = () =>
         places.filter((place) => place >= outer.start && place < outer.end).length ** 2 <= places.length
-      elements[places[i]!]!.row = isCell && holdsFew() ? readWords(elements, outer.start, outer.end) : row
+      const { start, end } = isCell && holdsFew() ? outer : tellsNothing ? sinceLast : part
+      elements[places[i]!]!.row = readWords(elements, start, end)
     }
   }
 }
