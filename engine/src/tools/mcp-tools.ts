@@ -117,7 +117,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     },
     target: describeCall,
     reach(args, session) {
-      const given = withDataSource(definition, args, session)
+      const given = withDataSource(server.name, definition, args, session)
       return JSON.stringify([
         isFromApp ? undefined : server,
         given.data_source_id,
@@ -125,7 +125,8 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
         unusualDatabase(definition, given),
       ])
     },
-    place: (args, session) => placeOfData(server.name, definition, withDataSource(definition, args, session)),
+    place: (args, session) =>
+      placeOfData(server.name, definition, withDataSource(server.name, definition, args, session)),
     ...(trueName === EXPORT_TOOL && exportTool),
     complete(args, session) {
       const given = restore(args) as ToolArguments
@@ -139,7 +140,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       definition.annotations?.readOnlyHint ??
       (READING.test(definition.name) || (QUERYING.test(definition.name) && 'by name')),
     async run(args, { session, signal }) {
-      const given = withDataSource(definition, args, session)
+      const given = withDataSource(server.name, definition, args, session)
       // When that is changed during the turn, nothing is done there, and the model is told so.
       const meta = markOf(given) ? { [SERVER_MARK]: markOf(given) } : undefined
       // The app looks after the tools of its sources itself.

@@ -28,13 +28,14 @@ const tellOfSource = (definition: McpToolDefinition, key: string, { data_source_
  * the same server, another data source would give its figures for those of its own.
  */
 export function withDataSource(
+  serverName: string,
   definition: McpToolDefinition,
   args: ToolArguments,
   session: EngineSession,
 ): ToolArguments {
+  // Other services have data sources and databases, too, and theirs are meant there.
+  if (serverName !== SERVER_NAME) return args
   const known = Object.keys(asRecord(definition.inputSchema.properties))
-  // Tools of other services have databases, too, and theirs are meant there.
-  if (!known.includes('data_source_id')) return args
   const { dataSourceId, database } = session
   // Models leave out what they don't know, or give an empty text.
   const isOwn = !args.data_source_id || args.data_source_id === dataSourceId
