@@ -433,9 +433,11 @@ test('"always allow" for one file covers each tool that edits files', async () =
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'a.csv') })).toBe('prompt')
 })
 
-test('"always allow" for one export covers no file outside of the working folder', async () => {
+test('"always allow" for one export covers no file that is there, nor one outside of the working folder', async () => {
   gate.remember({ toolName: EXPORT_TOOL, input: {} })
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'a.csv') })).toBe('allow')
+  writeFileSync(join(project, 'budget.csv'), 'mine')
+  expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'budget.csv') })).toBe('prompt')
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
 })
 

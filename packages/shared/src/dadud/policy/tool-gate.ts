@@ -57,6 +57,8 @@ const PROMPT: ToolVerdict = { type: 'prompt' }
 /** What the engine asks there is meant for the user, whatever the rules say. */
 const USER_DECIDES = new Set(['ExitPlanMode', 'ask_user_question', 'WebFetch'])
 
+const replacesFile = ({ file_path: path }: ToolInput): boolean => typeof path === 'string' && existsSync(path)
+
 /** Judges the calls of one agent before they run. */
 export class ToolGate {
   readonly permissions = new PermissionManager(() => this.owner.getPlace().workingDirectory)
@@ -78,7 +80,9 @@ export class ToolGate {
     if (getSessionToolConsent(toolName, input) === 'ask') return PROMPT
     if (mode === 'safe') return check.allowed && check.isForUser ? PROMPT : ALLOW
     if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) {
-      const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
+      // Whoever always allows exports has agreed to new files, not to the loss of those that are there.
+      const isLoss = toolName === EXPORT_TOOL && replacesFile(input)
+      const isFree = mode === 'auto-edit' || (this.permissions.isToolAllowed(toolName) && !isLoss)
       if (isFree && !this.isGuarded(input)) return ALLOW
       return toolName === EXPORT_TOOL ? this.judgeExport(call) : this.askForFile(call)
     }
@@ -100,10 +104,10 @@ export class ToolGate {
   }
 
   private async judgeExport(call: ToolCall): Promise<ToolVerdict> {
-    const { file_path: path } = call.input
     const verdict = await this.judgeInAskMode(call, this.getConfig())
-    const replacesFile = typeof path === 'string' && existsSync(path)
-    return verdict.type === 'prompt' && replacesFile ? { type: 'prompt', request: { replacesFile } } : verdict
+    return verdict.type === 'prompt' && replacesFile(call.input)
+      ? { type: 'prompt', request: { replacesFile: true } }
+      : verdict
   }
 
   /** What an agent may write while it plans, it may write in any mode. */
