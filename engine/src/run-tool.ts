@@ -85,6 +85,15 @@ function questionsAbout({ session, client, signal }: Turn, call: Call): ToolCont
   }
 }
 
+/** What "always" covers, for those whom a chat shows nothing else of it. */
+function nameAlways(tool: Tool, isNamed: boolean): string {
+  if (tool.kind === 'fetch') return 'Always for this site, in this session'
+  // Of a server's tool, the next call may be a `DROP` where this one is a `SELECT`.
+  return isFromServer(tool) && !isNamed
+    ? 'Always for anything this tool does, in this session'
+    : 'Always in this session'
+}
+
 /** Gives the call as it may run. Fails with the reason when the rules, a hook or the user are against it. */
 async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<Call> {
   const { session, client, signal } = turn
@@ -116,7 +125,8 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   ]
   // Whoever forbids something while the question lies open may mean this.
   const coverage = approval.problem ? undefined : coverageKey(tool, args, session)
-  const answer = await askUser('Always in this session', preview)
+  const always = nameAlways(tool, tool.target(args, session.cwd) !== undefined)
+  const answer = await askUser(always, preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
   await judge()
   if (answer.isAlways && coverage) session.alwaysAllowed.add(coverage)

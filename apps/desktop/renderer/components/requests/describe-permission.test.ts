@@ -17,7 +17,12 @@ test.each<[Partial<PermissionRequest>, object]>([
   ],
   [
     { toolName: 'query', description: 'query', toolInput: { sql: 'SELECT 1;\nDROP TABLE a', limit: 5 } },
-    { wants: 'permission.wantsTool', subject: 'sql:\nSELECT 1;\nDROP TABLE a\nlimit: 5', detail: undefined },
+    {
+      wants: 'permission.wantsTool',
+      subject: 'sql:\nSELECT 1;\nDROP TABLE a\nlimit: 5',
+      detail: undefined,
+      alwaysHint: 'permission.alwaysAllowToolHint',
+    },
   ],
   [
     { command: 'ls', toolInput: { command: 'ls', then: 'rm -rf ~' } },

@@ -19,10 +19,11 @@ const WANTS: Partial<Record<PermissionRequest['type'], string>> = {
   api_mutation: 'permission.wantsWeb',
 }
 
-/** What it means differs: a command is agreed to alone, a change of a file for all files. */
+/** What it means differs: a command is agreed to alone, a change of a file for all files, a page for its whole site. */
 const ALWAYS: Partial<Record<PermissionRequest['type'], string>> = {
   bash: 'permission.alwaysAllowHint',
   file_write: 'permission.alwaysAllowPlanHint',
+  api_mutation: 'permission.alwaysAllowSiteHint',
 }
 
 export function describePermission(request: PermissionRequest): PermissionDescription {
@@ -33,11 +34,14 @@ export function describePermission(request: PermissionRequest): PermissionDescri
   }
   // Of a file or an address, the description is the name.
   const isNamed = type === 'file_write' || type === 'api_mutation'
+  // Of an API's one tool, the engine names the call, and "always" covers only such calls.
+  const isWhole = description === toolName
   // What another tool is given may hold more than a command.
   const subject = formatToolInput(toolInput) || (command ?? (isNamed ? description : impact))
   return {
     wants: WANTS[type] ?? 'permission.wantsTool',
-    alwaysHint: ALWAYS[type] ?? 'permission.alwaysAllowOtherHint',
+    alwaysHint:
+      ALWAYS[type] ?? (isWhole ? 'permission.alwaysAllowToolHint' : 'permission.alwaysAllowOtherHint'),
     detail: description === subject || description === toolName ? undefined : description,
     directory,
     subject,
