@@ -131,7 +131,16 @@ test('a note on an answer goes along with the next message, once', async () => {
   })
   await page.getByRole('button', { name: 'Follow up' }).click()
   await page.getByText('12 34', { exact: true }).waitFor()
-  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.keyboard.type('Add them up')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+
+  // Their answer goes once its question is asked otherwise; the note is still there to be sent.
+  await page.locator('[data-turn^=user]').last().hover()
+  await page.getByRole('button', { name: 'Edit message' }).click()
+  await page.getByRole('textbox', { name: 'Edit message' }).fill('And others.')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => field.textContent()).toContain('12 34 (Pens Ink …)\n→ Add them up')
+  await field.fill('')
 })
 
 test('a question that is tried again as the line breaks is not asked twice', async () => {

@@ -68,6 +68,17 @@ function findPending(messages: readonly Message[]): AnnotationV1[] {
   return found
 }
 
+/** For the composer, when the answers go: nobody could find their notes any more. */
+export function writePendingNotes(messages: readonly Message[]): string {
+  return joinFollowUps(
+    '',
+    findPending(messages).map((annotation) => ({
+      selectedText: quoteForAgent(annotation, []),
+      note: noteOf(annotation),
+    })),
+  )
+}
+
 /** By the annotation: messages take other ids when a session is read again, and what a note says of its own stays. */
 export function findAnnotatedMessageId(
   messages: readonly Message[],

@@ -17,6 +17,7 @@ import { requireShownServer } from '@/operations/leave-server'
 import { findTextElements } from '@/operations/message-badges'
 import { sayWhyNot } from '@/operations/say-why-not'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
+import { writePendingNotes } from './use-follow-ups'
 import { findWorkingFolder } from './use-open-session-file'
 import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
 
@@ -34,7 +35,8 @@ type GivenActions = Pick<
 export function useTurnActions(session: Session, { onSendMessage, ...given }: GivenActions): TurnActions {
   const { t } = useTranslation()
   const store = useStore()
-  const onCreateSession = useOptionalAppShellContext()?.onCreateSession
+  const shell = useOptionalAppShellContext()
+  const onCreateSession = shell?.onCreateSession
   const { id: sessionId, messages } = session
 
   const tell = async (command: SessionCommand) => {
@@ -116,7 +118,10 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       const content = trimMessage(normalizeFollowUpsMarkdown(text))
       const textElements = findTextElements(store, content)
       const edit = { type: 'updateMessageContent', messageId, content, textElements } as const
-      return command(edit, 'toast.couldNotEditMessage')
+      const notes = writePendingNotes(messages.slice(messages.findIndex(({ id }) => id === messageId) + 1))
+      await command(edit, 'toast.couldNotEditMessage')
+      if (notes)
+        shell?.onInputChange(sessionId, [shell.getDraft(sessionId), notes].filter(Boolean).join('\n\n'))
     },
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))
