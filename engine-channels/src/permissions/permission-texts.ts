@@ -8,6 +8,9 @@ import { sanitizeQuotedText } from '../text/sanitize-text'
 type Request = PermissionRequestEvent['request']
 
 const MAX_TITLE_LENGTH = 160
+/** Their title tells only which tool, file or question it is; of others, such as a page, it says all. */
+const SHOWN_WHOLE = new Set(['other', 'edit', 'switch_mode'])
+
 /** A chat must not be flooded with a whole file. */
 const MAX_CHANGE_LENGTH = 3000
 
@@ -32,8 +35,7 @@ function describeCall(request: Request): string[] {
   const subject =
     typeof command === 'string' && command.trim() !== ''
       ? command
-      : // An address stands in the title; of a server's tool, only its name does, and of a change, only the file's.
-        isRecord(input) && (kind === 'other' || kind === 'edit')
+      : isRecord(input) && kind !== undefined && SHOWN_WHOLE.has(kind)
         ? formatGiven(input, kind === 'edit' ? MAX_CHANGE_LENGTH : Infinity)
         : // The end of a long path says where it leads.
           givenTitle.length > MAX_TITLE_LENGTH

@@ -123,6 +123,11 @@ test('a tool of a server is shown with all that it is given', () => {
   )
 })
 
+test('a plan is read before it is agreed to', () => {
+  const toolCall = { kind: 'switch_mode', title: 'Go ahead?', rawInput: { plan: '1. Drop orders\n2. Rest' } }
+  expect(formatPermissionRequest({ request: { toolCall, options } })).toContain('1. Drop orders\n2. Rest')
+})
+
 test('among several questions the reply names one', async () => {
   const { channel, bridge, say } = await aGroup()
   bridge.emit('permissionRequest', ask('1', { options: [] }))
