@@ -1,3 +1,4 @@
+import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { Button } from '@lumet/ui/controls/Button'
 import { Switch } from '@lumet/ui/controls/Switch'
@@ -21,7 +22,7 @@ export function AdminApprovalRequest({ request, onResponse }: AdminApprovalReque
   const { t } = useTranslation()
   const { isSending, answer } = useAnswer(onResponse)
   const [isRemembered, setIsRemembered] = useState(false)
-  const { appName, reason, impact, command, requiresSystemPrompt } = request
+  const { appName, reason, impact, command, directory, requiresSystemPrompt } = request
   const minutes = request.rememberForMinutes ?? DEFAULT_REMEMBER_MINUTES
   const approve = () =>
     void answer({
@@ -65,6 +66,9 @@ export function AdminApprovalRequest({ request, onResponse }: AdminApprovalReque
       </p>
       <Reason label={t('adminApproval.why')}>{reason ?? request.description}</Reason>
       <Reason label={t('adminApproval.impact')}>{impact}</Reason>
+      {directory && (
+        <p className="mt-1 wrap-anywhere">{t('permission.inFolder', { folder: showHidden(directory) })}</p>
+      )}
       <CommandBox>{command ?? ''}</CommandBox>
     </RequestCard>
   )

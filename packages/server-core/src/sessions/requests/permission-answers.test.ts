@@ -28,9 +28,9 @@ function ask(requestId: string, fields: Partial<PermissionRequest> = {}): Permis
   return request
 }
 
-function askForAdmin(requestId: string): string {
+function askForAdmin(requestId: string, directory?: string): string {
   const { commandHash } = context.privilegedBroker.createRequest({ requestId, sessionId: 'one', command })
-  ask(requestId, { type: 'admin_approval', command, commandHash })
+  ask(requestId, { type: 'admin_approval', command, commandHash, directory })
   return commandHash
 }
 
@@ -87,6 +87,13 @@ test.each([
   expect(hasActiveAdminRememberApproval(context, 'two', hash)).toBe(false)
   vi.setSystemTime(1_000_001 + kept * 60_000)
   expect(hasActiveAdminRememberApproval(context, 'one', hash)).toBe(false)
+})
+
+test('an approval is remembered for its folder', () => {
+  const hash = askForAdmin('r1', '/downloads')
+  respondToPermission(context, 'one', 'r1', true, false, { rememberForMinutes: 5 })
+  const holdsIn = (folder?: string) => hasActiveAdminRememberApproval(context, 'one', hash, folder)
+  expect(['/downloads', '/other', undefined].map(holdsIn)).toEqual([true, false, false])
 })
 
 test('nothing is remembered of a denial, or for no time', () => {

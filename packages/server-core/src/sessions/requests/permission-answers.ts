@@ -51,7 +51,7 @@ function resolveAdminApproval(
   allowed: boolean,
   { rememberForMinutes }: PermissionResponseOptions = {},
 ): boolean {
-  const { requestId, commandHash } = request
+  const { requestId, commandHash, directory } = request
   const result = context.privilegedBroker.resolveApproval(requestId, allowed, {
     expectedCommandHash: commandHash,
   })
@@ -60,7 +60,7 @@ function resolveAdminApproval(
     return false
   }
   if (allowed && commandHash && rememberForMinutes) {
-    storeAdminRememberApproval(context, sessionId, commandHash, requestId, rememberForMinutes)
+    storeAdminRememberApproval(context, sessionId, commandHash, requestId, rememberForMinutes, directory)
   }
   return true
 }

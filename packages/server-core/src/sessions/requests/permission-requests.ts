@@ -16,7 +16,7 @@ export function askPermission(
 ): void {
   const { log, pendingPermissions, privilegedBroker } = context
   const sessionId = managed.id
-  const { requestId, command, type } = request
+  const { requestId, command, directory, type } = request
   log.info(`Permission request for session ${sessionId}:`, command)
   const shown: PermissionRequest = { ...request, ...nameSourceCall(managed, request), sessionId }
   if (type === 'admin_approval' && command) {
@@ -26,7 +26,7 @@ export function askPermission(
       sessionId,
     })
     Object.assign(shown, { commandHash, approvalTtlSeconds })
-    if (hasActiveAdminRememberApproval(context, sessionId, commandHash)) {
+    if (hasActiveAdminRememberApproval(context, sessionId, commandHash, directory)) {
       const result = privilegedBroker.resolveApproval(requestId, true, { expectedCommandHash: commandHash })
       if (result.ok) {
         const ids = { sessionId, requestId, commandHash }
