@@ -47,8 +47,8 @@ test('only what is proven and set goes to the engine', async () => {
     ...stored,
     enableThinking: false,
     contextWindow: '0',
-    baseUrl: 'https://gate',
-    apiKey: ' k ',
+    baseUrl: 'https://gate\u200B',
+    apiKey: '\u200B k \u200B',
   }
   expect(await connectProvider(api, provider, { ...typed, apiKey: ' ' })).toMatchObject({
     failure: { textKey: 'providerConnect.errors.apiKeyRequired' },

@@ -1,4 +1,5 @@
 import { toPlainAddress } from '@lumet/core/half-width'
+import { trimPasted } from '@lumet/core/trim-pasted'
 import type {
   OrvanProviderConnectResult,
   OrvanProviderSummary,
@@ -46,7 +47,7 @@ export async function connectProvider(
 ): Promise<{ connected: OrvanProviderConnectResult } | { failure: ConnectFailure }> {
   const fail = (textKey: string) => ({ failure: { textKey } })
   const typedUrl = typeof provider.baseUrl === 'string' ? provider.baseUrl : form.baseUrl
-  const apiKey = form.apiKey.trim()
+  const apiKey = trimPasted(form.apiKey)
   if (!typedUrl.trim()) return fail('providerConnect.errors.baseUrlRequired')
   if (!apiKey) return fail('providerConnect.errors.apiKeyRequired')
 

@@ -1,10 +1,11 @@
 import { showHidden } from '@lumet/core/show-hidden'
+import { trimPasted } from '@lumet/core/trim-pasted'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import { getAddressHost } from '@/lib/address-host'
 
-const isBlank = (text: string) => text.trim() === ''
+const isBlank = (text: string) => trimPasted(text) === ''
 
 function validateBasicAuthCredentials(username: string, password: string, passwordRequired = true): boolean {
   return !isBlank(username) && !(passwordRequired && isBlank(password))
@@ -12,7 +13,7 @@ function validateBasicAuthCredentials(username: string, password: string, passwo
 
 /** A password manager may have filled in a password that the source does not want. */
 function getPasswordValue(password: string, passwordRequired = true): string {
-  return passwordRequired ? password.trim() : ''
+  return passwordRequired ? trimPasted(password) : ''
 }
 
 function getPasswordLabel(label: string, passwordRequired = true): string {
@@ -101,12 +102,12 @@ export function readCredentials(prompt: CredentialPrompt, texts: string[]): Cred
   if (mode === 'basic') {
     if (!validateBasicAuthCredentials(first, second, passwordRequired)) return undefined
     const password = getPasswordValue(second, passwordRequired)
-    return { type: 'credential', cancelled: false, username: first.trim(), password }
+    return { type: 'credential', cancelled: false, username: trimPasted(first), password }
   }
   if (mode === 'multi-header') {
     if (!headerNames || texts.some(isBlank)) return undefined
-    const headers = Object.fromEntries(headerNames.map((name, i) => [name, texts[i]!.trim()]))
+    const headers = Object.fromEntries(headerNames.map((name, i) => [name, trimPasted(texts[i]!)]))
     return { type: 'credential', cancelled: false, headers }
   }
-  return isBlank(first) ? undefined : { type: 'credential', cancelled: false, value: first.trim() }
+  return isBlank(first) ? undefined : { type: 'credential', cancelled: false, value: trimPasted(first) }
 }

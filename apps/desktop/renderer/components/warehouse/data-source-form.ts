@@ -1,4 +1,5 @@
 import { toHalfWidth } from '@lumet/core/half-width'
+import { trimPasted } from '@lumet/core/trim-pasted'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
@@ -35,8 +36,8 @@ export function readPort(text: string): number {
 
 /** Blanks around a pasted text are no part of any name; a password may hold them. */
 export function toConfig({ port, password, ...texts }: DataSourceFormData): TavrelDataSourceConfig {
-  const [name, host, user, database] = [texts.name, texts.host, texts.user, texts.database].map((text) =>
-    text.trim(),
+  const [name, host, user, database] = [texts.name, texts.host, texts.user, texts.database].map(
+    trimPasted,
   ) as [string, string, string, string]
   return { name, host: toHalfWidth(host), port: readPort(port), user, password, database, enableWrite: false }
 }
