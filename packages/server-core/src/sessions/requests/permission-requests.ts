@@ -45,7 +45,8 @@ function nameSourceCall(
   managed: ManagedSession,
   { toolName, toolInput }: PermissionRequest,
 ): Partial<PermissionRequest> {
-  const slug = /^mcp__(.+?)__./.exec(toolName)?.[1]
+  // A server of the engine's settings may have the name of a source.
+  const slug = managed.mcpPool?.getSourceSlug(toolName)
   const source = slug && loadSource(managed.workspace.rootPath, slug)
   if (!source) return {}
   return {
