@@ -175,7 +175,9 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   private async takeSourceRestart(event: ToolResultEvent): Promise<PendingSourceRestart | undefined> {
     const pending = this.consumePendingSourceActivationRestart()
     const userMessage = this.getCurrentTurnUserMessage()
-    if (pending || !event.isError || !userMessage) return pending
+    // A server of the engine's settings may have the name of a source, and its tools fail for other reasons.
+    const isMissing = event.isError && /There is no tool |Unknown MCP proxy tool/.test(event.result)
+    if (pending || !isMissing || !userMessage) return pending
     const sourceSlug = this.sourceManager.detectInactiveSource(event.toolName ?? '', event.result)
     const isActivated = sourceSlug && (await this.onSourceActivationRequest?.(sourceSlug))
     return isActivated ? { sourceSlug, userMessage } : undefined
