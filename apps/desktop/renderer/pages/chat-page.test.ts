@@ -132,7 +132,9 @@ test('a note on an answer goes along with the next message, once', async () => {
   await page.getByRole('button', { name: 'Follow up' }).click()
   await page.getByText('12 34', { exact: true }).waitFor()
   await page.keyboard.type('Add them up')
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  // Beside it, as somebody does who looks something up.
+  await page.getByText('It is all there.').first().click()
+  await page.getByRole('listitem').filter({ hasText: 'Add them up' }).waitFor()
 
   // Their answer goes once its question is asked otherwise; the note is still there to be sent.
   await page.locator('[data-turn^=user]').last().hover()

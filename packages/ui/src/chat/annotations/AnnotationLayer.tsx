@@ -3,7 +3,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/Popover'
 import { offsetsOf, rangeOf, readElementText } from './element-text'
-import { createAnnotation, quoteOf, withNote, type AnnotationPatch } from './follow-ups'
+import { createAnnotation, noteOf, quoteOf, withNote, type AnnotationPatch } from './follow-ups'
 import { NoteEditor } from './NoteEditor'
 import { paintRanges } from './paint-ranges'
 import { SelectionActions } from './SelectionActions'
@@ -112,6 +112,32 @@ export function AnnotationLayer({
     if (hit) show({ mode: 'view', id: hit[0] }, () => lastLine(hit[1]))
   }
 
+  /** What stands in the field of the open note. */
+  const written = useRef('')
+  const panel = useRef<HTMLDivElement>(null)
+  const noteWritten = (text: string) => void (written.current = text.trim())
+  /** A press beside the panel closes it, as when somebody looks something up; what is written there stays. */
+  const keepWritten = () => {
+    const text = written.current
+    written.current = ''
+    if (!text) return
+    const saving =
+      open?.mode === 'new'
+        ? onAddAnnotation?.(messageId!, withNewNote(open.draft, text))
+        : viewed &&
+          text !== noteOf(viewed) &&
+          onUpdateAnnotation?.(messageId!, viewed.id, withNote(viewed, text))
+    // The page says why not.
+    if (saving) saving.catch(() => {})
+  }
+  // Heard before anything else: the press may lead to another chat, and this one is gone then.
+  useEffect(() => {
+    const press = ({ target }: PointerEvent) =>
+      panel.current?.contains(target as Node) === false && keepWritten()
+    document.addEventListener('pointerdown', press, true)
+    return () => document.removeEventListener('pointerdown', press, true)
+  })
+
   const send = (annotation: AnnotationV1) => onSaveAndSendFollowUp?.(messageId!, annotation)
   const add = async (annotation: AnnotationV1, sends = false) => {
     await onAddAnnotation?.(messageId!, annotation)
@@ -146,6 +172,7 @@ export function AnnotationLayer({
         <PopoverAnchor virtualRef={anchor} />
         {/* One panel for all three: another one would close the first, and itself with it. */}
         <PopoverContent
+          ref={panel}
           aria-label={t('chat.followUp')}
           side={open?.mode === 'selection' ? 'top' : 'bottom'}
           className={open?.mode === 'selection' ? 'p-1' : 'w-80'}
@@ -163,6 +190,7 @@ export function AnnotationLayer({
               quote={quoteOf(open.draft)}
               sendMessageKey={sendMessageKey}
               canSend={onSaveAndSendFollowUp !== undefined}
+              onWrite={noteWritten}
               onSave={(text, sends) => add(withNewNote(open.draft, text), sends)}
               onCancel={close}
             />
@@ -174,6 +202,7 @@ export function AnnotationLayer({
               quote={quoteOf(viewed)}
               sendMessageKey={sendMessageKey}
               canSend={onSaveAndSendFollowUp !== undefined}
+              onWrite={noteWritten}
               onSave={(text, sends) => update(viewed, text, sends)}
               onCancel={close}
               onRemove={() => {

@@ -1,6 +1,6 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { Trash2 } from 'lucide-react'
-import { useState, type KeyboardEvent } from 'react'
+import { useEffect, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../controls/Button'
 import { IconButton } from '../../controls/IconButton'
@@ -13,6 +13,8 @@ export interface NoteEditorProps {
   quote: string
   sendMessageKey: 'enter' | 'cmd-enter'
   canSend: boolean
+  /** Hears what is in the field and neither saved nor being saved. */
+  onWrite: (note: string) => void
   onSave: (note: string, sends: boolean) => Promise<void>
   onCancel: () => void
   onRemove?: () => void
@@ -23,6 +25,7 @@ export function NoteEditor({
   quote,
   sendMessageKey,
   canSend,
+  onWrite,
   onSave,
   onCancel,
   onRemove,
@@ -32,6 +35,7 @@ export function NoteEditor({
   const [note, setNote] = useState(saved)
   const [isSaving, setIsSaving] = useState(false)
   const isEmpty = note.trim() === ''
+  useEffect(() => onWrite(isSaving ? '' : note), [onWrite, note, isSaving])
 
   const save = async (sends: boolean) => {
     if (isEmpty || isSaving) return
