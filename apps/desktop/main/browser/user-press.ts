@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { PaneInput } from '../../shell/shell-types'
 import type { BrowserInstance } from './browser-instances'
+import { untilUnwatched } from './page/watch-input'
 
 export type MouseInput = Extract<PaneInput, { x: number }>
 
@@ -18,8 +19,10 @@ export async function passOn(instance: BrowserInstance, event: PaneInput): Promi
   if ('x' in event && event.type === 'mousePressed') instance.userPress = event
   const { userPress } = instance
   const isOver = isHeld(instance, event) && 'type' in event && event.type === 'mouseReleased'
+  const pane = await instance.pane
+  await untilUnwatched(pane)
   try {
-    await (await instance.pane).input(event)
+    await pane.input(event)
   } finally {
     // A double click may have begun the next one.
     if (isOver && instance.userPress === userPress) instance.userPress = undefined

@@ -12,6 +12,8 @@ import { followPage } from '../follow-page'
 import { ElementRefs } from './element-refs'
 import { PageJournal } from './journal'
 import { createPageOperations } from './page-operations'
+import { passOn } from '../user-press'
+import type { BrowserInstance } from '../browser-instances'
 
 const FORM = (other: string) => `<title>Form</title><body style="margin: 0">
   <h1>Order</h1><p>Two <b>boxes</b></p>
@@ -512,6 +514,23 @@ test('a page takes other clicks once somebody comes back to it', async () => {
   await page.goBack()
   await page.clickElement(await refOf('Check'))
   await refOf('Got')
+})
+
+test('the user’s click arrives while the page is still busy with one of the agent’s', async () => {
+  const busy = `for (const end = Date.now() + 500; Date.now() < end; );`
+  const body = `<body style="margin: 0"><p onclick="document.title += 'Mine'">Mine</p><button onclick="${busy}">Slow</button>`
+  await page.navigate(`data:text/html,${encodeURIComponent(body)}`)
+  const input = vi.spyOn(pane, 'input')
+  const slow = page.clickElement(await refOf('Slow'))
+  await vi.waitFor(() =>
+    expect(input).toHaveBeenCalledWith(expect.objectContaining({ type: 'mouseReleased' })),
+  )
+  const user = { pane: Promise.resolve(pane) } as BrowserInstance
+  const left = { x: 5, y: 8, button: 'left', clickCount: 1 } as const
+  const types = ['mousePressed', 'mouseReleased'] as const
+  await Promise.all(types.map((type) => passOn(user, { type, ...left })))
+  await slow
+  expect(await title()).toBe('Mine')
 })
 
 test('a click that waits for a slow page does not follow once the agent is stopped', async () => {

@@ -1,6 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { resolveElement } from './elements'
+import { failOnCrash } from './page-limits'
 
 /**
  * For functions that run in a page with an element as `this`: stops what comes to something else, before the page's own
@@ -29,6 +30,20 @@ export const STOP_MISSED = `
     return watch
   }
 `
+
+const watched = new WeakMap<Pane, Promise<unknown>>()
+
+/** What the user does must wait for its end, also once they have stopped the agent: the page can't tell it from that. */
+export function whileWatched<Result>(pane: Pane, work: () => Promise<Result>): Promise<Result> {
+  const working = work()
+  const ended = failOnCrash(pane, working).catch(() => {
+    // Whoever has begun it hears of that.
+  })
+  watched.set(pane, ended)
+  return working
+}
+
+export const untilUnwatched = (pane: Pane): Promise<unknown> | undefined => watched.get(pane)
 
 /** Calls a function that gives such a watch. What it gives itself ends the watch, and says whether something was stopped. */
 export async function beginWatch(

@@ -3,7 +3,7 @@ import { CLICK_RULES } from './click-rules'
 import type { ElementPlace } from './element-refs'
 import { findFrameOwner } from './elements'
 import { READ_ROW } from './row-text'
-import { beginWatch, STOP_MISSED } from './watch-input'
+import { beginWatch, STOP_MISSED, whileWatched } from './watch-input'
 
 const WATCH = `function (row) {
   ${CLICK_RULES}
@@ -31,23 +31,25 @@ const WATCH = `function (row) {
  * Whether a press came to the element. A page may move or change anything between the last look at it and the press, so
  * only the page can tell, at that moment.
  */
-export async function watchPress(
+export function watchPress(
   pane: Pane,
   place: ElementPlace,
   row: string | undefined,
   act: () => Promise<void>,
 ): Promise<boolean> {
   const { frameId } = place
-  // What covers a frame with a process of its own gets the press in the page around it.
-  const owner = frameId && (await findFrameOwner(pane, frameId))
-  const watches: (() => Promise<boolean>)[] = []
-  let areMissed: boolean[] = []
-  try {
-    watches.push(await beginWatch(pane, place, WATCH, row))
-    if (owner) watches.push(await beginWatch(pane, owner, WATCH))
-    await act()
-  } finally {
-    areMissed = await Promise.all(watches.map((end) => end()))
-  }
-  return !areMissed.includes(true)
+  return whileWatched(pane, async () => {
+    // What covers a frame with a process of its own gets the press in the page around it.
+    const owner = frameId && (await findFrameOwner(pane, frameId))
+    const watches: (() => Promise<boolean>)[] = []
+    let areMissed: boolean[] = []
+    try {
+      watches.push(await beginWatch(pane, place, WATCH, row))
+      if (owner) watches.push(await beginWatch(pane, owner, WATCH))
+      await act()
+    } finally {
+      areMissed = await Promise.all(watches.map((end) => end()))
+    }
+    return !areMissed.includes(true)
+  })
 }

@@ -1,7 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { READ_ROW } from './row-text'
-import { beginWatch, STOP_MISSED } from './watch-input'
+import { beginWatch, STOP_MISSED, whileWatched } from './watch-input'
 
 const WATCH = `function (row) {
   ${READ_ROW}
@@ -28,18 +28,20 @@ const WATCH = `function (row) {
 }`
 
 /** Whether what is typed came to the field: a page may give the focus to another one, or its row to another thing. */
-export async function watchTyping(
+export function watchTyping(
   pane: Pane,
   place: ElementPlace,
   row: string | undefined,
   type: () => Promise<void>,
 ): Promise<boolean> {
-  const end = await beginWatch(pane, place, WATCH, row)
-  let isMissed = false
-  try {
-    await type()
-  } finally {
-    isMissed = await end()
-  }
-  return !isMissed
+  return whileWatched(pane, async () => {
+    const end = await beginWatch(pane, place, WATCH, row)
+    let isMissed = false
+    try {
+      await type()
+    } finally {
+      isMissed = await end()
+    }
+    return !isMissed
+  })
 }
