@@ -137,7 +137,10 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
     const keys = Object.entries({ ...asRecord(settings.env), [envKey]: apiKey })
     settings.env = Object.fromEntries(
       // No key outlives its models.
-      keys.filter(([name]) => !belongsTo(provider, name) || models.some((model) => model.envKey === name)),
+      keys.filter(
+        ([name]) =>
+          !PROVIDERS.some((each) => belongsTo(each, name)) || models.some(({ envKey }) => envKey === name),
+      ),
     )
   })
   return {

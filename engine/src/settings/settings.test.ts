@@ -195,6 +195,16 @@ test('a connected provider takes the place of its former models, and its key is 
     modelId: 'a@localhost:2',
   })
   expect(connectProvider(cwd, { ...params, modelIds: ['a'] })).toMatchObject({ modelId: 'a' })
+
+  // Also by another provider's form, no key outlives its models.
+  connectProvider(cwd, { ...params, apiKey: 'sk-8', modelIds: ['a'] })
+  connectProvider(cwd, {
+    ...params,
+    providerId: listProviders(cwd).providers[1]!.id,
+    apiKey: 'sk-7',
+    modelIds: ['a'],
+  })
+  expect(readFileSync(userFile, 'utf8')).not.toContain('sk-8')
 })
 
 test.each([
