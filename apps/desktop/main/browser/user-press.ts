@@ -19,10 +19,10 @@ export async function passOn(instance: BrowserInstance, event: PaneInput): Promi
   if ('x' in event && event.type === 'mousePressed') instance.userPress = event
   const { userPress } = instance
   const isOver = isHeld(instance, event) && 'type' in event && event.type === 'mouseReleased'
-  const pane = await instance.pane
-  await untilUnwatched(pane)
   try {
-    await pane.input(event)
+    const pane = await instance.pane
+    // It would reach another thing in the next page.
+    if (await untilUnwatched(pane)) await pane.input(event)
   } finally {
     // A double click may have begun the next one.
     if (isOver && instance.userPress === userPress) instance.userPress = undefined

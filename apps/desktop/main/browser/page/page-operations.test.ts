@@ -516,7 +516,7 @@ test('a page takes other clicks once somebody comes back to it', async () => {
   await refOf('Got')
 })
 
-test('the user’s click arrives while the page is still busy with one of the agent’s', async () => {
+test('the user’s click waits for a page that is busy with the agent’s, and reaches no other page', async () => {
   const busy = `for (const end = Date.now() + 500; Date.now() < end; );`
   const body = `<body style="margin: 0"><p onclick="document.title += 'Mine'">Mine</p><button onclick="${busy}">Slow</button>`
   await page.navigate(`data:text/html,${encodeURIComponent(body)}`)
@@ -531,6 +531,13 @@ test('the user’s click arrives while the page is still busy with one of the ag
   await Promise.all(types.map((type) => passOn(user, { type, ...left })))
   await slow
   expect(await title()).toBe('Mine')
+  const slowAgain = page.clickElement(await refOf('Slow')).catch(() => {})
+  // Three for a click of the agent's, two for the user's.
+  await vi.waitFor(() => expect(input).toHaveBeenCalledTimes(8))
+  const late = passOn(user, { type: 'mousePressed', ...left })
+  await page.navigate(`${origin}/form`)
+  await Promise.all([late, slowAgain])
+  expect(input).toHaveBeenCalledTimes(8)
 })
 
 test('a click that waits for a slow page does not follow once the agent is stopped', async () => {

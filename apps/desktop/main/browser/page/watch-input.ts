@@ -1,7 +1,6 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { resolveElement } from './elements'
-import { failOnCrash } from './page-limits'
 
 /**
  * For functions that run in a page with an element as `this`: stops what comes to something else, before the page's own
@@ -31,19 +30,29 @@ export const STOP_MISSED = `
   }
 `
 
-const watched = new WeakMap<Pane, Promise<unknown>>()
+const watched = new WeakMap<Pane, Promise<boolean>>()
 
 /** What the user does must wait for its end, also once they have stopped the agent: the page can't tell it from that. */
 export function whileWatched<Result>(pane: Pane, work: () => Promise<Result>): Promise<Result> {
   const working = work()
-  const ended = failOnCrash(pane, working).catch(() => {
-    // Whoever has begun it hears of that.
+  let stopListening = () => {}
+  const ended = new Promise<boolean>((resolve) => {
+    stopListening = pane.onProtocolEvent((method, { frame }, frameId) => {
+      const isNewPage = method === 'Page.frameNavigated' && !(frame as { parentId?: string }).parentId
+      if (!frameId && (isNewPage || method === 'Inspector.targetCrashed')) resolve(false)
+    })
+    const end = () => resolve(true)
+    working.then(end, end)
+  }).finally(() => {
+    stopListening()
+    if (watched.get(pane) === ended) watched.delete(pane)
   })
   watched.set(pane, ended)
   return working
 }
 
-export const untilUnwatched = (pane: Pane): Promise<unknown> | undefined => watched.get(pane)
+/** Gives whether the page is still there that the user sees. */
+export const untilUnwatched = async (pane: Pane): Promise<boolean> => (await watched.get(pane)) ?? true
 
 /** Calls a function that gives such a watch. What it gives itself ends the watch, and says whether something was stopped. */
 export async function beginWatch(
