@@ -104,6 +104,27 @@ test('a server in the client’s process serves each session by its name', async
   client.close()
 })
 
+test('"always" for a new export does not cover its replacement', async () => {
+  const [there, back] = [new PassThrough(), new PassThrough()]
+  const listed = { tools: [{ ...tools[0], name: 'query_to_csv', inputSchema: { type: 'object' } }] }
+  const handlers = {
+    'orvan/control/client_mcp/message': (params: JsonRpcParams) => {
+      const { payload } = answer(params)
+      return { payload: 'tools' in payload.result ? { ...payload, result: listed } : payload }
+    },
+  }
+  const client = openJsonRpcPeer({ input: there, output: back, handlers })
+  const servers = createClientMcpServers(openJsonRpcPeer({ input: back, output: there }))
+  servers.add({ name: 'tavrel', config: { type: 'sdk' } })
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const { tools: found } = await loadMcpTools(session, servers.listFor('x'), new AbortController().signal)
+  const judge = (args: object) =>
+    decideApproval(found[0]!, { file_path: '/a.csv', ...args }, session, true).decision
+  session.alwaysAllowed.add(coverageKey(found[0]!, { file_path: '/a.csv' }, session))
+  expect([judge({}), judge({ replace: true })]).toEqual(['allow', 'ask'])
+  client.close()
+})
+
 test("a server of the settings can't pass for the app", async () => {
   const script = fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))
   const server = { command: process.execPath, args: [script] }

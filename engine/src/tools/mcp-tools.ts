@@ -123,6 +123,8 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
         given.data_source_id,
         markOf(given),
         unusualDatabase(definition, given),
+        // Who always allows a new file has not agreed to its loss once somebody works with it.
+        trueName === EXPORT_TOOL && given.replace,
       ])
     },
     place: (args, session) =>
