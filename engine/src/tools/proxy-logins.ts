@@ -1,5 +1,7 @@
 import { PROXY_VARIABLES } from '@lumet/shared/config/proxy-variables'
 
+const HIDDEN = '***@'
+
 /** `env` shows them as they stand in the proxy's address, `curl -v` as they are sent. */
 function listShownLogins(address = ''): string[] {
   const login = /^\w+:\/\/(.*:.+)@/.exec(address)?.[1]
@@ -16,6 +18,21 @@ function listShownLogins(address = ''): string[] {
 /** Commands need the login to reach anything, and print it when somebody looks for a fault of the network. */
 export const hideProxyLogins = (text: string, env = process.env): string =>
   PROXY_VARIABLES.flatMap((name) => listShownLogins(env[name])).reduce(
-    (shown, login) => shown.replaceAll(login, login.endsWith('@') ? '***@' : '***'),
+    (shown, login) => shown.replaceAll(login, login.endsWith('@') ? HIDDEN : '***'),
     text,
   )
+
+/** Whether a file would get the mark in place of the login: commands had shown it so. */
+export function losesProxyLogin(text: string, readBefore: () => string | null): boolean {
+  const before = text.includes(HIDDEN) && readBefore()
+  if (!before || hideProxyLogins(before) === before) return false
+  return text.split(HIDDEN).length > before.split(HIDDEN).length
+}
+
+/** Whether a command would write the proxy's address into a file, or call it, as it was shown. */
+export const hasHiddenProxy = (command: string, env = process.env): boolean =>
+  command.includes(HIDDEN) &&
+  PROXY_VARIABLES.some((name) => {
+    const [login] = listShownLogins(env[name])
+    return login && command.includes(HIDDEN + URL.parse(env[name]!)!.hostname)
+  })

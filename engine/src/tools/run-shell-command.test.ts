@@ -73,6 +73,17 @@ test("a command reaches the proxy with its login, which the model doesn't read",
   )
   // So `curl -v` shows it.
   expect(await run("echo 'Basic '$(printf 'max:p@ss:w0rd' | base64)")).toBe('Basic ***')
+
+  // A file that was read by a command keeps the login.
+  const path = join(homedir(), 'proxy-settings')
+  const text = 'proxy=http://max:p%40ss%3Aw0rd@proxy.example:3128'
+  writeFileSync(path, text)
+  const shown = 'proxy=http://***@proxy.example:3128'
+  expect(await run(`cat ${path}`)).toBe(shown)
+  expect(() => writeText(path, `${shown}\nretries=3`, homedir())).toThrow('hidden')
+  await expect(run(`cat > ${path} <<'END'\n${shown}\nEND`)).rejects.toThrow('Nothing was run')
+  writeText(path, `${text}\nretries=3`, homedir())
+  expect(await run(`tail -1 ${path}`)).toBe('retries=3')
 })
 
 test('a project that is only looked at sends no secrets to the server that its .npmrc names', async () => {

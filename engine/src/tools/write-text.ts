@@ -14,6 +14,7 @@ import { basename, dirname } from 'node:path'
 import { atomicWriteFileSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
+import { losesProxyLogin } from './proxy-logins'
 import { stampOf } from './seen-files'
 import { BYTE_ORDER_MARK, encodeLike } from './text-encoding'
 
@@ -90,6 +91,10 @@ export function writeText(
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
   if (isGitConfig(path) && text.includes(HIDDEN_LOGIN))
     throw new Error(`${path} would lose a login that is hidden from you. Change it by git's own commands.`)
+  if (losesProxyLogin(text, () => readIfExists(path)))
+    throw new Error(
+      `${path} would lose a login that is hidden from you. Change other parts of it with \`edit\`.`,
+    )
   // Its drive may be away, and the link would be lost.
   if (isLink(path) && !existsSync(path)) throw new Error(`${path} is a link to a file that is not there`)
   const data = encode(text, path, cwd, keptGaps)
