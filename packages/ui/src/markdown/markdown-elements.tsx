@@ -9,6 +9,8 @@ import { MarkdownTable } from './MarkdownTable'
 export const MARKDOWN_ELEMENTS: Components = {
   a: ({ href, children }) => <MarkdownLink href={href}>{children}</MarkdownLink>,
   code: ({ children }) => <InlineCode>{children}</InlineCode>,
+  // Copied as `del`, it would lose its line in some word processors, and an old price read as a new one.
+  del: 's',
   pre: Preformatted,
   table: ({ node: _, ...props }) => <MarkdownTable {...props} />,
   td: ({ node, ...props }) => (
