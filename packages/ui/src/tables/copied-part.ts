@@ -2,10 +2,19 @@
 const OF_PAGE =
   'sup, button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
 
-/** Makes a copy of what a page shows fit for other programs: each formula as it was written, which else comes several times. */
+/** What other programs would get several times, letter by letter, or not at all. */
+export const DRAWN = '.katex, input[type=checkbox]'
+
+/** A formula as it was written, and the box of a task as a sign: without it, what is open would read as done. */
+export const writeDrawn = (part: Element) =>
+  part instanceof HTMLInputElement
+    ? part.checked
+      ? '☑'
+      : '☐'
+    : (part.querySelector('annotation')?.textContent ?? '')
+
+/** Makes a copy of what a page shows fit for other programs. */
 export function cleanCopy(copy: Element | DocumentFragment): void {
-  for (const formula of copy.querySelectorAll('.katex')) {
-    formula.replaceWith(formula.querySelector('annotation')?.textContent ?? '')
-  }
+  for (const part of copy.querySelectorAll(DRAWN)) part.replaceWith(writeDrawn(part))
   copy.querySelectorAll(OF_PAGE).forEach((part) => part.remove())
 }

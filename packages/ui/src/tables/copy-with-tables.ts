@@ -1,6 +1,6 @@
 import { languageOf } from '../lib/shown-language'
 import { findColumnDecimals } from './column-decimals'
-import { cleanCopy } from './copied-part'
+import { DRAWN, cleanCopy, writeDrawn } from './copied-part'
 import { readMarkedRows } from './marked-cells'
 import { fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
 import { createCellMarker } from './sheet-marks'
@@ -9,7 +9,7 @@ import { formatCell, toText } from './table-values'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
-/** With whole rows and formulas at both ends: figures of half a row would get under other columns. */
+/** With whole rows and formulas at both ends: figures of half a row would get under other columns. A task marked from its first word on has its box. */
 function getWholeParts(selected: Range): Range {
   const range = selected.cloneRange()
   const isInCell = elementOf(range.commonAncestorContainer)?.closest('td, th')
@@ -17,7 +17,14 @@ function getWholeParts(selected: Range): Range {
   const [first, last] = [range.startContainer, range.endContainer].map((node) =>
     parts.map((part) => elementOf(node)?.closest(part)).find(Boolean),
   )
+  const task = elementOf(range.startContainer)?.closest('.task-list-item')
   if (first) range.setStartBefore(first)
+  else if (task) {
+    const before = range.cloneRange()
+    before.setStart(task, 0)
+    before.setEnd(range.startContainer, range.startOffset)
+    if (!before.toString().trim()) range.setStart(task, 0)
+  }
   if (last) range.setEndAfter(last)
   return range
 }
@@ -74,18 +81,17 @@ function readText(selection: Selection, marked: Range, tables: Element[]): strin
   return texts.filter(Boolean).join('\n')
 }
 
-/** Reads a text while its formulas stand in it as they were written. Drawn, each would come twice and letter by letter. */
-function readWithFormulas(around: Element, marked: Range, read: () => string): string {
-  const formulas = [...around.querySelectorAll<HTMLElement>('.katex')]
-  const undo = formulas
-    .filter((formula) => marked.intersectsNode(formula))
-    .map((formula) => {
-      const written = new Text(formula.querySelector('annotation')?.textContent ?? '')
-      formula.before(written)
-      formula.style.display = 'none'
+/** Reads a text while what is drawn in it stands there in signs. */
+function readWithDrawn(around: Element, marked: Range, read: () => string): string {
+  const undo = [...around.querySelectorAll<HTMLElement>(DRAWN)]
+    .filter((part) => marked.intersectsNode(part))
+    .map((part) => {
+      const written = new Text(writeDrawn(part))
+      part.before(written)
+      part.style.display = 'none'
       return () => {
         written.remove()
-        formula.style.removeProperty('display')
+        part.style.removeProperty('display')
       }
     })
   const text = read()
@@ -112,8 +118,8 @@ export function copyWithTables(event: ClipboardEvent): void {
   const copy = document.createElement('div')
   copy.append(marked.cloneContents())
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
-  if (tables.length + longTables.length === 0 && !copy.querySelector('.katex')) return
-  const text = readWithFormulas(around, marked, () => readText(selection, marked, longTables))
+  if (tables.length + longTables.length === 0 && !copy.querySelector(DRAWN)) return
+  const text = readWithDrawn(around, marked, () => readText(selection, marked, longTables))
   event.preventDefault()
   event.clipboardData.setData('text/plain', text)
   const contents = longTables.map((table) => readMarkedRows(table, marked))

@@ -574,3 +574,19 @@ test('tables and formulas keep what they say when they are copied with the text 
   expect(await copy('text/plain')).toBe('a^2:\n\ncode\tsum\n007\t=1+1')
   expect(await copy('text/html')).toContain('a^2:')
 })
+
+test('tasks that are copied say which of them are done', async () => {
+  await say('To do:\n\n- [x] Invoice **17** paid\n- [ ] Invoice **18** paid\n')
+  await isShown('To do:')
+  await page.evaluate(() => {
+    const [first, last] = [...document.querySelectorAll('.task-list-item')].slice(-2)
+    getSelection()?.setBaseAndExtent(
+      first!.querySelector('strong')!.previousSibling!,
+      0,
+      last!,
+      last!.childNodes.length,
+    )
+  })
+  expect(await copy('text/plain')).toBe('☑ Invoice 17 paid\n☐ Invoice 18 paid')
+  expect(await copy('text/html')).toMatch(/☑ Invoice[^]*☐ Invoice/)
+})
