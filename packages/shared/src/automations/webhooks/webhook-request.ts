@@ -59,9 +59,14 @@ export async function executeWebhookRequest(
   }
 }
 
-/** Small receivers do their work and close the line without a word. */
-const hasHungUp = (error: unknown): boolean =>
-  ((error as Error).cause as { code?: string } | undefined)?.code === 'UND_ERR_SOCKET'
+/**
+ * Small receivers do their work and close the line without a word, which arrives as a reset when they had not read all.
+ * One without a system call came before the line was secure, and nothing had been sent.
+ */
+function hasHungUp(error: unknown): boolean {
+  const { code = '', syscall } = ((error as Error).cause ?? {}) as NodeJS.ErrnoException
+  return code === 'UND_ERR_SOCKET' || (['ECONNRESET', 'EPIPE'].includes(code) && syscall !== undefined)
+}
 
 function leaveUnanswered(why: string): Partial<WebhookResult> {
   return { error: `${why}. It may have arrived, so it is not sent again.`, isUnanswered: true }

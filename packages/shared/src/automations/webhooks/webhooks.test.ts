@@ -138,8 +138,9 @@ test('what fails says why', async () => {
 })
 
 test('only a failure that may pass is tried again', async () => {
-  const tries = async (status?: number) => {
-    receiver.answer = (response) => void (status ? response.writeHead(status).end() : response.socket?.end())
+  const tries = async (status: number | 'end' | 'resetAndDestroy') => {
+    receiver.answer = (response) =>
+      void (typeof status === 'number' ? response.writeHead(status).end() : response.socket![status]())
     const action: WebhookAction = { type: 'webhook', url: receiver.url }
     return (await executeWithRetry(action, undefined, { delays: [1, 1] })).attempts
   }
@@ -147,7 +148,7 @@ test('only a failure that may pass is tried again', async () => {
   // A gateway lost patience with a receiver that may still be at work.
   expect(await tries(504)).toBe(1)
   // It hung up, perhaps after its work.
-  expect(await tries()).toBe(1)
+  expect([await tries('end'), await tries('resetAndDestroy')]).toEqual([1, 1])
 })
 
 test('a webhook that keeps failing waits in the queue, without the secrets, until it is due', async () => {
