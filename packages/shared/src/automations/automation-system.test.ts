@@ -264,6 +264,21 @@ test('the history tells what was due while the workspace was out of reach', asyn
   expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 1, 9) }])
 })
 
+test('what another computer did with the workspace meanwhile is not done again', async () => {
+  vi.useFakeTimers({ now: new Date('2026-07-01T08:58:30Z') })
+  write({ SchedulerTick: [{ id: 'd', cron: '0 9 * * *', timezone: 'UTC', actions: [say('Daily')] }] })
+  start()
+  renameSync(root, `${root}-away`)
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  writeFileSync(
+    join(`${root}-away`, 'events.jsonl'),
+    '{"type":"SchedulerTick","time":"2026-07-01T09:02:00Z"}\n',
+  )
+  renameSync(`${root}-away`, root)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(prompts).toEqual([])
+})
+
 test('a full event log makes room for the next one, and stays beside it', async () => {
   write({})
   writeFileSync(join(root, 'events.jsonl'), '')

@@ -187,11 +187,15 @@ export class AutomationSystem implements AutomationsConfigProvider {
   }
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
-  #tick({ timestamp, localTime, since, missedSince }: SchedulerTickInfo): boolean {
+  #tick({ timestamp, localTime, ...leftOut }: SchedulerTickInfo): boolean {
+    const { workspaceId, workspaceRootPath } = this.options
     // A workspace whose folder is away has nowhere to work, nor to write down that it didn't.
-    if (!existsSync(this.options.workspaceRootPath)) return false
-    writeWaitingHistory(this.options.workspaceRootPath)
-    const { workspaceId } = this.options
+    if (!existsSync(workspaceRootPath)) return false
+    writeWaitingHistory(workspaceRootPath)
+    // Its drive may have been at another computer, which did there what was due.
+    const doneUntil = (leftOut.since !== undefined && readLastTick(workspaceRootPath)) || -Infinity
+    const since = leftOut.since && Math.max(leftOut.since, doneUntil + 1)
+    const missedSince = leftOut.missedSince && Math.max(leftOut.missedSince, doneUntil + 1)
     const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp, since }
     if (missedSince !== undefined && since !== undefined) this.#noteMissed(missedSince, since)
     void this.emit('SchedulerTick', { workspaceId, ...time })
