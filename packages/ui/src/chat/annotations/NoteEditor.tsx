@@ -13,7 +13,7 @@ export interface NoteEditorProps {
   quote: string
   sendMessageKey: 'enter' | 'cmd-enter'
   canSend: boolean
-  /** Hears what is in the field and neither saved nor being saved. */
+  /** Hears what was typed and is neither saved nor being saved; nothing while the note is only read. */
   onWrite: (note: string) => void
   onSave: (note: string, sends: boolean) => Promise<void>
   onCancel: () => void
@@ -32,10 +32,11 @@ export function NoteEditor({
 }: NoteEditorProps) {
   const { t } = useTranslation()
   const saved = annotation ? noteOf(annotation) : ''
-  const [note, setNote] = useState(saved)
+  const [opened] = useState(saved)
+  const [note, setNote] = useState(opened)
   const [isSaving, setIsSaving] = useState(false)
   const isEmpty = note.trim() === ''
-  useEffect(() => onWrite(isSaving ? '' : note), [onWrite, note, isSaving])
+  useEffect(() => onWrite(isSaving || note === opened ? '' : note), [onWrite, note, opened, isSaving])
 
   const save = async (sends: boolean) => {
     if (isEmpty || isSaving) return
