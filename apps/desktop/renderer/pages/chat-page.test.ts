@@ -141,7 +141,9 @@ test('a note on an answer goes along with the next message, once', async () => {
   await page.getByRole('button', { name: 'Edit message' }).click()
   await page.getByRole('textbox', { name: 'Edit message' }).fill('And others.')
   await page.keyboard.press('Enter')
-  await expect.poll(() => field.textContent()).toContain('12 34 (Pens Ink …)\n→ Add them up')
+  await page.keyboard.type('Typed meanwhile')
+  const draft = '12 34 (Pens Ink …)\n→ Add them up\n\nTyped meanwhile'
+  await expect.poll(() => field.textContent()).toContain(draft)
   await field.fill('')
 })
 

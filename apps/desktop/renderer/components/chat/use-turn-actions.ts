@@ -120,8 +120,8 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       const edit = { type: 'updateMessageContent', messageId, content, textElements } as const
       const notes = writePendingNotes(messages.slice(messages.findIndex(({ id }) => id === messageId) + 1))
       await command(edit, 'toast.couldNotEditMessage')
-      if (notes)
-        shell?.onInputChange(sessionId, [shell.getDraft(sessionId), notes].filter(Boolean).join('\n\n'))
+      // Above the draft: whoever is typing goes on at its end.
+      if (notes) shell?.onInputChange(sessionId, `${notes}\n\n${shell.getDraft(sessionId)}`)
     },
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))
