@@ -106,7 +106,6 @@ export class Gateway {
       if (await this.tryAgain(life, place)) return
       if (life === this.life && place === limit) {
         log(`RC: exhausted ${limit} reconnect retries, will retry in 60s`)
-        this.session.id = ''
         await sleep(SERIES_PAUSE_MS)
       }
     }
