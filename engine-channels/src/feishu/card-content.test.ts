@@ -16,6 +16,8 @@ test('a long text is cut into messages, and a block of code goes on in the next 
   expect(lengths(`\`\`\`${'y'.repeat(5000)}\n${'x'.repeat(9000)}`).every((length) => length <= 4000)).toBe(
     true,
   )
+  const figures = Array.from({ length: 900 }, (_, index) => `${12_000 + index}`)
+  expect(splitChunks(figures.join(' ')).flatMap((chunk) => chunk.trim().split(' '))).toEqual(figures)
 })
 
 test('tables stand alone, and the end of a long reply is folded away', () => {

@@ -1,4 +1,5 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
+import { findBreak } from '../text/find-break'
 
 /** UTF-16 units in one message. */
 export const CHUNK_LIMIT = 4000
@@ -39,7 +40,11 @@ export function splitChunks(text: string): string[] {
     }
     buffer = buffer === '' ? line : `${buffer}\n${line}`
     while (buffer.length > CHUNK_LIMIT) {
-      const cut = wholeCharacters(buffer, opening ? CHUNK_LIMIT - CLOSING.length - 1 : CHUNK_LIMIT)
+      const start = buffer.lastIndexOf('\n') + 1
+      const room = (opening ? CHUNK_LIMIT - CLOSING.length - 1 : CHUNK_LIMIT) - start
+      const rest = buffer.slice(start)
+      // Cut in two, a figure would say something else.
+      const cut = start + (findBreak(rest, room) || wholeCharacters(rest, room))
       close(buffer.slice(0, cut))
       buffer = (opening && `${opening}\n`) + buffer.slice(cut)
     }
