@@ -132,8 +132,10 @@ test('a note on an answer goes along with the next message, once', async () => {
   await page.getByRole('button', { name: 'Follow up' }).click()
   await page.getByText('12 34', { exact: true }).waitFor()
   await page.keyboard.type('Add them up')
-  // Beside it, as somebody does who looks something up.
-  await page.getByText('It is all there.').first().click()
+  // Beside it, as somebody does who looks something up. What they press does its work.
+  await page.getByRole('button', { name: 'To do' }).last().click({ delay: 200 })
+  await page.getByRole('option', { name: 'Done' }).waitFor()
+  await page.keyboard.press('Escape')
   await page.getByRole('listitem').filter({ hasText: 'Add them up' }).waitFor()
 
   // Their answer goes once its question is asked otherwise; the note is still there to be sent.

@@ -121,14 +121,23 @@ export function AnnotationLayer({
     const text = written.current
     written.current = ''
     if (!text) return
-    const saving =
+    const save = () =>
       open?.mode === 'new'
         ? onAddAnnotation?.(messageId!, withNewNote(open.draft, text))
         : viewed &&
           text !== noteOf(viewed) &&
           onUpdateAnnotation?.(messageId!, viewed.id, withNote(viewed, text))
-    // The page says why not.
-    if (saving) saving.catch(() => {})
+    // Not before the press is over: the page may move under the pointer to make room for the note.
+    const isOver = new AbortController()
+    const end = () => {
+      isOver.abort()
+      const saving = save()
+      // The page says why not.
+      if (saving) saving.catch(() => {})
+    }
+    const options = { capture: true, signal: isOver.signal }
+    document.addEventListener('pointerup', end, options)
+    document.addEventListener('pointercancel', end, options)
   }
   // Heard before anything else: the press may lead to another chat, and this one is gone then.
   useEffect(() => {
