@@ -13,8 +13,23 @@ export const writeDrawn = (part: Element) =>
       : '☐'
     : (part.querySelector('annotation')?.textContent ?? '')
 
+/** Users' messages: with their lines, which only a style keeps, and with the files that they name, which are buttons. */
+function writeTyped(copy: Element | DocumentFragment): void {
+  for (const button of copy.querySelectorAll('[role=article] button')) {
+    button.replaceWith(button.textContent, button.closest('.whitespace-pre-wrap') ? '' : ' ')
+  }
+  for (const message of copy.querySelectorAll('[role=article] .whitespace-pre-wrap')) {
+    for (const text of [...message.childNodes].filter((node) => node instanceof Text)) {
+      text.replaceWith(
+        ...text.data.split('\n').flatMap((line, i) => (i > 0 ? [document.createElement('br'), line] : line)),
+      )
+    }
+  }
+}
+
 /** Makes a copy of what a page shows fit for other programs. */
 export function cleanCopy(copy: Element | DocumentFragment): void {
+  writeTyped(copy)
   for (const part of copy.querySelectorAll(DRAWN)) part.replaceWith(writeDrawn(part))
   copy.querySelectorAll(OF_PAGE).forEach((part) => part.remove())
 }

@@ -8,6 +8,7 @@ import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { copyWithTables } from '@lumet/ui/tables/copy-with-tables'
 import { useAtomValue } from 'jotai'
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -138,6 +139,12 @@ export const Transcript = memo(function Transcript({
   const lastRequest = isProcessing ? lastUserTurn : turns.findLastIndex(isRequest)
   const lastStep = turns.findLastIndex(isStep)
   const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
+
+  useEffect(() => {
+    // Also of an answer that is marked together with its question.
+    document.addEventListener('copy', copyWithTables)
+    return () => document.removeEventListener('copy', copyWithTables)
+  }, [])
 
   return (
     <div className={cn('@container relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>

@@ -589,4 +589,12 @@ test('tasks that are copied say which of them are done', async () => {
   })
   expect(await copy('text/plain')).toBe('☑ Invoice 17 paid\n☐ Invoice 18 paid')
   expect(await copy('text/html')).toMatch(/☑ Invoice[^]*☐ Invoice/)
+
+  // Together with the question.
+  await page.evaluate(() => {
+    const question = [...document.querySelectorAll('[data-turn] [role=article] .whitespace-pre-wrap')].at(-1)!
+    const task = [...document.querySelectorAll('.task-list-item')].at(-1)!
+    getSelection()?.setBaseAndExtent(question.firstChild!, 0, task, task.childNodes.length)
+  })
+  expect(await copy('text/plain')).toMatch(/^Question.*\n[^]*\n☐ Invoice 18 paid$/)
 })
