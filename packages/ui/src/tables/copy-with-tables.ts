@@ -118,7 +118,9 @@ export function copyWithTables(event: ClipboardEvent): void {
   const copy = document.createElement('div')
   copy.append(marked.cloneContents())
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
-  if (tables.length + longTables.length === 0 && !copy.querySelector(DRAWN)) return
+  // As the browser copies paragraphs, with all styles of the page, some word processors draw a box around each.
+  const hasParagraphs = around.matches('.markdown') || copy.querySelector('.markdown')
+  if (!hasParagraphs && tables.length + longTables.length === 0 && !copy.querySelector(DRAWN)) return
   const text = readWithDrawn(around, marked, () => readText(selection, marked, longTables))
   event.preventDefault()
   event.clipboardData.setData('text/plain', text)
