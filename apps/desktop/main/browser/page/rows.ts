@@ -17,9 +17,7 @@ export const splitWords = (text: string): string[] => text.split(/\s+/).filter(B
 /** "Like (3)" is still the same button as "Like (4)". */
 export const withoutNumbers = (name: string): string => name.replace(/\d+/g, '#')
 
-const readWords = (elements: PageElement[], start: number, end: number) => [
-  ...new Set(elements.slice(start, end).flatMap(({ name }) => splitWords(name))),
-]
+const mergeWords = (names: string[][]) => [...new Set(names.flat())]
 
 export const withoutRow = ({ row: _row, ...element }: ListedElement): PageElement => element
 
@@ -48,6 +46,7 @@ export function countWords(rows: string[][]): Map<string, number> {
  * it is the next larger one if a row may hold several, or else all since the one before.
  */
 export function addRows(elements: ListedElement[], parts: PagePart[]): void {
+  const words = elements.map(({ name }) => splitWords(name))
   for (const places of groupAlike(elements)) {
     if (places.length === 1) continue
     const found = places.map((place, i) => {
@@ -55,21 +54,21 @@ export function addRows(elements: ListedElement[], parts: PagePart[]): void {
       let part = parts[place]!
       while (part.outer && part.outer.start > last && part.outer.end <= next) part = part.outer
       const { outer = part } = part
-      const row = readWords(elements, part.start, part.end)
-      const own = splitWords(elements[place]!.name)
+      const row = mergeWords(words.slice(part.start, part.end))
+      const own = words[place]!
       const beside = row.filter((word) => !own.includes(word)).join(' ')
       const sinceLast = { start: Math.max(last + 1, outer.start), end: place + 1 }
-      return { part, outer, sinceLast, row, beside }
+      return { outer, sinceLast, row, beside }
     })
     const counts = countWords(found.map(({ row }) => row))
     const besides = countWords(found.map(({ beside }) => [beside]))
-    for (const [i, { part, outer, sinceLast, row, beside }] of found.entries()) {
+    for (const [i, { outer, sinceLast, row, beside }] of found.entries()) {
       const isCell = row.every((word) => counts.get(word)! > 1)
       const tellsNothing = beside === '' || besides.get(beside)! > 1
       const holdsFew = () =>
         places.filter((place) => place >= outer.start && place < outer.end).length ** 2 <= places.length
-      const { start, end } = isCell && holdsFew() ? outer : tellsNothing ? sinceLast : part
-      elements[places[i]!]!.row = readWords(elements, start, end)
+      const other = isCell && holdsFew() ? outer : tellsNothing && sinceLast
+      elements[places[i]!]!.row = other ? mergeWords(words.slice(other.start, other.end)) : row
     }
   }
 }
