@@ -107,6 +107,8 @@ export class LivePicture {
       clip,
     })
     if (frame === this.#frame) await this.#send(data)
+    // The browser may have left out what a click changed meanwhile.
+    if (Date.now() - this.#lastInput < CATCH_UP_MS) this.#finishAtRest()
   }
 
   /** The browser waits with the next picture until this one is through. */
