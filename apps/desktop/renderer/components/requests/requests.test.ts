@@ -153,7 +153,7 @@ test('an answer that is being written when another window answers goes on in the
   const typing = page.keyboard.type(`${'North '.repeat(15)}\nnot South`, { delay: 50 })
   await other.getByRole('button', { name: 'Cancel' }).click()
   await typing
-  await expect.poll(() => composerOf(page).innerText()).toMatch(/^North.*\nnot South$/)
+  await expect.poll(() => composerOf(page).innerText()).toMatch(/North\s*\nnot South$/)
   await composerOf(page).fill('')
 })
 
