@@ -105,7 +105,7 @@ function readWithDrawn(around: Element, marked: Range, read: () => string): stri
  */
 export function copyWithTables(event: ClipboardEvent): void {
   const selection = getSelection()
-  if (event.defaultPrevented || !event.clipboardData || !selection?.rangeCount) return
+  if (event.defaultPrevented || !event.clipboardData || !selection || selection.isCollapsed) return
   const selected = selection.getRangeAt(0)
   // Also a single sign of a formula is copied as it is.
   if (selected.commonAncestorContainer instanceof Text) return
