@@ -117,9 +117,17 @@ export function copyWithTables(event: ClipboardEvent): void {
   )
   const copy = document.createElement('div')
   copy.append(marked.cloneContents())
+  // The numbers of a list and the lines of a code come from what is around them.
+  const frame =
+    around.matches('ol, ul, .code-lines, .code-chunk') && around.closest('ol, ul, pre')?.cloneNode()
+  if (frame instanceof Element) {
+    frame.append(...copy.childNodes)
+    copy.append(frame)
+  }
   const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
   // As the browser copies paragraphs, with all styles of the page, some word processors draw a box around each.
-  const hasParagraphs = around.matches('.markdown') || copy.querySelector('.markdown')
+  const hasParagraphs =
+    around.closest('.markdown, td, th')?.matches('.markdown') || copy.querySelector('.markdown')
   if (!hasParagraphs && tables.length + longTables.length === 0 && !copy.querySelector(DRAWN)) return
   const text = readWithDrawn(around, marked, () => readText(selection, marked, longTables))
   event.preventDefault()

@@ -575,6 +575,24 @@ test('tables and formulas keep what they say when they are copied with the text 
   expect(await copy('text/html')).toContain('a^2:')
 })
 
+test('a part of a list keeps its numbers when it is copied, and a part of a code its lines', async () => {
+  await say('3. Third\n4. Fourth\n5. Fifth\n\n```sql\nselect 1 -- one\nfrom t\nwhere b\n```\n\nNo more.\n')
+  await isShown('No more.')
+  const copyFirstTwo = async (lines: string) => {
+    await page.evaluate((lines) => {
+      const [first, second] = [...document.querySelectorAll(lines)].slice(-3)
+      getSelection()?.setBaseAndExtent(first!, 0, second!, 1)
+    }, lines)
+    return copy('text/html')
+  }
+  expect(await copyFirstTwo('.markdown ol > li')).toMatch(
+    /<ol start="3"><li>Third<[^]*<li>Fourth<\/li><\/ol>/,
+  )
+  expect(await copyFirstTwo('.markdown .code-line')).toMatch(
+    /<pre[^>]*><span[^]*one[^]*\n[^]*from[^]*<\/pre>/,
+  )
+})
+
 test('tasks that are copied say which of them are done', async () => {
   await say('To do:\n\n- [x] Invoice **17** paid\n- [ ] Invoice **18** paid\n')
   await isShown('To do:')
