@@ -13,6 +13,23 @@ it('puts each named point beside its own name, whatever the order of its series'
   expect(nameAxes(twice)).toEqual(twice)
 })
 
+it('gives each of two pupils of the same name a bar of their own', () => {
+  const [lea, noe] = ['Léa', 'Noé']
+  const xAxis = { type: 'category' }
+  const data = [lea, noe, lea]
+  const drawn = {
+    xAxis: { ...xAxis, data },
+    series: [{ type: 'bar', data: [[0, 13], [1, 8], { value: [2, 9.5] }] }],
+  }
+  const points = [[lea, 13], [noe, 8], { value: [lea, 9.5] }]
+  expect(nameAxes({ xAxis, series: { type: 'bar', data: points } })).toEqual(drawn)
+  expect(nameAxes({ xAxis: drawn.xAxis, series: { type: 'bar', data: points } })).toEqual(drawn)
+  const dots = { xAxis: drawn.xAxis, series: { type: 'scatter', data: points } }
+  expect(nameAxes(dots)).toEqual(dots)
+  const named = [13, 8, 9.5].map((value, i) => ({ name: data[i], value }))
+  expect(nameAxes({ xAxis, series: { type: 'bar', data: named } }).xAxis).toEqual(drawn.xAxis)
+})
+
 it.each([
   [
     ['Jan', 'Mar'],

@@ -28,7 +28,7 @@ export function countRows(option: Part): number {
 export const nameAxes = (option: Part): Part => nameAxis(nameAxis(typeAxis(option), 'xAxis', 0), 'yAxis', 1)
 
 /** Along names, an axis that says nothing of its type would be one of numbers, and have nothing on it. */
-function typeAxis(option: Part): Part {
+export function typeAxis(option: Part): Part {
   const { xAxis, yAxis, series } = option
   if (!isRecord(xAxis) || xAxis.type || xAxis.data || !isRecord(yAxis) || yAxis.type === 'category')
     return option
@@ -66,7 +66,33 @@ function placeNumbers(option: Part, names: unknown[], cell: number): Part {
   return { ...option, series }
 }
 
-function nameAxis(option: Part, side: 'xAxis' | 'yAxis', cell: number): Part {
+/** Of these, each point has a place of its own; others put several above one name. */
+const HAVE_OWN_PLACES = new Set<unknown>(['bar', 'line'])
+
+export const hasOwnPlaces = (series: unknown): boolean => isRecord(series) && HAVE_OWN_PLACES.has(series.type)
+
+/** Two pupils may have the same name: the chart would draw the one above the other. */
+function placeNamesakes(option: Part, side: 'xAxis' | 'yAxis', cell: number): Part {
+  const axis = option[side]
+  const all = [option.series].flat()
+  const [names = [], ...others] = all.map((series) => pointsOf(series).map((point) => nameOf(point, cell)))
+  const areNames = names.every((name) => typeof name === 'string') && new Set(names).size < names.length
+  const areSame = [...others, ...(isRecord(axis) && axis.data ? [axis.data] : [])].every(
+    (list) =>
+      Array.isArray(list) && list.length === names.length && names.every((name, i) => name === list[i]),
+  )
+  if (!isRecord(axis) || axis.type !== 'category' || !areNames || !areSame || !all.every(hasOwnPlaces))
+    return option
+  const place = (point: unknown, i: number): unknown => {
+    if (isRecord(point)) return { ...point, value: place(point.value, i) }
+    return Array.isArray(point) ? (point as unknown[]).with(cell, i) : point
+  }
+  const series = all.map((each) => ({ ...(each as Part), data: pointsOf(each).map(place) }))
+  return { ...option, [side]: { ...axis, data: names }, series }
+}
+
+function nameAxis(given: Part, side: 'xAxis' | 'yAxis', cell: number): Part {
+  const option = placeNamesakes(given, side, cell)
   const axis = option[side]
   if (isRecord(axis) && Array.isArray(axis.data)) return placeNumbers(option, axis.data, cell)
   if (!isRecord(axis) || axis.type !== 'category' || option.dataset) return option

@@ -46,6 +46,30 @@ it('gives each series the next column that none before it took by itself', () =>
   ])
 })
 
+it('reads the rows of a table one by one where two have the same name', () => {
+  const source = [
+    ['no', 'pupil', 'test', 'homework'],
+    [1, 'Léa', 13, 4.5],
+    [2, 'Léa', 9.5, 15],
+  ]
+  const [names, figures] = [{ type: 'category' }, { type: 'value' }]
+  const draw = (option: object) => drawTable({ dataset: { source }, xAxis: names, yAxis: figures, ...option })
+  const standing = draw({ series: { type: 'bar', encode: { x: 'pupil', y: 'homework' } } })
+  const rows = [
+    ['Léa', 4.5],
+    ['Léa', 15],
+  ]
+  expect(standing.series).toMatchObject([{ name: 'homework', data: rows }])
+  const lying = {
+    xAxis: figures,
+    yAxis: names,
+    series: { type: 'bar', encode: { x: 'homework', y: 'pupil' } },
+  }
+  expect(draw(lying).series).toMatchObject([{ name: 'homework', data: rows.map((row) => row.toReversed()) }])
+  const apart = { series: [{ type: 'bar' }] }
+  expect(draw(apart)).toMatchObject({ dataset: { source }, ...apart })
+})
+
 it('names slices by the years of their rows', () => {
   const draw = (...source: object[]) => nameSlices({ dataset: { source }, series: { type: 'pie' } }).series
   const named = [{ type: 'pie', encode: { itemName: 0, value: 1 } }]

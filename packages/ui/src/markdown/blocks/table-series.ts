@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
-import type { Part } from './chart-parts'
+import { hasOwnPlaces, typeAxis } from './axis-names'
+import { pointsOf, type Part } from './chart-parts'
 
 type Row = unknown[] | Part
 
@@ -22,14 +23,20 @@ function readRows(source: unknown[], series: unknown[]): Row[] {
   return first.map((_, i) => rows.map((row) => (row as unknown[])[i]))
 }
 
+const hasNames = (axis: unknown) => isRecord(axis) && axis.type === 'category' && !axis.data
+
 /**
  * Along time, the chart would take two columns of its table for each series, and so figures for the times of the second.
- * Here all share the first, unless they name another.
+ * Here all share the first, unless they name another. Along names, it would draw rows of the same name as one.
  */
 export function drawTable(option: Part): Part {
-  const { xAxis, series, dataset } = option
+  const { series, dataset } = option
+  const { xAxis, yAxis } = typeAxis(option)
   const table = findTable(option)
-  if (!isRecord(xAxis) || xAxis.type !== 'time' || !table) return option
+  const isTime = isRecord(xAxis) && xAxis.type === 'time'
+  const isLying = !isTime && hasNames(yAxis)
+  const areNamed = (isLying || hasNames(xAxis)) && [series].flat().every(hasOwnPlaces)
+  if (!table || !(isTime || areNamed)) return option
   const all = [series].flat()
   const rows = readRows(table.source, all)
   const [first = []] = rows
@@ -45,14 +52,19 @@ export function drawTable(option: Part): Part {
     // A pie beside the axes takes its names and figures from the table itself.
     if (!isRecord(each) || each.data || each.type === 'pie') return each
     const { encode, seriesLayoutBy: _, ...look } = each
-    const { x = 0, y = takeColumns(each.type) } = isRecord(encode) ? encode : {}
-    const places = [x, y].flat().map(placeOf)
+    const { x, y } = isRecord(encode) ? encode : {}
+    const [along, figures] = isLying ? [y, x] : [x, y]
+    const places = [along ?? 0, figures ?? takeColumns(each.type)].flat().map(placeOf)
+    const name = names[places[1]!]
+    if (isLying) places.reverse()
     const data = rows.slice(hasHeader ? 1 : 0).map((row) => places.map((place) => cellIn(row, place)))
     // Labels may tell a figure by the name of its column. Several figures of a point have names of the chart's own.
     const dimensions = places.map((place) => names[place])
-    return { ...(places.length === 2 && { name: dimensions[1], dimensions }), ...look, data }
+    return { ...(places.length === 2 && { name, dimensions }), ...look, data }
   }
   const drawn = all.map(draw)
+  const rowNames = pointsOf(drawn[0]).map((point) => (point as unknown[])[isLying ? 1 : 0])
+  if (!isTime && new Set(rowNames).size === rowNames.length) return option
   const isRead = drawn.every((each) => isRecord(each) && each.data)
   return { ...option, series: drawn, dataset: isRead ? undefined : dataset }
 }
