@@ -65,12 +65,9 @@ function figureOf({ value, encode, dimensionNames }: Part, side: string): unknow
   return (value as Part)[(dimensionNames as string[])[place] ?? Object.keys(value)[place]!]
 }
 
-/** The numbers that stand beside bars, points and slices, which tell them along one of the axes. */
-export function writeLabels(series: unknown, language: string, side: 'x' | 'y' = 'y'): unknown {
-  if (Array.isArray(series)) return series.map((each) => writeLabels(each, language, side))
-  if (!isRecord(series) || !HAVE_ONE_VALUE.has(series.type) || !isRecord(series.label)) return series
-  const form = series.label.formatter ?? SHOWN_BY_ITSELF[series.type as string]
-  if (typeof form !== 'string' || form.includes('{@')) return series
+function writeLabel(label: Part, language: string, side: string, ownForm?: string): Part {
+  const form = label.formatter ?? ownForm
+  if (typeof form !== 'string' || form.includes('{@')) return label
   const formatter = (point: Part) => {
     const number = writeNumber(figureOf(point, side), language)
     const parts: Part = {
@@ -82,5 +79,31 @@ export function writeLabels(series: unknown, language: string, side: 'x' | 'y' =
     }
     return form.replace(/\{([abcd]|value)0?\}/g, (_, part: string) => String(parts[part]))
   }
-  return { ...series, label: { ...series.label, formatter } }
+  return { ...label, formatter }
+}
+
+/** An average or a highest value is counted by the chart, and may have words of its own. */
+function writeMarks(marks: unknown, language: string): unknown {
+  if (!isRecord(marks)) return marks
+  const formatter = ({ value, name }: Part) => (value == null ? name : writeNumber(value, language))
+  const write = (mark: unknown) =>
+    isRecord(mark) && isRecord(mark.label) ? { ...mark, label: writeLabel(mark.label, language, 'y') } : mark
+  return {
+    ...marks,
+    label: { formatter, ...(isRecord(marks.label) && writeLabel(marks.label, language, 'y')) },
+    ...(Array.isArray(marks.data) && { data: marks.data.map(write) }),
+  }
+}
+
+/** The numbers that stand beside bars, points and slices, which tell them along one of the axes, and at their marks. */
+export function writeLabels(series: unknown, language: string, side: 'x' | 'y' = 'y'): unknown {
+  if (Array.isArray(series)) return series.map((each) => writeLabels(each, language, side))
+  if (!isRecord(series) || !HAVE_ONE_VALUE.has(series.type)) return series
+  const { type, label, markLine, markPoint } = series
+  return {
+    ...series,
+    ...(isRecord(label) && { label: writeLabel(label, language, side, SHOWN_BY_ITSELF[type as string]) }),
+    ...(isRecord(markLine) && { markLine: writeMarks(markLine, language) }),
+    ...(isRecord(markPoint) && { markPoint: writeMarks(markPoint, language) }),
+  }
 }
