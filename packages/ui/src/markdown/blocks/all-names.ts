@@ -6,7 +6,12 @@ import { SIDE_WIDTH, textWidth } from './chart-room'
 const LEAST_NAME_WIDTH = 36
 const LETTER_WIDTH = 7
 export const WRAPPED = { overflow: 'break', lineHeight: 15 }
-const SLANTED = { rotate: 35, width: 130, overflow: 'truncate' }
+const SLANTED = { width: 130, overflow: 'truncate' }
+const LINE_WIDTH = 17
+
+/** In degrees: the closer they stand, the steeper, so that none is left out. */
+const slantFor = (room: number) =>
+  Math.max(35, Math.ceil((Math.asin(Math.min(1, LINE_WIDTH / room)) * 180) / Math.PI))
 
 /**
  * Left to itself, the chart leaves out every second name long before they meet. Where they stand side by side, long ones
@@ -20,7 +25,11 @@ export function withAllNames(axis: unknown, option: Part, width?: number): unkno
   const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(names) * LETTER_WIDTH)
   const isLong = names.some((name) => textWidth(name) > room)
   const areWords = names.some((name) => /\p{L}/u.test(String(name)))
-  const long = fits ? { width: room, ...WRAPPED } : width !== undefined && areWords ? SLANTED : {}
+  const long = fits
+    ? { width: room, ...WRAPPED }
+    : width !== undefined && areWords
+      ? { rotate: slantFor(room + 8), ...SLANTED }
+      : {}
   return {
     ...axis,
     axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...(isLong && long) }),
