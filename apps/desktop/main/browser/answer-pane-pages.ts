@@ -86,6 +86,11 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       if (instance) await act(instance, ...args)
     }
   const find = (id: string) => instances.find(id)
+  const findToGo = (id: string) => {
+    const instance = findFree(id)
+    if (instance) instance.refs.isOutdated = true
+    return instance
+  }
 
   const requests: Answers<Pick<MainRequests, BrowserRequest>> = {
     'pane:getPictureUrl': async (_window, id) => (await instances.get(id).pane).pictureUrl,
@@ -100,11 +105,11 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       return clipboard.read()
     },
     'toolbar:ready': on(find, tellState),
-    'toolbar:navigate': on(findFree, (instance, text: string) =>
+    'toolbar:navigate': on(findToGo, (instance, text: string) =>
       unlessSeen(operationsOf(instance).navigate(text)),
     ),
-    'toolbar:goBack': on(findFree, (instance) => unlessSeen(operationsOf(instance).goBack())),
-    'toolbar:goForward': on(findFree, (instance) => unlessSeen(operationsOf(instance).goForward())),
+    'toolbar:goBack': on(findToGo, (instance) => unlessSeen(operationsOf(instance).goBack())),
+    'toolbar:goForward': on(findToGo, (instance) => unlessSeen(operationsOf(instance).goForward())),
     'toolbar:reload': on(findFree, async ({ pane, hasCrashed }) => reload(await pane, hasCrashed)),
     'toolbar:stop': on(find, async ({ pane }) => stopLoading(await pane)),
     'toolbar:setMenuGeometry': on(find, (instance, isOpen: boolean, height: number) => {
@@ -137,6 +142,7 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       }
       if ('insert' in event || 'paste' in event || ('text' in event && event.text))
         instance.hasUserText = true
+      if (!('x' in event) || event.type === 'mousePressed') instance.refs.isOutdated = true
       await passOn(instance, event)
     }),
     'pane:resize': on(find, async ({ info, pane }, width: number, height: number) => {

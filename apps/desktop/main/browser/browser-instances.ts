@@ -279,6 +279,9 @@ export class BrowserInstances {
         instance.hasUserText = false
         instance.moreDownloads = undefined
       },
+      onNewView: () => {
+        instance.refs.isOutdated = true
+      },
       onNewFrame: (frameId) => instance.refs.forget(frameId),
       onCrash: () => {
         instance.hasCrashed = true

@@ -8,6 +8,8 @@ export interface PageListener {
   onChange: (fields: Partial<BrowserInstanceInfo>) => void
   /** What was known of the elements is void. */
   onNewPage: () => void
+  /** The page shows another address, as one does that draws all its views itself. */
+  onNewView: () => void
   /** So is what was known of this frame's, which has a process of its own. */
   onNewFrame: (frameId: string) => void
   onCrash: () => void
@@ -19,9 +21,16 @@ const READ_LOOK = `({
     .find(({ media }) => !media || matchMedia(media).matches)?.content || null,
 })`
 
+/** Filters and places within a view stand behind it. */
+const toView = (url: string) => url.replace(/[?#].*/s, '')
+
 /** Keeps what is known of a pane's page up to date. */
-export function followPage(pane: Pane, { onChange, onNewPage, onNewFrame, onCrash }: PageListener): void {
+export function followPage(
+  pane: Pane,
+  { onChange, onNewPage, onNewView, onNewFrame, onCrash }: PageListener,
+): void {
   let mainFrameId: string | undefined
+  let view: string | undefined
   const readPlace = async () => {
     const { currentIndex, entries } = await readHistory(pane)
     const entry = entries[currentIndex]
@@ -51,11 +60,17 @@ export function followPage(pane: Pane, { onChange, onNewPage, onNewFrame, onCras
       if (isNew || method === 'Target.attachedToTarget') onNewFrame(frameId)
       return
     }
+    if (method === 'Page.navigatedWithinDocument' && params.frameId === mainFrameId) {
+      const next = toView(params.url as string)
+      if (next !== view) onNewView()
+      view = next
+    }
     if (method === 'titleChanged' || method === 'Page.navigatedWithinDocument') readPlace().catch(ignore)
     else if (method === 'Page.frameNavigated') {
-      const { id, parentId } = params.frame as { id: string; parentId?: string }
+      const { id, parentId, url } = params.frame as { id: string; parentId?: string; url: string }
       if (parentId) return
       mainFrameId = id
+      view = toView(url)
       onNewPage()
       readPlace().catch(ignore)
     } else if (method === 'Page.frameStartedLoading') {

@@ -130,7 +130,11 @@ test('who types elsewhere while an agent shows a page does not type into it', as
   const send = (event: PaneInput) => handlers.get('pane:input')!({} as Win, id, event)
   await send({ insert: 'stray' })
   expect(input).not.toHaveBeenCalled()
+  const { refs } = browser.instances.get(id)
+  expect(refs.isOutdated).toBe(false)
   await send({ type: 'mousePressed', x: 1, y: 1, button: 'left' })
+  // An agent that comes back has to look at what the user has done there.
+  expect(refs.isOutdated).toBe(true)
   await send({ insert: 'meant' })
   expect(input).toHaveBeenLastCalledWith({ insert: 'meant' })
 })

@@ -15,6 +15,8 @@ export class ElementRefs {
   readonly #refs = new Map<string, string>()
   /** What the agent was last told of each. */
   told = new Map<string, ToldElement>()
+  /** Since the agent's last look, the user has worked in the page, or it went to another address without loading anew. */
+  isOutdated = false
 
   name(place: ElementPlace): string {
     const key = `${place.frameId ?? ''}:${place.nodeId}`

@@ -76,6 +76,9 @@ beforeAll(async () => {
   followPage(pane, {
     onChange: () => {},
     onNewPage: () => refs.forget(),
+    onNewView: () => {
+      refs.isOutdated = true
+    },
     onNewFrame: (frameId) => refs.forget(frameId),
     onCrash: () => {},
   })
@@ -548,6 +551,19 @@ test('a click that waits for a slow page does not follow once the agent is stopp
   // It may be at work again at once, with what the user has said instead.
   agentTurn++
   await expect(click).rejects.toThrow('stopped')
+})
+
+test('nothing is done in a page that shows another customer by now until the agent has looked', async () => {
+  await page.navigate(`${origin}/inner`)
+  const check = await refOf('Check')
+  await page.evaluate(`history.replaceState({}, '', '?sorted=1')`)
+  await page.clickElement(check)
+  await page.evaluate(`history.pushState({}, '', '/customers/2')`)
+  await expect(page.clickElement(check)).rejects.toThrow('Nothing was done')
+  await expect(page.sendKey('Enter')).rejects.toThrow('Nothing was done')
+  await page.screenshot()
+  await page.sendKey('Enter')
+  await refOf('Got')
 })
 
 test('a PDF comes as a file, also one that a page has made', async () => {

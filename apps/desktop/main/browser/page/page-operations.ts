@@ -21,6 +21,10 @@ import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
 import { describeTold, tellFilled } from './told-elements'
 
+/** Under the same names and at the same places, there may be another customer's order by now. */
+const OUTDATED =
+  'Nothing was done: since you last looked, the user has worked in this page, or it has gone to another address. Take a new snapshot, and see whether it still shows what you mean.'
+
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
 /** Each click waits for it. */
@@ -86,6 +90,16 @@ export function createPageOperations(
       isLate = true
     })
   }
+  const actInPage: typeof inPage = (work) =>
+    inPage((pane, requireTurn) => {
+      if (refs.isOutdated) throw new Error(OUTDATED)
+      return work(pane, requireTurn)
+    })
+  const look = <Result>(work: (pane: Pane) => Promise<Result>) =>
+    inPage((pane) => {
+      refs.isOutdated = false
+      return work(pane)
+    })
   const onElement = <Result>(
     ref: string,
     act: (
@@ -95,7 +109,7 @@ export function createPageOperations(
       requireTurn: () => void,
     ) => Promise<Result>,
   ) =>
-    inPage((pane, requireTurn) =>
+    actInPage((pane, requireTurn) =>
       actOnElement(pane, refs, ref, requireTurn, (place, row) => act(pane, place, row, requireTurn)),
     )
   const readLastDialog = () => journal.console.findLast(({ level }) => level === 'dialog')
@@ -122,7 +136,7 @@ export function createPageOperations(
       return leave(goTo(await host.pane, url))
     },
     getAccessibilitySnapshot: () =>
-      inPage(async (pane) => {
+      look(async (pane) => {
         const [elements, { currentIndex, entries }, file] = await Promise.all([
           readElements(pane, refs),
           readHistory(pane),
@@ -137,12 +151,12 @@ export function createPageOperations(
       if (waitFor) await journal.untilQuiet(timeoutMs)
     },
     clickAtCoordinates: (x, y) =>
-      inPage(async (pane, requireTurn) => {
+      actInPage(async (pane, requireTurn) => {
         await pointAt(pane, { x, y })
         requireTurn()
         await press(pane, { x, y })
       }),
-    drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
+    drag: (x1, y1, x2, y2) => actInPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
         const field = refs.name(place)
@@ -150,11 +164,11 @@ export function createPageOperations(
         tellFilled(refs.told, field, held ?? value)
         return held
       }),
-    typeText: (text) => inPage((pane) => typeText(pane, text)),
+    typeText: (text) => actInPage((pane) => typeText(pane, text)),
     selectOption: (ref, value) => onElement(ref, (pane, place, row) => select(pane, place, row, value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
-    screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
+    screenshot: (options = {}) => look((pane) => capture(pane, refs, options)),
     screenshotRegion: (region) => inPage((pane) => captureRegion(pane, refs, region)),
     getConsoleLogs: ({ limit = 50 } = {}) => inPage(() => Promise.resolve(journal.console.slice(-limit))),
     getNetworkLogs: ({ limit = 50 } = {}) => inPage(() => Promise.resolve(journal.network.slice(-limit))),
@@ -165,7 +179,7 @@ export function createPageOperations(
           'text' in condition ? untilText(pane, condition.text, limitMs) : journal.untilQuiet(limitMs),
         { limitMs: limitMs + 2000 },
       ),
-    sendKey: (key) => inPage((pane) => pressKey(pane, key)),
+    sendKey: (key) => actInPage((pane) => pressKey(pane, key)),
     getDownloads: async ({ wait = false } = {}) => {
       const end = Date.now() + DOWNLOAD_LIMIT_MS
       while (wait && host.downloads().some(({ state }) => state === 'running') && Date.now() < end) {
