@@ -92,6 +92,7 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
     // Messages alone change: see `foldEvent`.
     case 'tool_result':
     case 'message_annotations_updated':
+    case 'shown_files_kept':
     case 'plan_submitted':
     case 'auth_completed':
     case 'task_backgrounded':

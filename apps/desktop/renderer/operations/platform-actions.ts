@@ -14,6 +14,7 @@ export function createPlatformActions(api: DesktopApi, openers: Openers): Platfo
     onReadFile: (path) => api.readFile(path),
     onReadFileDataUrl: (path) => api.readFileDataUrl(path),
     onReadFileBinary: (path) => api.readFileBinary(path),
+    onFindShownFile: (file, sessionFolder) => api.findShownFile(file, sessionFolder),
     onRevealInFinder: (path) => void revealPath(path, api),
     fileManagerName: getFileManagerName(),
     onSetTrafficLightsVisible: (visible) => void api.setTrafficLightsVisible(visible).catch(() => {}),

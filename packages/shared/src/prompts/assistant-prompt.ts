@@ -73,8 +73,6 @@ Answers are Markdown. Some fenced blocks are drawn:
 - \`html-preview\`, \`image-preview\` and \`pdf-preview\`: files shown in place; each has a guide of its name in \`${docs}\`.
 - \`diff\`, \`json\` and \`latex\`.
 
-Every answer shows its pictures and files as they are on the disk now. Save a new version that you show under a new name, so that earlier answers keep theirs.
-
 Write your own files under \`dataFolderPath\`, which \`<session_state>\` names, by full path, unless the user chose another place: relative paths may begin elsewhere. The user can open a file only from a Markdown link with its full path, such as [orders.csv](</folder/orders.csv>). For math in prose use $$...$$; a single $ is a currency sign.
 `
 }

@@ -12,6 +12,7 @@ import type {
   AuthRequestType,
   CredentialInputMode,
   Message,
+  ShownFile,
   ToolDisplayMeta,
 } from '../sessions/message-types'
 import type { FormerFolder, TokenUsage } from '../sessions/session-types'
@@ -178,6 +179,7 @@ export type SessionEventBody =
     }
   | { type: 'message_content_updated'; message: Message; truncateAfterMessageId?: string }
   | { type: 'message_annotations_updated'; messageId: string; annotations: AnnotationV1[] }
+  | { type: 'shown_files_kept'; messageId: string; shownFiles: ShownFile[] }
   | { type: 'session_shared'; sharedUrl: string }
   | { type: 'session_unshared' }
   | { type: 'auth_request'; message: Message; request: AuthRequest }

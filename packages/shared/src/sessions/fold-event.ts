@@ -29,6 +29,15 @@ export function foldEvent(messages: Message[], event: SessionEventBody): Message
       )
     }
 
+    case 'shown_files_kept': {
+      const { messageId, shownFiles } = event
+      return changeMessages(
+        messages,
+        ({ id }) => id === messageId,
+        () => ({ shownFiles }),
+      )
+    }
+
     case 'text_complete':
       return foldText(messages, event)
     case 'tool_start':

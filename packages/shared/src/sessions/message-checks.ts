@@ -41,8 +41,21 @@ const isTextElement = isRecordOf({
   metadata: orNone(isRecord),
 })
 
+const isShownFile = isRecordOf({
+  place: isNumber,
+  path: isText,
+  size: isNumber,
+  modifiedAt: isNumber,
+  copy: isText,
+})
+
 /** One odd entry costs no other its place. */
-const ENTRY_CHECKS = { annotations: isAnnotation, attachments: isAttachment, textElements: isTextElement }
+const ENTRY_CHECKS = {
+  annotations: isAnnotation,
+  attachments: isAttachment,
+  shownFiles: isShownFile,
+  textElements: isTextElement,
+}
 
 /** Drops, in place, what pages could not show. */
 export function dropOddParts(message: Partial<StoredMessage>): void {
@@ -59,6 +72,7 @@ const MESSAGE_CHECKS: Record<Exclude<keyof StoredMessage, 'id' | 'type' | 'conte
   turnId: isText,
   parentToolUseId: isText,
   annotations: Array.isArray,
+  shownFiles: Array.isArray,
   isIntermediate: isFlag,
   intermediateKind: isText,
   toolName: isText,

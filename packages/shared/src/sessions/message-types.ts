@@ -35,6 +35,17 @@ export interface StoredAttachment {
   resizedBase64?: string
 }
 
+/** A file that an answer shows, as it was when the answer was complete. */
+export interface ShownFile {
+  /** In the list that `listShownFiles` gives of the answer. */
+  place: number
+  path: string
+  size: number
+  modifiedAt: number
+  /** Within the session's folder: shown once the file itself is another one, or gone. */
+  copy: string
+}
+
 export interface ErrorAction {
   key: string
   label: string
@@ -56,6 +67,7 @@ interface MessageFields {
   turnId?: string
   parentToolUseId?: string
   annotations?: AnnotationV1[]
+  shownFiles?: ShownFile[]
 
   isIntermediate?: boolean
   intermediateKind?: 'commentary' | 'thought'

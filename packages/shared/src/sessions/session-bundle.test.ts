@@ -30,7 +30,15 @@ test('a session travels with its side files, and its paths lead into the new fol
   const session = { id: 's1', workspaceRootPath: root, createdAt: 1, sdkCwd: folder, messages, tokenUsage }
   writeSessionJsonl(join(folder, 'session.jsonl'), session)
   mkdirSync(join(folder, 'tmp'))
-  for (const file of ['plans/p.md', 'attachments/ü.png', '.DS_Store', 'tmp/x', 'session.jsonl.tmp']) {
+  mkdirSync(join(folder, '.shown'))
+  for (const file of [
+    'plans/p.md',
+    'attachments/ü.png',
+    '.shown/a.png',
+    '.DS_Store',
+    'tmp/x',
+    'session.jsonl.tmp',
+  ]) {
     writeFileSync(join(folder, file), file)
   }
   writeFileSync(join(folder, 'run.sh'), '#!/bin/sh', { mode: 0o755 })
@@ -44,6 +52,7 @@ test('a session travels with its side files, and its paths lead into the new fol
     'plans/p.md',
     'run.sh',
     'tool',
+    '.shown/a.png',
   ])
 
   const target = newFolder()

@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
+import type { BundleFile } from '../utils/bundle-file'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } from '../utils/bundle-files'
 import { isText } from '../utils/field-checks'
 import { safeJsonParse } from '../utils/json-files'
@@ -12,7 +14,7 @@ import {
   readSessionJsonl,
   requireSessionHeader,
 } from './session-file'
-import { getSessionFilePath, getSessionPath } from './session-folders'
+import { getSessionFilePath, getSessionPath, SHOWN_FILES_FOLDER } from './session-folders'
 import type { SessionBundle, SessionHeader, StoredSession } from './session-types'
 
 const SIDE_FILES = {
@@ -63,8 +65,18 @@ export function serializeSession(
       header,
       messages: rewriteJson(known.messages, (json) => makePathsPortable(json, folders)),
     },
-    files: collectDirectoryFiles(folder, SIDE_FILES),
+    files: [...collectDirectoryFiles(folder, SIDE_FILES), ...collectShownFiles(folder, total)],
   }
+}
+
+/** Rather without them than not at all: what they are copies of goes along as it is now. */
+function collectShownFiles(sessionFolder: string, otherBytes: number): BundleFile[] {
+  const folder = join(sessionFolder, SHOWN_FILES_FOLDER)
+  if (otherBytes + measureDirectoryFiles(folder) > MAX_BUNDLE_SIZE_BYTES) return []
+  return collectDirectoryFiles(folder).map((file) => ({
+    ...file,
+    relativePath: `${SHOWN_FILES_FOLDER}/${file.relativePath}`,
+  }))
 }
 
 export const makePathsPortable = (json: string, folders: readonly string[]): string =>

@@ -3,6 +3,9 @@ import { join } from 'node:path'
 
 const SUBFOLDERS = ['plans', 'attachments', 'long_responses', 'data', 'downloads'] as const
 
+/** Copies of what answers show. Hidden: to people it would be each picture twice. */
+export const SHOWN_FILES_FOLDER = '.shown'
+
 export function getSessionsPath(workspaceRoot: string): string {
   return join(workspaceRoot, 'sessions')
 }

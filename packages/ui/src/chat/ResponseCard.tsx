@@ -1,5 +1,5 @@
 import { ListChecks } from 'lucide-react'
-import { memo, useDeferredValue } from 'react'
+import { memo, useDeferredValue, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { CollapsibleMarkdownProvider } from '../markdown/collapsible-sections'
@@ -10,6 +10,7 @@ import {
   type AnnotationCallbacks,
   type OpenAnnotationRequest,
 } from './annotations/AnnotationLayer'
+import { nameShownFiles } from './name-shown-files'
 import { ResponseActions, type ResponseActionsProps } from './ResponseActions'
 import { StreamingPreview } from './StreamingPreview'
 import type { ResponseContent } from './turn-types'
@@ -82,6 +83,7 @@ export const ResponseCard = memo(function ResponseCard({
             isStreaming={response.isStreaming}
             messageId={response.messageId}
             annotations={response.annotations}
+            shownFiles={response.shownFiles}
             {...settings}
           />
         </div>
@@ -92,7 +94,9 @@ export const ResponseCard = memo(function ResponseCard({
 })
 
 interface ResponseTextProps
-  extends ResponseTextSettings, Pick<ResponseContent, 'text' | 'isStreaming' | 'messageId' | 'annotations'> {}
+  extends
+    ResponseTextSettings,
+    Pick<ResponseContent, 'text' | 'isStreaming' | 'messageId' | 'annotations' | 'shownFiles'> {}
 
 /** Drawn only when the text follows. */
 const ResponseText = memo(function ResponseText({
@@ -100,6 +104,7 @@ const ResponseText = memo(function ResponseText({
   isStreaming,
   messageId,
   annotations,
+  shownFiles,
   sessionId,
   sessionFolderPath,
   workingFolder,
@@ -110,6 +115,7 @@ const ResponseText = memo(function ResponseText({
   onOpenFile,
   onOpenUrl,
 }: ResponseTextProps) {
+  const namedFiles = useMemo(() => nameShownFiles(text, shownFiles), [text, shownFiles])
   return (
     <StreamingPreview isStreaming={isStreaming}>
       <AnnotationLayer
@@ -128,6 +134,7 @@ const ResponseText = memo(function ResponseText({
           onUrlClick={onOpenUrl}
           folder={sessionFolderPath}
           workingFolder={workingFolder}
+          shownFiles={namedFiles}
           onChartError={onChartError}
         >
           {text}

@@ -57,6 +57,7 @@ export function toResponse(message: Message): ResponseContent {
     messageId: message.id,
     isPlan: message.role === 'plan',
     annotations: message.annotations,
+    shownFiles: message.shownFiles,
   }
 }
 

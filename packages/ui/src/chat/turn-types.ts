@@ -1,5 +1,5 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
-import type { Message, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import type { Message, ShownFile, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 
 export type ActivityStatus = 'pending' | 'running' | 'completed' | 'error'
 
@@ -30,6 +30,7 @@ export interface ResponseContent {
   messageId?: string
   isPlan?: boolean
   annotations?: AnnotationV1[]
+  shownFiles?: ShownFile[]
 }
 
 export interface TodoItem {

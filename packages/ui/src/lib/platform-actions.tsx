@@ -1,3 +1,4 @@
+import type { ShownFile } from '@lumet/shared/sessions/message-types'
 import { createContext, use, type ReactNode } from 'react'
 
 /** What the host of these components can do with files, links and its window. Missing ones are not offered. */
@@ -10,6 +11,8 @@ export interface PlatformActions {
   onReadFile?: (path: string) => Promise<string>
   onReadFileDataUrl?: (path: string) => Promise<string>
   onReadFileBinary?: (path: string) => Promise<Uint8Array>
+  /** Where a file still is as an answer showed it, if anywhere. */
+  onFindShownFile?: (file: ShownFile, sessionFolder: string) => Promise<string | null>
   onRevealInFinder?: (path: string) => void
   /** Such as "Finder". */
   fileManagerName?: string

@@ -9,6 +9,7 @@ import {
   MarkdownContext,
   UnfinishedFenceContext,
   type BrokenChart,
+  type MarkdownSettings,
   type RenderMode,
 } from './markdown-context'
 import { LazyBlocks } from './LazyBlocks'
@@ -34,6 +35,8 @@ export interface MarkdownProps {
   folder?: string
   /** Where its writer worked: files are looked for there as well. */
   workingFolder?: string
+  /** As they were when the text was written: see `nameShownFiles`. */
+  shownFiles?: MarkdownSettings['shownFiles']
   onChartError?: (chart: BrokenChart) => void
 }
 
@@ -48,13 +51,14 @@ export function Markdown({
   onFileClick,
   folder,
   workingFolder,
+  shownFiles,
   onChartError,
 }: MarkdownProps) {
   const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
   const callbacks = useStableCallbacks({ onUrlClick, onFileClick, onChartError })
   const settings = useMemo(
-    () => ({ mode, folder, workingFolder, ...callbacks }),
-    [mode, folder, workingFolder, callbacks],
+    () => ({ mode, folder, workingFolder, shownFiles, ...callbacks }),
+    [mode, folder, workingFolder, shownFiles, callbacks],
   )
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined

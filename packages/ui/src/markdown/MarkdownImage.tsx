@@ -1,9 +1,8 @@
-import { use, useCallback } from 'react'
+import { linkTarget } from '@lumet/core/link-target'
+import { useCallback } from 'react'
 import { usePlatform } from '../lib/platform-actions'
 import { useLoaded } from '../lib/use-loaded'
-import { readNamedFile } from './blocks/block-file'
-import { linkTarget } from './link-target'
-import { MarkdownContext } from './markdown-context'
+import { useBlockFileReader } from './blocks/block-file'
 import { MarkdownLink } from './MarkdownLink'
 
 export interface MarkdownImageProps {
@@ -17,15 +16,15 @@ export interface MarkdownImageProps {
  */
 export function MarkdownImage({ src, alt }: MarkdownImageProps) {
   const { onReadFileDataUrl } = usePlatform()
-  const { folder, workingFolder } = use(MarkdownContext)
+  const readFile = useBlockFileReader(onReadFileDataUrl, true)
   const load = useCallback(
     async (address: string) => {
       if (/^data:image\//i.test(address)) return address
       const file = linkTarget(address)
       if (file?.kind !== 'file' || !onReadFileDataUrl) return undefined
-      return (await readNamedFile(file.target, [workingFolder, folder], onReadFileDataUrl)).value
+      return (await readFile(file.target)).value
     },
-    [onReadFileDataUrl, folder, workingFolder],
+    [onReadFileDataUrl, readFile],
   )
   const { value } = useLoaded(src, load)
   if (value) return <img src={value} alt={alt} className="max-h-96 max-w-full rounded-lg shadow-thin" />

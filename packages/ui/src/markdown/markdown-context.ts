@@ -1,3 +1,4 @@
+import type { ShownFile } from '@lumet/shared/sessions/message-types'
 import { createContext } from 'react'
 
 /** How much of the text's form is shown: all of it, little, or hardly more than a terminal would. */
@@ -14,6 +15,8 @@ export interface MarkdownSettings {
   onFileClick?: (path: string) => void
   folder?: string
   workingFolder?: string
+  /** By the names that the text gives them. */
+  shownFiles?: ReadonlyMap<string, ShownFile>
   onChartError?: (chart: BrokenChart) => void
 }
 

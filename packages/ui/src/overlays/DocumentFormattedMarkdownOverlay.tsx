@@ -1,8 +1,8 @@
 import { ListChecks } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { usePlatform } from '../lib/platform-actions'
-import { resolveBlockPath } from '../markdown/blocks/block-file'
-import { Markdown } from '../markdown/Markdown'
+import { resolveBlockPath } from '@lumet/core/named-file'
+import { Markdown, type MarkdownProps } from '../markdown/Markdown'
 import { PreviewFrame, type PreviewProps } from './PreviewFrame'
 import { PreviewHeaderBadge, type PreviewHeaderBadgeProps } from './PreviewHeader'
 
@@ -14,6 +14,7 @@ export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
   folder?: string
   /** Where its writer worked: files are looked for there as well. */
   workingFolder?: string
+  shownFiles?: MarkdownProps['shownFiles']
   variant?: 'response' | 'plan'
   typeBadge?: PreviewHeaderBadgeProps
   error?: string
@@ -30,6 +31,7 @@ export function DocumentFormattedMarkdownOverlay({
   filePath,
   folder,
   workingFolder,
+  shownFiles,
   variant = 'response',
   typeBadge,
   error,
@@ -69,6 +71,7 @@ export function DocumentFormattedMarkdownOverlay({
           onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, ownFolder)))}
           folder={ownFolder ?? folder}
           workingFolder={workingFolder}
+          shownFiles={shownFiles}
         >
           {content}
         </Markdown>

@@ -69,6 +69,7 @@ export default function TranscriptOverlay({
           content={overlay.content}
           folder={sessionFolder}
           workingFolder={folder}
+          shownFiles={overlay.shownFiles}
         />
       )
   }

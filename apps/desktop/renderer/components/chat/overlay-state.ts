@@ -1,4 +1,5 @@
 import { formatTurnAsMarkdown } from '@lumet/ui/chat/format-turn'
+import { nameShownFiles } from '@lumet/ui/chat/name-shown-files'
 import type { ActivityItem, AssistantTurn } from '@lumet/ui/chat/turn-types'
 import type { FileChange } from '@lumet/ui/overlays/file-change'
 import { collectFileChangesFromActivities, getFirstFileChangeIdForActivity } from './file-changes'
@@ -14,6 +15,7 @@ export interface MultiDiffOverlayState {
 export interface MarkdownOverlayState {
   type: 'markdown'
   content: string
+  shownFiles?: ReturnType<typeof nameShownFiles>
   /** Its source instead of the document. */
   forceCodeView?: boolean
 }
@@ -43,5 +45,10 @@ export function overlayOfChanges(turn: AssistantTurn, workingFolder?: string): O
 }
 
 export function overlayOfTurn(turn: AssistantTurn): OverlayState {
-  return { type: 'markdown', content: formatTurnAsMarkdown(turn) }
+  const { text = '', shownFiles } = turn.response ?? {}
+  return {
+    type: 'markdown',
+    content: formatTurnAsMarkdown(turn),
+    shownFiles: nameShownFiles(text, shownFiles),
+  }
 }

@@ -21,6 +21,7 @@ import { storeAttachment } from '../../services/attachments/store-attachment'
 import { createThumbnail } from '../../services/attachments/thumbnail'
 import { searchFiles } from '../../services/file-search'
 import { listDirectory } from '../../services/folder-listing'
+import { findShownFile } from '../../services/shown-files'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
@@ -126,6 +127,9 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       return `data:image/png;base64,${preview.toString('base64')}`
     }),
     readFileBinary: reading('file as binary', readWhole),
+
+    findShownFile: (ctx, file, sessionFolder) =>
+      findShownFile(file, sessionFolder, (path) => toAllowedPath(ctx, path)),
 
     watchFile: (ctx, path) => {
       const { clientId } = ctx

@@ -166,6 +166,7 @@ function mergeOrvanCanonicalVisualOverlay(
   if (overlay.attachments?.length) merged.attachments = overlay.attachments
   if (!message.textElements?.length && overlay.textElements) merged.textElements = overlay.textElements
   if (!message.annotations?.length && overlay.annotations) merged.annotations = overlay.annotations
+  if (!message.shownFiles?.length && overlay.shownFiles) merged.shownFiles = overlay.shownFiles
   const previews = extractImagePreviews(overlay.content)
   if (previews.length === 0 || hasImagePreview(message.content)) return merged
   const [a, b] = [normalized.get(message)!, normalized.get(overlay)!]

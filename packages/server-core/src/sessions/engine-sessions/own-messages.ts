@@ -76,8 +76,8 @@ export function isEngineHistoryId(messageId: string, engineSessionId: string | u
   return Boolean(engineSessionId) && messageId.startsWith(`orvan-${engineSessionId}-`)
 }
 
-export function hasLocalState({ attachments, annotations, content }: Message): boolean {
-  return Boolean(attachments?.length || annotations?.length) || hasImagePreview(content)
+export function hasLocalState({ attachments, annotations, shownFiles, content }: Message): boolean {
+  return Boolean(attachments?.length || annotations?.length || shownFiles?.length) || hasImagePreview(content)
 }
 
 /** The engine may have died before it heard what the user said. */

@@ -17,6 +17,7 @@ import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import { describeCall } from './describe-calls'
 import { isNamedWithoutInput, resolveToolDisplayMeta } from './tool-display'
 import { markCompactionComplete } from './plan-approval'
+import { keepShownFiles } from './keep-shown-files'
 import { prepareToolInput } from './tool-input'
 import {
   isCompactionNotice,
@@ -106,6 +107,7 @@ function foldText(
   if (!event.isIntermediate) {
     managed.lastMessageRole = 'assistant'
     managed.lastFinalMessageId = text.messageId
+    void keepShownFiles(context, managed, text)
   } else if (managed.systemPromptPreset !== 'mini') {
     maybeEnqueueMidTurnChartRepair(context, managed, event.text)
   }

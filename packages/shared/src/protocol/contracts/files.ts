@@ -1,4 +1,4 @@
-import type { StoredAttachment } from '../../sessions/message-types'
+import type { ShownFile, StoredAttachment } from '../../sessions/message-types'
 import type { FileAttachment } from '../../utils/file-attachments'
 import { call, localCall, push } from '../contract'
 import type { DirectoryListingResult, FileSearchResult, FileStart } from '../file-requests'
@@ -10,6 +10,8 @@ export const FILES = {
   readFilePreviewDataUrl:
     call<(path: string, maxSize?: number) => Promise<string>>('file:readPreviewDataUrl'),
   readFileBinary: call<(path: string) => Promise<Uint8Array>>('file:readBinary'),
+  /** Where it still is as an answer showed it; null when nobody has it any more. */
+  findShownFile: call<(file: ShownFile, sessionFolder: string) => Promise<string | null>>('file:findShown'),
   watchFile: call<(path: string) => Promise<void>>('file:watch'),
   unwatchFile: call<() => Promise<void>>('file:unwatch'),
   onFileChanged: push<[path: string]>('file:changed'),

@@ -4,7 +4,7 @@ import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { useBlockFile } from './block-file'
-import { parseFileSpec } from './file-spec'
+import { parseFileSpec } from '@lumet/core/file-spec'
 
 export default function HtmlPreviewBlock({ code }: { code: string }) {
   const [item, ...others] = parseFileSpec(code).items

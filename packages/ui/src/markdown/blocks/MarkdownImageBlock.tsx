@@ -9,7 +9,7 @@ import { ZoomableArea } from '../../overlays/ZoomableArea'
 import { useBlockFileReader } from './block-file'
 import { BlockFallback } from './BlockFallback'
 import { BlockPlaceholder } from './BlockPlaceholder'
-import { parseFileSpec, type FileItem, type FileSpec } from './file-spec'
+import { parseFileSpec, type FileItem, type FileSpec } from '@lumet/core/file-spec'
 import { ImageCardStack, type ImageCard } from './ImageCardStack'
 
 interface ReadImage extends FileItem {

@@ -4,7 +4,7 @@ import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { useBlockFile } from './block-file'
-import { parseFileSpec, type FileItem } from './file-spec'
+import { parseFileSpec, type FileItem } from '@lumet/core/file-spec'
 
 const PdfPages = lazy(() => import('../../overlays/PdfPages'))
 

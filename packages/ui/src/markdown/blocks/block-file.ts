@@ -1,43 +1,28 @@
+import { readNamedFile } from '@lumet/core/named-file'
 import { use, useCallback } from 'react'
+import { usePlatform } from '../../lib/platform-actions'
 import { useLoaded } from '../../lib/use-loaded'
 import { MarkdownContext } from '../markdown-context'
 
-/** Files that a text names without a whole path lie in its folder: for an answer, the session's own. */
-export function resolveBlockPath(path: string, folder?: string): string {
-  const isWhole = /^([/\\~]|[a-z]:|[a-z][a-z0-9+.-]+:)/i.test(path)
-  if (isWhole || !folder) return path
-  const [steps = ''] = /^(\.\.?[/\\])*/.exec(path) ?? []
-  const up = steps.split('..').length - 1
-  const parts = folder.replace(/[/\\]+$/, '').split(/(?=[/\\])/)
-  return `${parts.slice(0, parts.length - up).join('')}/${path.slice(steps.length)}`
-}
-
-/** Reads a named file from the first of the folders that has it, and tells where it was. */
-export async function readNamedFile<T>(
-  name: string,
-  folders: (string | undefined)[],
-  read: (path: string) => Promise<T>,
-): Promise<{ value: T; path: string }> {
-  const [first, ...others] = folders.filter((folder) => folder !== undefined)
-  const path = resolveBlockPath(name, first)
-  try {
-    return { value: await read(path), path }
-  } catch (error) {
-    // A whole path is the same in each folder.
-    if (others.length === 0 || path === name) throw error
-    return readNamedFile(name, others, read).catch(() => Promise.reject(error as Error))
-  }
-}
-
-/** How blocks read their files: by default from the session's folder, else from where the agent worked. */
-export function useBlockFileReader<T>(read: ((path: string) => Promise<T>) | undefined) {
-  const { folder, workingFolder } = use(MarkdownContext)
+/**
+ * How answers read the files that they name: as they were when the answer was complete, where that was kept. Blocks look into
+ * the session's folder first, pictures of the text into that in which the agent worked.
+ */
+export function useBlockFileReader<T>(
+  read: ((path: string) => Promise<T>) | undefined,
+  isPicture = false,
+): (name: string) => Promise<{ value: T; path: string }> {
+  const { folder, workingFolder, shownFiles } = use(MarkdownContext)
+  const { onFindShownFile } = usePlatform()
   return useCallback(
-    (name: string) =>
-      read
-        ? readNamedFile(name, [folder, workingFolder], read)
-        : Promise.reject(new Error(`${name} cannot be read here`)),
-    [read, folder, workingFolder],
+    async (name: string) => {
+      if (!read) throw new Error(`${name} cannot be read here`)
+      const file = shownFiles?.get(name)
+      const path = file && folder && (await onFindShownFile?.(file, folder))
+      if (path) return { value: await read(path), path }
+      return readNamedFile(name, isPicture ? [workingFolder, folder] : [folder, workingFolder], read)
+    },
+    [read, isPicture, folder, workingFolder, shownFiles, onFindShownFile],
   )
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { resolveBlockPath } from './block-file'
+import { resolveBlockPath } from './named-file'
 
 test.each([
   ['a.csv', '/data/docs/', '/data/docs/a.csv'],

@@ -1,4 +1,4 @@
-import { isRecord } from '@lumet/core/is-record'
+import { isRecord } from './is-record'
 
 export interface FileItem {
   src: string

@@ -1,0 +1,66 @@
+import type { ShownFile } from '@lumet/shared/sessions/message-types'
+import { SHOWN_FILES_FOLDER } from '@lumet/shared/sessions/session-folders'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
+import { createHash } from 'node:crypto'
+import { mkdir, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+// Scripts write the next figures under the same names, and an answer shall go on showing those that it was about.
+
+const MAX_COPY_BYTES = 20 * 2 ** 20
+
+/** What a script in the background is still writing changes in that time. */
+const REST_MS = 1000
+const MAX_TRIES = 10
+
+type Copied = Omit<ShownFile, 'place'>
+
+/** Copies the file as it is once nobody writes it any more. `path` is the one that an answer names, `realPath` the one behind it. */
+export async function copyShownFile(path: string, realPath: string, sessionFolder: string): Promise<Copied> {
+  for (let i = 0; i < MAX_TRIES; i++) {
+    const { size, mtimeMs: modifiedAt } = await stat(realPath)
+    if (size > MAX_COPY_BYTES) throw new Error(`${path} is too large to be copied`)
+    const content = await readRegularFile(realPath)
+    await wait(REST_MS)
+    if (!(await isAsBefore(realPath, { size, modifiedAt })) || content.length !== size) continue
+    return { path, size, modifiedAt, copy: await storeCopy(content, basename(path), sessionFolder) }
+  }
+  throw new Error(`${path} is still being written`)
+}
+
+/** Equal ones are one. */
+async function storeCopy(content: Buffer, name: string, sessionFolder: string): Promise<string> {
+  const digest = createHash('sha256').update(content).digest('hex').slice(0, 32)
+  const copy = [SHOWN_FILES_FOLDER, digest, name].join('/')
+  const copyPath = join(sessionFolder, copy)
+  const folder = dirname(copyPath)
+  // One by one: a session that was deleted meanwhile must not get its folder back.
+  for (const each of [dirname(folder), folder]) await mkdir(each).catch(() => {})
+  const known = await stat(copyPath).catch(() => undefined)
+  if (known?.size !== content.length) await writeFile(copyPath, content)
+  return copy
+}
+
+/** `check` gives the real path of one that may be read, and raises for others. */
+export async function findShownFile(
+  { path, copy, ...before }: ShownFile,
+  sessionFolder: string,
+  check: (path: string) => Promise<string>,
+): Promise<string | null> {
+  const isThere = async (each: string, test: (realPath: string) => Promise<unknown>): Promise<boolean> => {
+    try {
+      return Boolean(await test(await check(each)))
+    } catch {
+      return false
+    }
+  }
+  if (await isThere(path, (realPath) => isAsBefore(realPath, before))) return path
+  const copyPath = join(sessionFolder, copy)
+  return (await isThere(copyPath, stat)) ? copyPath : null
+}
+
+async function isAsBefore(path: string, before: Pick<ShownFile, 'size' | 'modifiedAt'>): Promise<boolean> {
+  const { size, mtimeMs } = await stat(path)
+  return size === before.size && mtimeMs === before.modifiedAt
+}
