@@ -103,6 +103,23 @@ test('a text document has the numbers of its clauses and lists, its headers and 
   ])
 })
 
+test('a text document tells what of it is only proposed', async () => {
+  const changed = (kind: string, text: string, tag = kind === 'del' ? 'delText' : 't') =>
+    `<w:${kind} w:id="1" w:author="Ana"><w:r><w:${tag}>${text}</w:${tag}></w:r></w:${kind}>`
+  const cell = (content: string) => `<w:tc><w:p>${content}</w:p></w:tc>`
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>
+      <w:p><w:pPr><w:rPr><w:ins w:id="2"/></w:rPr></w:pPr><w:r><w:t>Pay </w:t></w:r>${changed('del', '0.3')}${changed('del', ' %')}${changed('ins', '0.2 %')}${changed('ins', ' ')}<w:r><w:t> a day.</w:t></w:r>${changed('ins', ' ')}</w:p>
+      <w:tbl><w:tr>${cell('<w:r><w:t>Rate</w:t></w:r>')}</w:tr>
+      <w:tr><w:trPr><w:del w:id="3"/></w:trPr><w:tc><w:p><w:pPr><w:rPr><w:del w:id="4"/></w:rPr></w:pPr>${changed('del', '97')}</w:p></w:tc></w:tr>
+      <w:tr>${cell('<w:r><w:t>48</w:t></w:r>')}</w:tr></w:tbl></w:body></w:document>`,
+  })
+  expect(await officeToMarkdown(document)).toBe(
+    'Pay [tracked deletion: 0.3 %][tracked insertion: 0.2 % ] a day.\n\n| Rate |\n| --- |\n| [tracked deletion: 97] |\n| 48  |',
+  )
+})
+
 test('a table of many rows in a text document is read in seconds', async () => {
   const row = (n: number) => `<w:tr>${`<w:tc><w:p><w:r><w:t>${n}</w:t></w:r></w:p></w:tc>`.repeat(5)}</w:tr>`
   const document = pack({

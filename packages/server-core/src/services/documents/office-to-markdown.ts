@@ -11,6 +11,7 @@ import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
 import { writeParagraphNumbers } from './paragraph-numbers'
+import { writeTrackedChanges } from './tracked-changes'
 import { oldWordToText } from './old-word-to-text'
 import { wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
@@ -20,6 +21,7 @@ const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 102
 
 /** Some programs number it, as they do its headers. */
 const WORD_TEXT = /^word\/document\d*\.xml$/
+const NOTES = /^word\/(foot|end)notes\d*\.xml$/
 /** Some programs write the texts into the sheets. */
 const CELL_TEXTS = /^xl\/(sharedStrings|worksheets\/[^/]+)\.xml$/
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
@@ -45,6 +47,8 @@ async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
   if (text) parts[text] = strToU8(completeText(parts))
+  for (const name of names.filter((name) => NOTES.test(name)))
+    parts[name] = strToU8(writeTrackedChanges(strFromU8(parts[name]!)))
   for (const name of names.filter((name) => CELL_TEXTS.test(name)))
     parts[name] = writeLooksInCells(parts[name]!)
   // The readers unpack by themselves, and believe any size.
@@ -73,7 +77,10 @@ function completeText(parts: Record<string, Uint8Array>): string {
   const [numbering = ''] = read(/^word\/numbering\d*\.xml$/)
   const [styles = ''] = read(/^word\/styles\d*\.xml$/)
   const numbered = writeParagraphNumbers(unwrapText(text), numbering, styles)
-  return writePageEdges(writeEquations(numbered), read(/^word\/(header|footer)\d*\.xml$/))
+  return writePageEdges(
+    writeTrackedChanges(writeEquations(numbered)),
+    read(/^word\/(header|footer)\d*\.xml$/),
+  )
 }
 
 /** All but the pictures. Gives no part more room than the document says that it takes. */
