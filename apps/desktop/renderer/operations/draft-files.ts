@@ -1,9 +1,13 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { toast } from 'sonner'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/storage/drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
+
+/** A drive may hang, and the file as it was chosen is here. */
+const PATIENCE_MS = 5000
 
 /** The same file always has the same reference: by that it is known which ones the server has. */
 const refs = new WeakMap<FileAttachment, DraftAttachmentRef>()
@@ -39,4 +43,16 @@ export async function readDraftFile(
     console.warn('[drafts] Failed to restore attachment, dropping:', ref.path, error)
     return null
   }
+}
+
+/** Who corrects a file while they write about it means what they saved last. One that is gone stays as it was chosen. */
+export async function readLatest(
+  api: Pick<DesktopApi, 'readUserAttachment'>,
+  file: FileAttachment,
+): Promise<FileAttachment> {
+  const ref = toDraftRef(file)
+  const latest = ref && !ref.content && (await waitAtMost(readDraftFile(api, ref), PATIENCE_MS))
+  if (!latest || latest.size === 0) return file
+  const { size, base64, text } = latest
+  return { ...file, size, base64, text }
 }

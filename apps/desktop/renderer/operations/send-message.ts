@@ -18,6 +18,7 @@ import { onPageEvent } from '@/lib/page-events'
 import { getSessionTitle } from '@/lib/sessions/session-title'
 import { readPlanApproval } from '@/lib/composer/plan-approval-message'
 import { serverNow } from '@lumet/ui/lib/server-clock'
+import { readLatest } from './draft-files'
 import { callHomeServer, isAwayFrom } from './home-server'
 import { findTextElements } from './message-badges'
 import { watchServer } from './leave-server'
@@ -246,7 +247,8 @@ async function storeAttachments(
   attachments: FileAttachment[],
 ): Promise<(SentAttachment | RefusedAttachment)[]> {
   return Promise.all(
-    attachments.map(async (attachment) => {
+    attachments.map(async (chosen) => {
+      const attachment = await readLatest(root.api, chosen)
       try {
         const record = await callHomeServer(root, home, (api) =>
           api.storeAttachment(sessionId, withContentOnce(attachment)),
