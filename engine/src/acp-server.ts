@@ -6,7 +6,7 @@ import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
 import { runHooks } from './hooks/run-hooks'
-import { closeSessionServers } from './mcp/connections'
+import { leaveServers } from '@lumet/shared/mcp/connections/connections'
 import { toMcpServer } from './mcp/mcp-server'
 import { describeModels, setDefaultModel } from './model/model-entries'
 import { optionalText, refuse, requireText } from './params'
@@ -190,7 +190,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       void runHooks(session, 'SessionEnd')
     }
     sessions.delete(id)
-    closeSessionServers(id)
+    void leaveServers(id)
     deleteTranscript(id)
     return { success: true }
   }

@@ -1,5 +1,5 @@
 import type { AcpServer } from './acp-server'
-import { killServers } from './mcp/connections'
+import { killPrograms } from '@lumet/shared/mcp/stdio-transport'
 import { killAllGroups } from './process-groups'
 
 const STOP_TIMEOUT_MS = 1500
@@ -11,5 +11,5 @@ export async function endEngine(server: AcpServer): Promise<void> {
   killAllGroups()
   // Elsewhere they end with this process, and with them what they have started. It could not be found any more, once they
   // are gone: behind `npx`, the server itself.
-  if (process.platform === 'win32') killServers()
+  if (process.platform === 'win32') killPrograms()
 }

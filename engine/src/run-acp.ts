@@ -3,7 +3,6 @@ import { openJsonRpcPeer, type JsonRpcHandler } from '@lumet/shared/utils/json-r
 import { createAcpServer } from './acp-server'
 import { createClientRequests } from './client-requests'
 import { endEngine } from './end-engine'
-import { closeIdleServers } from './mcp/connections'
 import { rememberHome } from './settings/known-homes'
 import { watchForStalls } from './stall-watch/watch-for-stalls'
 
@@ -35,7 +34,6 @@ export function runAcp({ isDesktop, modelId }: AcpOptions): void {
   })
   const server = createAcpServer(createClientRequests(peer, isDesktop), modelId)
   Object.assign(handlers, server.handlers)
-  closeIdleServers()
   // The app looks after its engine itself.
   if (!isDesktop) watchForStalls()
 

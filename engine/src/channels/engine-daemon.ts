@@ -10,7 +10,6 @@ import { PassThrough } from 'node:stream'
 import { createAcpServer } from '../acp-server'
 import { createClientRequests } from '../client-requests'
 import { endEngine } from '../end-engine'
-import { closeIdleServers } from '../mcp/connections'
 import { createEventQueue, type EventQueue } from './event-queue'
 import { runShellLine } from './shell-lines'
 
@@ -61,7 +60,6 @@ export function startEngineDaemon(): { openSession: DaemonSessionFactory; end: (
   })
   const engine = createAcpServer(createClientRequests(server, false))
   Object.assign(serverHandlers, engine.handlers)
-  closeIdleServers()
 
   async function open(cwd: string, savedId?: string): Promise<string> {
     if (savedId === undefined) {

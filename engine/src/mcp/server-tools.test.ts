@@ -10,9 +10,10 @@ import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { closeSessionServers, endFormerConnections, killServers } from './connections'
+import { leaveServers } from '@lumet/shared/mcp/connections/connections'
+import { killPrograms } from '@lumet/shared/mcp/stdio-transport'
 import type { McpServer } from './mcp-server'
-import { callServerTool, listServerTools } from './server-tools'
+import { callServerTool, endFormerServers, listServerTools } from './server-tools'
 
 async function startServer(
   description = `Tells the time, now ${randomInt(1e9)}`,
@@ -69,7 +70,7 @@ test('calls share a program until another proxy is chosen', async () => {
   const ask = () => callServerTool(server, 'execute_select_sql', {})
   onTestFinished(() => {
     vi.unstubAllEnvs()
-    killServers()
+    killPrograms()
   })
   const first = await ask()
   expect(await ask()).toEqual(first)
@@ -81,7 +82,7 @@ test('each session that calls has a program of its own, where the server can run
   const args = [fileURLToPath(new URL('../../../tests/mcp-server.mjs', import.meta.url))]
   const cwd = mkdtempSync(join(tmpdir(), 'server-'))
   const runsOnce = `require('fs').mkdirSync('lock'); import(${JSON.stringify(args[0])})`
-  onTestFinished(killServers)
+  onTestFinished(killPrograms)
   for (const isOnce of [false, true]) {
     const server: McpServer = {
       name: 'test',
@@ -101,7 +102,7 @@ test('each session that calls has a program of its own, where the server can run
     expect([await ask('one'), await ask('two')]).toEqual([one, two])
     const others = await Promise.all(['three', 'four', 'five'].map(ask))
     expect(new Set([one, two, ...others]).size).toBe(isOnce ? 1 : 5)
-    closeSessionServers('one')
+    void leaveServers('one')
     expect(await ask('two')).toBe(two)
   }
 })
@@ -134,7 +135,7 @@ test("a browser is one session's until that lets it rest, and no call of a scrip
   }
   onTestFinished(() => {
     vi.useRealTimers()
-    killServers()
+    killPrograms()
   })
   const ask = (session: string, what: string) => callServerTool(server, 'work', { do: what }, { session })
   const first = await ask('one', 'browse')
@@ -153,7 +154,7 @@ test('a server lets go of its files before it is started anew, for other setting
   const lock = `const fs = require('fs'); fs.mkdirSync('lock'); process.on('exit', () => fs.rmdirSync('lock'))`
   const endSlowly = `process.stdin.on('end', () => setTimeout(() => {}, 300))`
   const code = `${lock}; ${endSlowly}; import(${JSON.stringify(args[0])})`
-  onTestFinished(killServers)
+  onTestFinished(killPrograms)
   for (const LEVEL of ['1', '2']) {
     const server: McpServer = {
       name: 'test',
@@ -163,10 +164,10 @@ test('a server lets go of its files before it is started anew, for other setting
       cwd,
       env: { LEVEL },
     }
-    await endFormerConnections(cwd, [server])
+    await endFormerServers(cwd, [server])
     for (const session of ['one', 'two']) {
       await callServerTool(server, 'execute_select_sql', {}, { session })
-      if (session === 'one') closeSessionServers(session)
+      if (session === 'one') void leaveServers(session)
     }
   }
 })
@@ -202,7 +203,7 @@ test('where only the first connection is greeted, sessions share it, also after 
   const url = await listen((request, response) => void running.handleRequest(request, response))
   for (const session of ['one', 'two', 'three']) {
     await callServerTool({ name: 'clock', transport: 'http', url }, 'tell_time', {}, { session })
-    closeSessionServers(session)
+    void leaveServers(session)
   }
 })
 

@@ -1,11 +1,11 @@
-import { findHeld } from '@lumet/shared/mcp/held-by-other'
-import { hideInAnswer } from '@lumet/shared/mcp/hide-access-keys'
+import { endConnections, type ToolServer } from '@lumet/shared/mcp/connections/connections'
+import { callServer, withConnection } from '@lumet/shared/mcp/connections/with-connection'
 import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
 import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { obtainHeld, withConnection } from './connections'
+import { toToolServer } from './connect-server'
 import type { McpServer } from './mcp-server'
 
 const CALL_TIMEOUT_MS = 600_000
@@ -22,7 +22,7 @@ async function requireSameTool(client: Client, tool: McpToolDefinition): Promise
 }
 
 export function listServerTools(server: McpServer, session?: string): Promise<McpToolDefinition[]> {
-  return withConnection(server, { session, isListing: true }, async (client) => {
+  return withConnection(toToolServer(server), { user: session, isListing: true }, async (client) => {
     const tools = await listTools(client)
     for (const tool of tools) describedBy.set(tool, client)
     const { includeTools, excludeTools } = server
@@ -48,16 +48,22 @@ export async function callServerTool(
 ) {
   const { timeoutMs, meant, session, ...rest } = options
   const timeout = timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
-  const call = () =>
-    withConnection(server, { session }, async (client, connection) => {
-      if (meant) await requireSameTool(client, meant)
-      // It may have got by now what it lacked, and be the one that others need.
-      connection.held = undefined
-      const result = await callTool(client, toolName, args, { ...rest, timeout })
-      connection.held = findHeld(result, server)
-      return { result, connection }
-    })
-  let { result, connection } = await call()
-  while (connection.held && (await obtainHeld(connection, session))) ({ result, connection } = await call())
-  return hideInAnswer(result, server)
+  return callServer(toToolServer(server), session, async (client) => {
+    if (meant) await requireSameTool(client, meant)
+    return callTool(client, toolName, args, { ...rest, timeout })
+  })
+}
+
+/** Ends what the settings of a folder had before and no longer name so: its files may still be held. */
+export function endFormerServers(
+  cwd: string,
+  ofSettings: McpServer[],
+  others: McpServer[] = [],
+): Promise<void> {
+  const targets = new Map(ofSettings.map((server) => [server.name, toToolServer(server)]))
+  return endConnections((server: ToolServer) => {
+    if (others.some(({ name }) => name === server.name)) return false
+    const now = targets.get(server.name ?? '')
+    return now ? now.cwd === server.cwd && now.target !== server.target : server.cwd === cwd
+  })
 }

@@ -8,9 +8,8 @@ import { API_ADDRESS, SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
 import { nameApiPath } from '@lumet/shared/sources/rest/api-address'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { endFormerConnections } from '../mcp/connections'
 import { toMcpServer, type McpServer } from '../mcp/mcp-server'
-import { callServerTool, listServerTools } from '../mcp/server-tools'
+import { callServerTool, endFormerServers, listServerTools } from '../mcp/server-tools'
 import { APP_SERVER_NAME, toModelName, trueNameFor } from '../mcp/tool-names'
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
@@ -194,7 +193,7 @@ export async function loadMcpTools(
     })
   })
   const others = [...session.mcpServers, ...clientServers].map((server) => ({ cwd: session.cwd, ...server }))
-  await untilAborted(endFormerConnections(session.cwd, configured, others), signal)
+  await untilAborted(endFormerServers(session.cwd, configured, others), signal)
   const servers = new Map([...configured, ...others].map((server) => [server.name, server]))
   const tools = new Map<string, Tool>()
   await Promise.all(

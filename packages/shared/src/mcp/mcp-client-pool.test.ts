@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -383,4 +383,21 @@ test('chats go on with a server that can run only once, and each has its own of 
     expect(await next.callTool('mcp__demo__id', {})).toMatchObject({ isError: false })
     await Promise.all([end, next.disconnectAll()])
   }
+})
+
+test('a chat hears why its server does not start, and works with no other chat’s', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'server-'))
+  writeFileSync(join(cwd, 'key'), '')
+  const code = `require('fs').readFileSync('key'); import(${JSON.stringify(EVERYTHING.args[0])})`
+  const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', code], cwd }
+  const [{ pool: one }, { pool: two }] = [openPool(), openPool()]
+  const echo = (pool: McpClientPool) => pool.callTool('mcp__demo__echo', { message: 'hi' })
+  expect(await one.sync({ demo })).toEqual([])
+  expect(await echo(one)).toMatchObject({ content: 'Echo: hi' })
+  rmSync(join(cwd, 'key'))
+  expect(await two.sync({ demo })).toEqual([])
+  expect(await echo(two)).toMatchObject({
+    isError: true,
+    content: expect.stringMatching(/no such file or directory, open 'key'(?!.*may have been done)/s),
+  })
 })

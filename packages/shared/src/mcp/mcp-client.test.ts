@@ -41,8 +41,10 @@ async function echo(client: LumetMcpClient): Promise<unknown> {
   return content
 }
 
-const getTransport = (client: LumetMcpClient) =>
-  (client as unknown as { client: { transport: { pid: number } } }).client.transport
+async function getTransport(client: LumetMcpClient): Promise<{ pid: number }> {
+  await client.listTools()
+  return (client as unknown as { listedBy: { transport: { pid: number } } }).listedBy.transport
+}
 
 const ECHOED = [{ type: 'text', text: expect.stringContaining('hello') }]
 
@@ -56,17 +58,17 @@ test('a program is started anew after it has ended', async () => {
   const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
   expect((await client.listTools()).map(({ name }) => name)).toContain('echo')
   expect(await echo(client)).toEqual(ECHOED)
-  process.kill(getTransport(client).pid, 'SIGKILL')
+  process.kill((await getTransport(client)).pid, 'SIGKILL')
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
 })
 
 test('a program that nobody asks for a while is ended, and started again for the next call', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
   await echo(client)
-  const { pid } = getTransport(client)
-  vi.advanceTimersByTime(60 * 60_000)
+  const { pid } = await getTransport(client)
+  vi.advanceTimersByTime(62 * 60_000)
   vi.useRealTimers()
   await expect.poll(() => existsSync(`/proc/${pid}/fd/0`)).toBe(false)
   expect(await echo(client)).toEqual(ECHOED)
@@ -131,9 +133,9 @@ test('a server of the older kind is reached, too, and over one connection', asyn
   const stop = await startServer('sse', port)
   const client = connectTo({ transport: 'sse', url: `http://127.0.0.1:${port}/sse` })
   expect(await echo(client)).toEqual(ECHOED)
-  const transport = getTransport(client)
+  const transport = await getTransport(client)
   expect(await echo(client)).toEqual(ECHOED)
-  expect(getTransport(client)).toBe(transport)
+  expect(await getTransport(client)).toBe(transport)
   const unanswered = client.callTool('trigger-long-running-operation', { duration: 60 })
   setTimeout(() => void stop(), 300)
   await expect(unanswered).rejects.toThrow('Connection closed')

@@ -1,6 +1,8 @@
 import { StdioClientTransport, type StdioServerParameters } from '@modelcontextprotocol/sdk/client/stdio.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { deserializeMessage, type ReadBuffer } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import { execFile, type ChildProcess } from 'node:child_process'
+import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { endWithApp } from '../utils/end-with-app'
 
@@ -46,13 +48,32 @@ class LineBuffer implements Pick<ReadBuffer, 'append' | 'readMessage' | 'clear'>
   }
 }
 
+/** So much of what a program says beside its answers is kept. */
+const LAST_WORDS_LENGTH = 4000
+
+/** Those that run. */
+const programs = new Set<ChildProcess>()
+
 class ProgramTransport extends StdioClientTransport {
+  lastWords = ''
+  private ending: Promise<void> | undefined
+
+  constructor(program: StdioServerParameters, log?: (text: string) => void) {
+    super({ ...program, stderr: 'pipe' })
+    ;(this.stderr as Readable).setEncoding('utf8').on('data', (text: string) => {
+      this.lastWords = (this.lastWords + text).slice(-LAST_WORDS_LENGTH)
+      log?.(text)
+    })
+  }
+
   override async start(): Promise<void> {
     await super.start()
     const { _process: program } = this as unknown as { _process?: ChildProcess }
     if (!program) return
     endWithApp(program)
+    programs.add(program)
     program.once('exit', () => {
+      programs.delete(program)
       const hangUp = () => {
         program.stdout?.destroy()
         program.stderr?.destroy()
@@ -63,7 +84,12 @@ class ProgramTransport extends StdioClientTransport {
     })
   }
 
-  override async close(): Promise<void> {
+  /** Waits for the program's end, also when it was asked to before. */
+  override close(): Promise<void> {
+    return (this.ending ??= this.end())
+  }
+
+  private async end(): Promise<void> {
     const followers = this.pid ? await listFollowers(this.pid).catch(() => []) : []
     await super.close()
     for (const pid of followers) {
@@ -88,6 +114,19 @@ async function listFollowers(program: number): Promise<number[]> {
   return found.slice(1)
 }
 
-export function createStdioTransport(program: StdioServerParameters): StdioClientTransport {
-  return Object.assign(new ProgramTransport(program), { _readBuffer: new LineBuffer() })
+/** `log` gets what the program says beside its answers. */
+export function createStdioTransport(
+  program: StdioServerParameters,
+  log?: (text: string) => void,
+): StdioClientTransport {
+  return Object.assign(new ProgramTransport(program, log), { _readBuffer: new LineBuffer() })
+}
+
+/** Why a program did not start, as far as it has said so. */
+export const lastWordsOf = (transport: Transport): string =>
+  transport instanceof ProgramTransport ? transport.lastWords.trim() : ''
+
+/** For the end of this process, which waits for no program. */
+export function killPrograms(): void {
+  for (const program of programs) program.kill()
 }
