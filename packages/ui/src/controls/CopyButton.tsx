@@ -2,10 +2,11 @@ import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { copyWithSheet, type CopySource } from '../lib/copy-with-sheet'
 import { IconButton } from './IconButton'
 
 export interface CopyButtonProps {
-  text: string | (() => string)
+  text: CopySource
   /** What is copied, when "Copy" doesn't say enough. */
   label?: string
   /** Copies in place of the button. */
@@ -22,9 +23,10 @@ export function CopyButton({ text, label, onCopy, className }: CopyButtonProps) 
     return () => clearTimeout(timer)
   }, [isCopied])
   const copy = async () => {
-    const copied = typeof text === 'string' ? text : text()
-    if (onCopy) onCopy(copied)
-    else await navigator.clipboard.writeText(copied)
+    const made = typeof text === 'string' ? text : text()
+    const copied = typeof made === 'string' ? { text: made } : made
+    if (onCopy) onCopy(copied.text)
+    else await copyWithSheet(copied)
     setIsCopied(true)
   }
   return (

@@ -5,6 +5,7 @@ import { Button } from '../controls/Button'
 import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
+import type { CopySource } from '../lib/copy-with-sheet'
 import { usePlatform } from '../lib/platform-actions'
 import { readTerminalText } from '../lib/terminal-text'
 import { FullscreenOverlayBase } from './FullscreenOverlayBase'
@@ -27,7 +28,7 @@ export interface PreviewFrameProps extends PreviewProps {
   badge?: ReactNode
   /** Offers to open and to show the file itself. */
   filePath?: string
-  copyText?: string | (() => string)
+  copyText?: CopySource
   actions?: ReactNode
   error?: string
   /** What stands above the error's own text. */

@@ -33,6 +33,10 @@ export const wrapSheet = (content: string) =>
  */
 export const toSheetCells = (...table: Parameters<typeof toSheetTable>) => wrapSheet(toSheetTable(...table))
 
+/** For the clipboard, unless there are too many cells. */
+export const toSheet = (columns: TableColumn[], rows: readonly TableRow[], hasHeader = true) =>
+  fitsSheet(columns, rows) ? toSheetCells(columns, rows, hasHeader) : undefined
+
 /** The same, to stand in a text. With a language, people read there what the page shows. */
 export function toSheetTable(
   columns: TableColumn[],

@@ -1,22 +1,17 @@
 import { useEffect, type ClipboardEvent, type RefObject } from 'react'
+import type { Copied } from '../lib/copy-with-sheet'
 import { copyWithTables } from './copy-with-tables'
 import { findMarkedCells, HEADER, readMarkedRows, tableContents } from './marked-cells'
-import { fitsSheet, toSheetCells } from './sheet-cells'
+import { toSheet, toSheetCells } from './sheet-cells'
 import { tellsFigure } from './sheet-marks'
 import type { TableColumn, TableData, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
 import { dependsOnLanguage } from './written-figures'
 
-interface Copied {
-  text: string
-  /** For spreadsheets. */
-  sheet?: string
-}
-
 function copyCells({ columns, rows, hasHeader }: TableData & { hasHeader: boolean }): Copied {
   return {
     text: toText(columns, rows, { hasHeader }),
-    sheet: fitsSheet(columns, rows) ? toSheetCells(columns, rows, hasHeader) : undefined,
+    sheet: toSheet(columns, rows, hasHeader),
   }
 }
 

@@ -13,14 +13,16 @@ test('a table keeps its order when it is copied or shown large', async () => {
   await page.getByRole('cell', { name: '-3.2%' }).dblclick()
   expect(await page.evaluate(() => String(getSelection()))).toBe('-3.2%')
 
-  await page.evaluate(() => {
-    navigator.clipboard.writeText = (text) => {
-      document.title = text.split('\n')[1]!
-      return Promise.resolve()
-    }
-  })
+  await page.context().grantPermissions(['clipboard-read'])
   await page.getByRole('button', { name: 'Copy as CSV' }).first().click()
-  await expect.poll(() => page.title()).toMatch(new RegExp(`^${smallest},`))
+  const copied = (type: string) =>
+    page.evaluate(async (type) => {
+      const [item] = await navigator.clipboard.read()
+      return (await item!.getType(type)).text()
+    }, type)
+  await expect.poll(() => copied('text/plain')).toMatch(new RegExp(`\n${smallest},`))
+  // Spreadsheets of any language take its figures for what they are worth.
+  expect(await copied('text/html')).toMatch(/<td[^>]*>-0\.032</)
   await page.getByRole('button', { name: 'View full screen' }).click()
   await page.getByRole('dialog').getByRole('table').waitFor()
   expect(await firstCell()).toBe(smallest)

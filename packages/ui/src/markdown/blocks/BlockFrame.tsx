@@ -4,12 +4,13 @@ import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../../controls/CopyButton'
 import { IconButton } from '../../controls/IconButton'
 import { cn } from '../../lib/cn'
+import type { CopySource } from '../../lib/copy-with-sheet'
 import { PreviewFrame } from '../../overlays/PreviewFrame'
 
 export interface BlockFrameProps {
   title: string
   subtitle?: string
-  copyText?: string | (() => string)
+  copyText?: CopySource
   copyLabel?: string
   /** A file that the whole window can open in its application. */
   filePath?: string

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Input } from '../../controls/Input'
 import { usePlatform } from '../../lib/platform-actions'
 import { DataTable } from '../../tables/DataTable'
+import { toSheet } from '../../tables/sheet-cells'
 import { searchRows, toCsv } from '../../tables/table-values'
 import { useTableOrder } from '../../tables/use-table-order'
 import { BlockFallback } from './BlockFallback'
@@ -84,7 +85,11 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
     <BlockFrame
       title={label}
       subtitle={t('datatable.rowCount', { count: found.length })}
-      copyText={() => toCsv(columns, ordered.rows)}
+      copyText={() => ({
+        text: toCsv(columns, ordered.rows),
+        // Of CSV, spreadsheets of many languages would take 16.5 for a text, and leave it out of sums.
+        sheet: toSheet(columns, ordered.rows),
+      })}
       copyLabel={t('datatable.copyCsv')}
       fullscreen={
         <div className="flex size-full flex-col">
