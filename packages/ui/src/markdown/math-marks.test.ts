@@ -7,6 +7,7 @@ test.each([
   ['> \\[ x \\]', '> $$\n> x\n> $$'],
   ['$利润=收入-成本$，$x$（元）', '$$利润=收入-成本$$，$$x$$（元）'],
   ['$P(A|B)$\n| $P(A | B)$ | $\\|x$ |', '$$P(A|B)$$\n| $$P(A \\vert  B)$$ | $$\\vert x$$ |'],
+  ['$$|x|$$\n| $$|x - 3| \\le 2$$ | 5 |', '$$|x|$$\n| $$\\vert x - 3\\vert  \\le 2$$ | 5 |'],
   [
     '$x \\in [0, 1)$, $]a,b[$, $p^*$, $5 \\text{ rows per day}$',
     '$$x \\in [0, 1)$$, $$]a,b[$$, $$p^*$$, $$5 \\text{ rows per day}$$',
@@ -18,6 +19,7 @@ test.each([
   'From $5 to $10, $5-$10, $1,$2 or US$ and A$; $5$ too',
   '| 美元$|欧元|港元$|',
   '| Revenue ($) | Cost ($) | Cost [$] | Tax [$] |',
+  '| Café | $$ | Rome | $$ |\n| Bistro | $$$ | Oslo | $ |',
   '| Revenue ($M) | Share | Cost (US$) |',
   'net_revenue ($) = 5, net_cost ($) = 6; a = $5, b = **$-4**',
   'Pay $5 for order_items in US$.',

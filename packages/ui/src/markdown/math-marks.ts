@@ -34,6 +34,8 @@ function hasCellEnd(text: string): boolean {
   return others.length > 0 && count(start, /[([{]/g) <= count(start, /[)\]}]/g)
 }
 
+const withoutBars = (formula: string) => formula.replace(/\\?\|/g, '\\vert ')
+
 export function writeMathMarks(text: string): string {
   if (!/\$|\\[([]/.test(text)) return text
   return text.replace(
@@ -50,12 +52,16 @@ export function writeMathMarks(text: string): string {
       place?: number,
     ) => {
       if (block !== undefined) return `$$\n${indent}${block.trim()}\n${indent}$$`
+      if (all.startsWith('$$')) {
+        const isCell = !all.includes('\n') && isInTable(text, place!) && !hasCellEnd(all.slice(2, -2))
+        return isCell ? withoutBars(all) : all
+      }
       const isMoney = single && (mayBeMoney(single) || (hasCellEnd(single) && isInTable(text, place!)))
       const formula = round ?? square ?? (isMoney ? undefined : single)
       const isCell = formula && isInTable(text, place!)
       if (formula === undefined || (isCell && /^\||[^\\]\|$/.test(formula))) return all
       const marked = `$$${formula.trim()}$$`
-      return isCell ? marked.replace(/\\?\|/g, '\\vert ') : marked
+      return isCell ? withoutBars(marked) : marked
     },
   )
 }
