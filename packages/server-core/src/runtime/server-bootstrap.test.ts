@@ -21,7 +21,7 @@ import { createNodeRpcClient } from '../transport/node-rpc-client'
 import { createHeadlessPlatform } from './headless-platform'
 import { bootstrapServer, type ServerBootstrapOptions } from './server-bootstrap'
 import { acquireServerLock, releaseServerLock } from './server-lock'
-import { getServerLockPath, parseLockContent } from './server-lock-file'
+import { getServerLockPath, parseLockContent, TOUCH_MS } from './server-lock-file'
 import { giveSignOfLife } from './sign-of-life'
 import { parseServerPort } from './server-port'
 import { validateTokenEntropy } from './server-token'
@@ -178,6 +178,20 @@ test('a server on another machine that shares the folder stops the start', async
   const touches = setInterval(() => utimesSync(getServerLockPath(), new Date(), new Date()), 100)
   onTestFinished(() => clearInterval(touches))
   await expect(acquireServerLock(logger)).rejects.toThrow(`already running (PID ${process.pid} on office)`)
+  rmSync(getServerLockPath())
+})
+
+test('a server that slept while another one took over ends', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await acquireServerLock(logger)
+  const lock = JSON.stringify({ pid: process.pid, startedAt: Date.now() + 1, host: 'office' })
+  writeFileSync(getServerLockPath(), lock)
+  vi.advanceTimersByTime(TOUCH_MS)
+  await once(process, 'SIGTERM')
+  releaseServerLock()
+  expect(readFileSync(getServerLockPath(), 'utf8')).toBe(lock)
+  rmSync(getServerLockPath())
 })
 
 test.each([

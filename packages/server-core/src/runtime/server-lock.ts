@@ -1,5 +1,5 @@
 import { accessSync, constants, rmSync } from 'node:fs'
-import { utimes } from 'node:fs/promises'
+import { readFile, utimes } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
@@ -53,9 +53,13 @@ async function tryAgain(logger: PlatformLogger): Promise<void> {
     if ((problem as NodeJS.ErrnoException).code) return
     // Another server has started meanwhile and was faster.
     clearInterval(retry)
-    logger.error('[bootstrap] This server has to end:', problem)
-    process.kill(process.pid, 'SIGTERM')
+    giveWay(logger, problem)
   }
+}
+
+function giveWay(logger: PlatformLogger, problem: unknown): void {
+  logger.error('[bootstrap] This server has to end:', problem)
+  process.kill(process.pid, 'SIGTERM')
 }
 
 /** False when the lock is no longer the one that was left: another server was faster. */
@@ -82,17 +86,24 @@ function takeLock(left: string | undefined, logger: PlatformLogger): boolean {
     }
     atomicWriteFileSync(path, JSON.stringify(own))
     clearInterval(touches)
-    touches = setInterval(touch, TOUCH_MS).unref()
+    touches = setInterval(() => void touch(logger), TOUCH_MS).unref()
     return true
   })
 }
 
 /** Without a wait: a drive that hangs is not to hold up the server. */
-function touch(): void {
-  const now = new Date()
-  utimes(getServerLockPath(), now, now).catch(() => {
+async function touch(logger: PlatformLogger): Promise<void> {
+  const path = getServerLockPath()
+  try {
+    const lock = parseLockContent(await readFile(path, 'utf8'))
+    const now = new Date()
+    if (!lock || isOwn(lock)) return await utimes(path, now, now)
+    // What this one knows of the sessions is out of date.
+    clearInterval(touches)
+    giveWay(logger, `another one took over while this machine slept (PID ${lock.pid})`)
+  } catch {
     // Somebody removed it, or the disk is read-only by now.
-  })
+  }
 }
 
 export function announceServerEnd(): void {
@@ -119,7 +130,9 @@ export function releaseServerLock(): void {
   }
 }
 
+const isOwn = (lock: ServerLockRecord): boolean => lock.pid === own?.pid && lock.startedAt === own.startedAt
+
 function holdsLock(): boolean {
   const lock = parseLockContent(readLock() ?? '')
-  return lock !== null && lock.pid === own?.pid && lock.startedAt === own.startedAt
+  return lock !== null && isOwn(lock)
 }
