@@ -128,6 +128,7 @@ const ResponseText = memo(function ResponseText({
       >
         <Markdown
           mode="full"
+          isAnswer
           collapsible
           isStreaming={isStreaming}
           onFileClick={onOpenFile}

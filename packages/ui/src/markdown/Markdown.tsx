@@ -22,6 +22,7 @@ export type { RenderMode }
 export interface MarkdownProps {
   children: string
   mode?: RenderMode
+  isAnswer?: boolean
   /** The text is still being written. */
   isStreaming?: boolean
   /** Headings close what stands below them; needs a provider above. */
@@ -43,6 +44,7 @@ export interface MarkdownProps {
 export function Markdown({
   children,
   mode = 'minimal',
+  isAnswer,
   isStreaming = false,
   collapsible = false,
   isLazy = false,
@@ -57,8 +59,8 @@ export function Markdown({
   const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
   const callbacks = useStableCallbacks({ onUrlClick, onFileClick, onChartError })
   const settings = useMemo(
-    () => ({ mode, folder, workingFolder, shownFiles, ...callbacks }),
-    [mode, folder, workingFolder, shownFiles, callbacks],
+    () => ({ mode, isAnswer, folder, workingFolder, shownFiles, ...callbacks }),
+    [mode, isAnswer, folder, workingFolder, shownFiles, callbacks],
   )
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined

@@ -1,8 +1,9 @@
 import { withoutOverrides } from '@lumet/core/show-hidden'
-import { Suspense, lazy } from 'react'
+import { Suspense, lazy, useContext } from 'react'
 import { useTranslation } from 'react-i18next'
 import ReactMarkdown, { type Components, type Options } from 'react-markdown'
-import { PLUGINS, keepAddress } from './block-options'
+import { ANSWER_PLUGINS, PLUGINS, keepAddress } from './block-options'
+import { MarkdownContext } from './markdown-context'
 import { writeMathMarks } from './math-marks'
 
 const MathBlock = lazy(() => import('./MathBlock'))
@@ -10,6 +11,7 @@ const MathBlock = lazy(() => import('./MathBlock'))
 export function ParsedMarkdown({ text: written, elements }: { text: string; elements: Components }) {
   const text = withoutOverrides(written)
   const { t } = useTranslation()
+  const plugins = useContext(MarkdownContext).isAnswer ? ANSWER_PLUGINS : PLUGINS
   // Read out by screen readers.
   const notes: Options['remarkRehypeOptions'] = {
     footnoteLabel: t('markdown.footnotes'),
@@ -17,7 +19,7 @@ export function ParsedMarkdown({ text: written, elements }: { text: string; elem
   }
   const plain = (
     <ReactMarkdown
-      remarkPlugins={PLUGINS}
+      remarkPlugins={plugins}
       remarkRehypeOptions={notes}
       components={elements}
       urlTransform={keepAddress}
@@ -29,7 +31,7 @@ export function ParsedMarkdown({ text: written, elements }: { text: string; elem
   if (!marked.includes('$$')) return plain
   return (
     <Suspense fallback={plain}>
-      <MathBlock text={marked} notes={notes} elements={elements} />
+      <MathBlock text={marked} plugins={plugins} notes={notes} elements={elements} />
     </Suspense>
   )
 }

@@ -16,6 +16,7 @@ import { remarkMultiplications } from './remark-multiplications'
 import { remarkPlusSigns } from './remark-plus-signs'
 import { remarkSignStars } from './remark-sign-stars'
 import { remarkTableCells } from './remark-table-cells'
+import { remarkWrittenLines } from './remark-written-lines'
 
 /** One such sign alone stands between two figures: 10~20 元，30~40 件. */
 const STRIKETHROUGH = { singleTilde: false }
@@ -39,6 +40,9 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkLineBreaks,
   remarkLastCode,
 ]
+
+/** Unlike files, whose lines are often cut at a width, agents only end a line where they mean it. */
+export const ANSWER_PLUGINS = [...PLUGINS, remarkWrittenLines]
 
 /** Any address is kept: a link is only ever opened by its click, which looks at where it leads. */
 export const keepAddress = (url: string) => url

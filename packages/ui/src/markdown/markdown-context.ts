@@ -11,6 +11,8 @@ export interface BrokenChart {
 
 export interface MarkdownSettings {
   mode: RenderMode
+  /** What an agent has said, and not a file. */
+  isAnswer?: boolean
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
   folder?: string

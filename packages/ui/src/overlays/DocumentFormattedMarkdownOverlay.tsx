@@ -15,6 +15,7 @@ export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
   /** Where its writer worked: files are looked for there as well. */
   workingFolder?: string
   shownFiles?: MarkdownProps['shownFiles']
+  isAnswer?: MarkdownProps['isAnswer']
   variant?: 'response' | 'plan'
   typeBadge?: PreviewHeaderBadgeProps
   error?: string
@@ -32,6 +33,7 @@ export function DocumentFormattedMarkdownOverlay({
   folder,
   workingFolder,
   shownFiles,
+  isAnswer,
   variant = 'response',
   typeBadge,
   error,
@@ -66,6 +68,7 @@ export function DocumentFormattedMarkdownOverlay({
       <article className="mx-auto w-full max-w-3xl px-6 py-8">
         <Markdown
           mode="full"
+          isAnswer={isAnswer}
           isLazy
           onUrlClick={onOpenUrl ?? platform.onOpenUrl}
           onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, ownFolder)))}

@@ -66,6 +66,7 @@ export default function TranscriptOverlay({
         <DocumentFormattedMarkdownOverlay
           {...frame}
           {...openers}
+          isAnswer
           content={overlay.content}
           folder={sessionFolder}
           workingFolder={folder}
