@@ -10,20 +10,23 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 const MAX_COPY_BYTES = 20 * 2 ** 20
 
-/** What a script in the background is still writing changes in that time. */
+/** A file that was changed less long ago may still be written, as by a script in the background. */
 const REST_MS = 1000
 const MAX_TRIES = 10
 
 type Copied = Omit<ShownFile, 'place'>
 
-/** Copies the file as it is once nobody writes it any more. `path` is the one that an answer names, `realPath` the one behind it. */
+/** `path` is the one that an answer names, `realPath` the one behind it. */
 export async function copyShownFile(path: string, realPath: string, sessionFolder: string): Promise<Copied> {
   for (let i = 0; i < MAX_TRIES; i++) {
     const { size, mtimeMs: modifiedAt } = await stat(realPath)
     if (size > MAX_COPY_BYTES) throw new Error(`${path} is too large to be copied`)
+    if (Math.abs(Date.now() - modifiedAt) < REST_MS) {
+      await wait(REST_MS)
+      continue
+    }
     const content = await readRegularFile(realPath)
-    await wait(REST_MS)
-    if (!(await isAsBefore(realPath, { size, modifiedAt })) || content.length !== size) continue
+    if (!(await isAsBefore(realPath, { size, modifiedAt }))) continue
     return { path, size, modifiedAt, copy: await storeCopy(content, basename(path), sessionFolder) }
   }
   throw new Error(`${path} is still being written`)
