@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 
 const SUBFOLDERS = ['plans', 'attachments', 'long_responses', 'data', 'downloads'] as const
 
@@ -24,6 +24,12 @@ export function getSessionPlansPath(workspaceRoot: string, sessionId: string): s
 
 export function getSessionAttachmentsPath(workspaceRoot: string, sessionId: string): string {
   return join(getSessionPath(workspaceRoot, sessionId), 'attachments')
+}
+
+/** Says whether a file is the copy that a chat keeps of what was attached to it. */
+export function isAttachedCopy(path: string): boolean {
+  const folder = dirname(path)
+  return basename(folder) === 'attachments' && existsSync(join(dirname(folder), 'session.jsonl'))
 }
 
 export function getSessionDataPath(workspaceRoot: string, sessionId: string): string {

@@ -3,6 +3,8 @@ import { getCombinedReleaseNotes, getLatestReleaseVersion } from '@lumet/shared/
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { isAttachedCopy } from '@lumet/shared/sessions/session-folders'
+import { chmod } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { findGitBash, useGitBash, validateGitBashPath } from '../../services/git/git-bash'
@@ -53,6 +55,8 @@ export function registerSystemCoreHandlers(server: RpcServer, deps: HandlerDeps)
     openFile: (ctx, path) =>
       reporting('open file', async () => {
         const localPath = await toLocalPath(ctx, path)
+        // What somebody corrected and saved there would miss their own file, and go with the chat. Some drives know no such right.
+        if (isAttachedCopy(localPath)) await chmod(localPath, 0o444).catch(() => {})
         const { error } = await requestClientOpenPath(server, ctx.clientId, localPath)
         if (error) throw new Error(error)
       }),

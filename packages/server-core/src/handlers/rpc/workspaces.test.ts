@@ -1,7 +1,16 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
@@ -157,6 +166,18 @@ test('an address opens where the user sits, and one of the app moves the window'
   invokeClient.mockResolvedValueOnce({ error: 'No application' })
   await expect(call('shell:openFile', '~/a.txt')).rejects.toThrow('Failed to open file: No application')
   await expect(call('shell:openFile', '~/.ssh/id')).rejects.toThrow('cannot read sensitive files')
+})
+
+test('the copy of an attached file opens read-only, and a file of its user as it is', async () => {
+  invokeClient.mockResolvedValue({})
+  const chat = join(sales.rootPath, 'sessions', 's')
+  const files = [join(chat, 'attachments', 'a.docx'), join(chat, 'data', 'a.docx')]
+  for (const file of [...files, join(chat, 'session.jsonl')]) {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, 'x')
+  }
+  for (const file of files) await callAs({ workspaceId: sales.id }, 'shell:openFile', file)
+  expect(files.map((file) => (statSync(file).mode & 0o200) > 0)).toEqual([false, true])
 })
 
 test('signing out takes the configuration along and leaves the workspaces', async () => {
