@@ -1145,9 +1145,10 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const namesake = { name: 'Shop', host: '127.0.0.1', port: 1, user: 'postgres', database: 'logs' }
   const { id } = await createDataSource(namesake)
   await writeEncryptedConfig()
-  expect((await call('list_instances')).Items[1].DBInstanceDescription).toBe(
-    'Shop (postgres@127.0.0.1:1/logs)',
-  )
+  expect((await call('list_instances')).Items[1]).toMatchObject({
+    DBInstanceDescription: 'Shop (postgres@127.0.0.1:1/logs)',
+    ConnectionString: '127.0.0.1:1/logs',
+  })
   // Who is asked whether an agent may write there reads it, too.
   const { _meta } = (await client.listTools()).tools[0]!
   expect(_meta).toMatchObject({ 'lumet/source': { [id]: 'Shop (postgres@127.0.0.1:1/logs)' } })

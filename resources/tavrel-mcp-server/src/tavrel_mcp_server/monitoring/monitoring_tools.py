@@ -27,6 +27,8 @@ def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
         "DBInstanceStatus": "Running",
         "DBInstanceMode": "single node",
         "RegionId": source.region,
+        # By it an agent tells which data source a project's own settings lead to.
+        "ConnectionString": f"{source.host}:{source.port}/{source.database}",
         "EngineVersion": "",
     }
     try:
