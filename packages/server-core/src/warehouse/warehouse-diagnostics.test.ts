@@ -195,6 +195,31 @@ test('what was measured before a database let nobody in is still shown', async (
   expect(JSON.parse(await measure())).toEqual({ PerformanceKeys, unseen: [reason] })
 })
 
+test('a pooler without a free connection hides neither other servers nor what was measured before', async () => {
+  let isFull = false
+  const pooler = createServer((client) => {
+    const database = connect(postgres.port, '127.0.0.1')
+    for (const socket of [client, database]) socket.on('error', () => {})
+    // It lets everybody in, and their queries wait.
+    client.on('data', (data) => (isFull && data.includes('BEGIN') ? undefined : database.write(data)))
+    database.pipe(client)
+  })
+  await once(pooler.listen(0, '127.0.0.1'), 'listening')
+  const { port } = pooler.address() as AddressInfo
+  const connection = { host: '127.0.0.1', port, user: 'postgres', database: 'postgres' }
+  const { id } = await createDataSource({ name: 'Pooled', ...connection })
+  const measure = () => call('get_instance_metrics', { instance_id: id, key: 'tavrel_conn_count' })
+  const { PerformanceKeys } = JSON.parse(await measure()) as { PerformanceKeys: unknown }
+  isFull = true
+  const [measured, listed] = await Promise.all([measure(), call('list_instances')])
+  const reason = expect.stringContaining('pool may be full') as unknown
+  expect(JSON.parse(measured)).toEqual({ PerformanceKeys, unseen: [reason] })
+  const { Items } = JSON.parse(listed) as { Items: { DBInstanceId: string }[] }
+  expect(Items.find((item) => item.DBInstanceId === sourceId)).toMatchObject({ DBInstanceStatus: 'Running' })
+  expect(Items.find((item) => item.DBInstanceId === id)).toMatchObject({ Reason: reason })
+  pooler.close()
+})
+
 test('a table in partitions has about as many rows as they have, and is as bloated', async () => {
   postgres.sql(`CREATE TABLE sold (id int) PARTITION BY RANGE (id);
     CREATE TABLE sold_1 PARTITION OF sold FOR VALUES FROM (0) TO (10);

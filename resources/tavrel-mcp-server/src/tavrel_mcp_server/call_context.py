@@ -3,6 +3,7 @@
 import os
 from dataclasses import dataclass, replace
 from functools import cached_property
+from math import inf
 from pathlib import Path
 
 from .config_file import Config, ConfigFile, DataSource
@@ -23,11 +24,17 @@ class CallContext:
     # That of the data source as the caller knows it.
     expected_mark: str | None = None
     writes: bool = False
+    # Who only looks how a database is needn't wait as long as for data.
+    most_seconds: float = inf
 
     @cached_property
     def settings(self) -> Config:
         """The same to the end of the call: a data source may be changed meanwhile, and lead elsewhere."""
         return self.config.read()
+
+    @property
+    def query_seconds(self) -> float:
+        return min(self.settings.query_timeout, self.most_seconds)
 
     @property
     def is_moved(self) -> bool:

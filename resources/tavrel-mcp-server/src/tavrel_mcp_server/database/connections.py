@@ -3,7 +3,9 @@
 import os
 import re
 import threading
+import time
 from contextlib import contextmanager, suppress
+from select import select
 from typing import Iterator
 from weakref import WeakSet
 
@@ -104,9 +106,25 @@ def check(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> pq.abc.
     return result
 
 
-def run_script(connection: pq.abc.PGconn, script: str) -> None:
-    """Runs statements of this server's own; never text from outside."""
-    result = connection.exec_(script.encode())
+def _await_answer(connection: pq.abc.PGconn, seconds: float) -> None:
+    """A pooler takes every connection, and lets those wait for which it has none to the database."""
+    deadline = time.monotonic() + seconds
+    with suppress(psycopg.OperationalError):
+        while connection.is_busy():
+            if not select([connection.socket], [], [], max(0, deadline - time.monotonic()))[0]:
+                raise ToolError(f"The database took the connection, but did not answer within {seconds:g} s. Its connection pool may be full.")
+            connection.consume_input()
+
+
+def run_script(connection: pq.abc.PGconn, script: str, patience: float | None = None) -> None:
+    """Runs statements of this server's own; never text from outside. The patience is for the first answer."""
+    if patience is None:
+        result = connection.exec_(script.encode())
+    else:
+        connection.send_query(script.encode())
+        _await_answer(connection, patience)
+        while (next_result := connection.get_result()) is not None:
+            result = next_result
     if connection.status != pq.ConnStatus.OK:
         # The result tells only that the line was cut, which passes for a crash; why stands before it.
         raise ToolError(connection.error_message.decode("utf-8", "replace").strip().splitlines()[0])

@@ -48,6 +48,7 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
         f"{_limit('statement_timeout', seconds)} {locks}"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog', 'pg_temp'), true)",
+        patience,
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
         # `'\''` would end elsewhere than where it was checked.
@@ -96,7 +97,7 @@ def prepared_query(context: CallContext, query: str, prefix: str = "") -> Iterat
     """A connection on which the query is ready to run, and its columns. What is left of its rows is not waited for."""
     refuse_outside_writes(query)
     with connect(context.data_source()) as connection:
-        with session_settings(connection, context.settings.query_timeout, "BEGIN READ ONLY", "ROLLBACK"):
+        with session_settings(connection, context.query_seconds, "BEGIN READ ONLY", "ROLLBACK"):
             load_graph_support(connection, query)
             # The extended protocol refuses a second statement.
             check(connection.prepare(b"", (prefix + query).encode()), query, prefix)

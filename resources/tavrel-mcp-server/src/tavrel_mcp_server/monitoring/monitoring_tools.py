@@ -12,9 +12,15 @@ from ..diagnostics.activity_tools import HIDDEN, NO_STATEMENT_STATISTICS, find_s
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
 from .samples import METRICS, read_samples, series, take_sample, tell_forgotten, tell_long_averages
 
+# In an incident, one server that hangs must not keep the others and what was measured before from whoever looks.
+MOST_SECONDS = 20
+
 
 def _on(context: CallContext, instance_id: str) -> CallContext:
-    """The context of the instance that a call names; its database is the instance's own."""
+    """The context of the instance that a call names, or of the session's; its database is the instance's own."""
+    context = replace(context, most_seconds=MOST_SECONDS)
+    if not instance_id:
+        return context
     if all(source.id != instance_id for source in context.settings.data_sources):
         raise ToolError(f"Instance {instance_id} does not exist; list_instances shows what there is.")
     return replace(context, data_source_id=instance_id, database_argument=None)
@@ -49,7 +55,7 @@ def list_instances(context: CallContext) -> dict:
 
 @tool("查看实例信息", instance_id=TEXT)
 def get_instance_info(context: CallContext, instance_id: str = "") -> dict:
-    source = (_on(context, instance_id) if instance_id else context).data_source()
+    source = _on(context, instance_id).data_source()
     return _describe(context, source)
 
 
@@ -76,7 +82,7 @@ def get_instance_metrics(
     note = f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."
     if missing == names:
         raise ToolError(note)
-    instance = _on(context, instance_id) if instance_id else context
+    instance = _on(context, instance_id)
     failure: ToolError | None = None
     try:
         unseen = take_sample(instance)
@@ -96,7 +102,7 @@ def get_instance_metrics(
 
 @tool("查看实例各节点的健康状态", instance_id=TEXT)
 def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
-    instance = _on(context, instance_id) if instance_id else context
+    instance = _on(context, instance_id)
     instance.data_source()
     try:
         read_rows(instance, "SELECT 1 AS alive")
@@ -108,7 +114,7 @@ def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
 
 @tool("查看慢 SQL 记录", instance_id=TEXT, limit={**INTEGER, "description": "最多列出多少条，按最长耗时排序，默认 50"})
 def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int = 50) -> str:
-    instance = _on(context, instance_id) if instance_id else context
+    instance = _on(context, instance_id)
     statistics = find_statement_statistics(instance)
     if statistics is None:
         return NO_STATEMENT_STATISTICS
