@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
-import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
+import { EXPORT_TOOL } from '@lumet/shared/dadud/permission-request'
 import { isUnanswered, LOOK_FIRST } from '@lumet/shared/mcp/mcp-requests'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
 import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'

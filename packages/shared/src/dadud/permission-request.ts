@@ -1,6 +1,9 @@
 export type PermissionRequestType =
   'bash' | 'file_write' | 'api_mutation' | 'mcp_mutation' | 'ask_user_question'
 
+/** The app's own tool that writes the rows of a query into a file. */
+export const EXPORT_TOOL = 'mcp__tavrel__query_to_csv'
+
 export interface UserQuestion {
   question: string
   header: string

@@ -1,4 +1,4 @@
-import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { EXPORT_TOOL, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { expect, test } from 'vitest'
 import { describePermission } from './describe-permission'
 
@@ -23,6 +23,10 @@ test.each<[Partial<PermissionRequest>, object]>([
       detail: undefined,
       alwaysHint: 'permission.alwaysAllowToolHint',
     },
+  ],
+  [
+    { toolName: EXPORT_TOOL, description: EXPORT_TOOL, toolInput: { file_path: '/a.csv' } },
+    { alwaysHint: 'permission.alwaysAllowOtherHint' },
   ],
   [
     { command: 'ls', toolInput: { command: 'ls', then: 'rm -rf ~' } },

@@ -1,4 +1,4 @@
-import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { EXPORT_TOOL, formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 
 export interface PermissionDescription {
   /** Keys of texts: what the agent wants, and what it means to allow it always. */
@@ -34,8 +34,9 @@ export function describePermission(request: PermissionRequest): PermissionDescri
   }
   // Of a file or an address, the description is the name.
   const isNamed = type === 'file_write' || type === 'api_mutation'
-  // Of an API's one tool, the engine names the call, and "always" covers only such calls.
-  const isWhole = description === toolName
+  // Of an API's one tool, the engine names the call, and "always" covers only such calls. Nor does it cover what an export
+  // replaces, or writes outside the folder.
+  const isWhole = description === toolName && toolName !== EXPORT_TOOL
   // What another tool is given may hold more than a command.
   const subject = formatToolInput(toolInput) || (command ?? (isNamed ? description : impact))
   return {

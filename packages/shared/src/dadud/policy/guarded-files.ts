@@ -8,9 +8,6 @@ const WORKSPACE_FILES =
   /^(config|permissions|automations|sources\/[^/]+\/(config|permissions))\.json(\.last-good)?$|^(sessions\/[^/]+\/session|automations-retry-queue)\.jsonl$/i
 const OTHER_FILES = /\/(\.git(\/.*)?|\.gitconfig|\.orvan\/settings[^/]*\.json(\.last-good)?)$/i
 
-/** The app's own tool that writes the rows of a query into a file. */
-export const EXPORT_TOOL = 'mcp__tavrel__query_to_csv'
-
 /** Where an agent works. */
 export interface AgentPlace {
   workspaceRootPath: string | undefined

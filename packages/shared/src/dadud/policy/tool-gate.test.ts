@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionMode } from '../permission-mode'
 import { setPermissionMode } from '../permission-mode-state'
-import { EXPORT_TOOL } from './guarded-files'
+import { EXPORT_TOOL } from '../permission-request'
 import { toPolicyInput, ToolGate, type ToolGateOwner } from './tool-gate'
 
 const root = mkdtempSync(join(homedir(), 'workspace-'))
