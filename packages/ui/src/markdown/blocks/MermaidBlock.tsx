@@ -39,13 +39,24 @@ function DrawnDiagram({ code }: { code: string }) {
         </ZoomableArea>
       }
     >
-      <Diagram svg={value} className="max-h-[28rem] overflow-auto p-4" />
+      <Diagram svg={value} leastSize={0.7} className="max-h-[28rem] overflow-auto p-4" />
     </BlockFrame>
   )
 }
 
-function Diagram({ svg, className }: { svg: SVGElement; className: string }) {
+interface DiagramProps {
+  svg: SVGElement
+  /** A wider one is scrolled: the dates of a long timeline would be too small to read. */
+  leastSize?: number
+  className: string
+}
+
+function Diagram({ svg, leastSize = 0, className }: DiagramProps) {
   const box = useRef<HTMLDivElement>(null)
-  useEffect(() => box.current?.replaceChildren(svg.cloneNode(true)), [svg])
+  useEffect(() => {
+    const drawn = svg.cloneNode(true) as SVGSVGElement
+    drawn.style.minWidth = `${drawn.viewBox.baseVal.width * leastSize}px`
+    box.current?.replaceChildren(drawn)
+  }, [svg, leastSize])
   return <div ref={box} className={`markdown-diagram ${className}`} />
 }
