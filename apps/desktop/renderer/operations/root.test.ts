@@ -699,6 +699,7 @@ function playWindow() {
   return {
     kept,
     load: async () => ({ ...kept }),
+    takeLeft: async () => ({}),
     save: (id: string, draft?: SessionDraft) => void (draft ? (kept[id] = draft) : delete kept[id]),
   }
 }

@@ -316,8 +316,23 @@ export class SessionDrafts {
 
   /** For a window that shows another workspace: what has no session yet comes along. */
   takeAlong(): void {
-    for (const sessionId of this.drafts.keys()) {
-      if (isUnsentChat(sessionId)) this.saver.schedulePersistDraft(sessionId)
+    const unsent = [...this.drafts.keys()].filter(isUnsentChat)
+    for (const sessionId of unsent) this.saver.schedulePersistDraft(sessionId)
+    if (unsent.length > 0) return
+    this.takeLeft().catch((error: unknown) => {
+      console.warn('[drafts] Failed to look for what a closed window has left:', error)
+    })
+  }
+
+  /** After a crash, the app may start in another workspace than the one where something was typed. */
+  private async takeLeft(): Promise<void> {
+    const left = pickOfServer((await this.ofWindow?.takeLeft()) ?? {}, this.saver.server)
+    for (const [sessionId, draft] of Object.entries(this.underCurrentIds(await this.dropSent(left)))) {
+      const typed = isUnsentChat(sessionId) && this.drafts.get(sessionId)
+      if (!typed) this.files.delete(sessionId)
+      this.drafts.set(sessionId, typed ? joinDrafts([draft, typed]) : draft)
+      this.saver.schedulePersistDraft(sessionId)
+      this.showStored(sessionId)
     }
   }
 

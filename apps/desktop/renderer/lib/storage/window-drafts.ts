@@ -21,6 +21,8 @@ interface StoredDrafts {
 export interface WindowDrafts {
   /** What this window had before its reload, or what a closed window of the workspace has left. */
   load: () => Promise<Drafts>
+  /** For a window that enters another workspace with nothing of its own: what a closed window of that one has left. */
+  takeLeft: () => Promise<Drafts>
   save: (draftId: string, draft: WindowDraft | undefined) => void
 }
 
@@ -53,6 +55,14 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
   return {
     async load() {
       await (opening ??= open())
+      return drafts
+    },
+    async takeLeft() {
+      await opening
+      if (Object.keys(drafts).length > 0) return {}
+      key = null
+      sessionStorage.removeItem(PREFIX)
+      await (opening = open())
       return drafts
     },
     save(draftId, draft) {
