@@ -28,11 +28,3 @@ export function losesProxyLogin(text: string, readBefore: () => string | null): 
   if (!before || hideProxyLogins(before) === before) return false
   return text.split(HIDDEN).length > before.split(HIDDEN).length
 }
-
-/** Whether a command would write the proxy's address into a file, or call it, as it was shown. */
-export const hasHiddenProxy = (command: string, env = process.env): boolean =>
-  command.includes(HIDDEN) &&
-  PROXY_VARIABLES.some((name) => {
-    const [login] = listShownLogins(env[name])
-    return login && command.includes(HIDDEN + URL.parse(env[name]!)!.hostname)
-  })

@@ -60,6 +60,10 @@ test('the token in the address of a repository stays here', async () => {
   for (const output of await Promise.all(outputs))
     expect(output).toMatch(/^((?!t0ken).)*https:\/\/\*\*\*@host\.example\/a\.git((?!t0ken).)*$/s)
   expect(() => writeText(join(cwd, path), 'url = https://***@host.example/a.git', cwd)).toThrow('hidden')
+  const rename = run('git remote set-url origin https://***@host.example/b.git')
+  await expect(rename).rejects.toThrow('Nothing was run')
+  // So scripts hide a login themselves.
+  expect(await run("echo db://me:pw@host | sed -E 's#://[^@]+@#://***@#'")).toBe('db://***@host')
 })
 
 test("a command reaches the proxy with its login, which the model doesn't read", async () => {

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { withoutOtherFolder } from './direnv'
-import { hideLogins } from './git-logins'
-import { hasHiddenProxy, hideProxyLogins } from './proxy-logins'
+import { hasHiddenLogin, hideLogins } from './git-logins'
+import { hideProxyLogins } from './proxy-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 import { withProjectVersions } from './version-managers'
@@ -81,9 +81,9 @@ export const runShellCommandTool = defineTool({
     const cwd = expandPath(directory, session.cwd)
     // Otherwise the system would report the shell as missing.
     if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
-    if (hasHiddenProxy(command))
+    if (hasHiddenLogin(command))
       throw new Error(
-        "Nothing was run: *** stands for the proxy's login, which is hidden from you. Programs find it in HTTPS_PROXY; in a file, change other parts with `edit`.",
+        'Nothing was run: *** stands for a login that is hidden from you. Have the command take it from where it stands, as from HTTPS_PROXY or `git remote get-url origin`; in a file, change other parts with `edit`.',
       )
     const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs })
     const printed = hideProxyLogins(result.output.trimEnd())
