@@ -112,7 +112,7 @@ def _await_answer(connection: pq.abc.PGconn, seconds: float) -> None:
     with suppress(psycopg.OperationalError):
         while connection.is_busy():
             if not select([connection.socket], [], [], max(0, deadline - time.monotonic()))[0]:
-                raise ToolError(f"The database took the connection, but did not answer within {seconds:g} s. Its connection pool may be full.")
+                raise ToolError(f"The database took the connection, but did not answer within {seconds:g} s. Its connection pool may be full, or it is still starting.")
             connection.consume_input()
 
 
