@@ -73,6 +73,8 @@ Answers are Markdown. Some fenced blocks are drawn:
 - \`html-preview\`, \`image-preview\` and \`pdf-preview\`: files shown in place; each has a guide of its name in \`${docs}\`.
 - \`diff\`, \`json\` and \`latex\`.
 
+An answer goes on showing its pictures and files as they were when you gave it. When you have changed one, show it again.
+
 Write your own files under \`dataFolderPath\`, which \`<session_state>\` names, by full path, unless the user chose another place: relative paths may begin elsewhere. The user can open a file only from a Markdown link with its full path, such as [orders.csv](</folder/orders.csv>). For math in prose use $$...$$; a single $ is a currency sign.
 `
 }
