@@ -1,8 +1,10 @@
+import { listShownFiles } from '@lumet/core/shown-files'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPlansPath } from '@lumet/shared/sessions/session-folders'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { loadStatusConfig, saveStatusConfig } from '@lumet/shared/statuses/status-file'
@@ -14,6 +16,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmdirSync,
   writeFileSync,
@@ -28,6 +31,7 @@ import {
   type ChatMessage,
   type ModelEndpoint,
 } from '../../../../tests/model-endpoint/model-endpoint'
+import { findShownFile } from '../services/shown-files'
 import { setSessionPlatform } from './host-hooks'
 import { setOwnPermissionMode } from './requests/permission-mode'
 import { SessionManager } from './session-manager'
@@ -279,6 +283,8 @@ test('after a restart one engine lists the chats of all workspaces', async () =>
   expect(server.context.engineMirror.agents.size).toBe(1)
 })
 
+const pathIn = ({ content }: Message): string => listShownFiles(content)[0]!.name
+
 test('a workspace that was moved, or away at the start, has all its chats, and branches their files', async () => {
   const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
   createWorkspaceAtPath(rootPath, 'Movable')
@@ -287,8 +293,10 @@ test('a workspace that was moved, or away at the start, has all its chats, and b
   const { id } = await server.createSession(before.id, { name: 'Mine' })
   const table = join(server.getSessionPath(id)!, 'data', 'table.json')
   writeFileSync(table, '{}')
-  model.answers = [{ text: table }]
+  model.answers = [{ text: `![](${table})` }]
   await say(server, id, 'Hello there')
+  await vi.waitFor(() => expect(server.context.sessions.get(id)!.messages[1]).toHaveProperty('shownFiles'))
+  writeFileSync(table, '{"later":true}')
   server = await restart(server)
 
   const moved = `${rootPath}-moved`
@@ -311,8 +319,8 @@ test('a workspace that was moved, or away at the start, has all its chats, and b
   const { messages } = (await server.getSession(listed!.id))!
   expect(messages).toHaveLength(4)
   // What was said of the chat's own files leads to where they are now.
-  expect(messages[1]!.content).toMatch(moved)
-  expect(existsSync(messages[1]!.content)).toBe(true)
+  expect(pathIn(messages[1]!)).toMatch(moved)
+  expect(existsSync(pathIn(messages[1]!))).toBe(true)
 
   const point = { branchFromSessionId: listed!.id, branchFromMessageId: messages[1]!.id }
   const branch = await server.createSession(after.id, point)
@@ -320,7 +328,10 @@ test('a workspace that was moved, or away at the start, has all its chats, and b
   // Nor does anything lead to it by its former id.
   expect(readdirSync(join(moved, 'sessions'))).toEqual([branch.id])
   const [, copied] = (await server.getSession(branch.id))!.messages
-  expect(existsSync(copied!.content)).toBe(true)
+  expect(existsSync(pathIn(copied!))).toBe(true)
+  const folder = server.getSessionPath(branch.id)!
+  const shown = await findShownFile(copied!.shownFiles![0]!, folder, (path) => Promise.resolve(path))
+  expect(readFileSync(shown!, 'utf8')).toBe('{}')
 })
 
 test('a chat that a backup has doubled is shown once, and gone once it is deleted', async () => {
