@@ -143,11 +143,18 @@ export function isCutWhileInUse(error: unknown): boolean {
 const isRefusal = ({ code, message }: McpError): boolean =>
   code === Number(ErrorCode.ConnectionClosed) && !/closed|cancelled|timed? ?out/i.test(message)
 
+/** Of a server that did not answer the greeting, and has got no call. */
+export class GreetingError extends Error {
+  override name = 'GreetingError'
+}
+
 /** The server got the call, and nobody knows what became of it; a proxy before it may be the one that says so. */
-export const isUnanswered = (error: unknown): boolean =>
-  error instanceof McpError
+export function isUnanswered(error: unknown): boolean {
+  if (error instanceof GreetingError) return false
+  return error instanceof McpError
     ? [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code) && !isRefusal(error)
     : isCutWhileInUse(error) || [502, 504].includes(httpStatusOf(error) ?? 0)
+}
 
 /** Behind the reason, for agents. */
 export const LOOK_FIRST = '. It may have been done all the same: look before you call it again'

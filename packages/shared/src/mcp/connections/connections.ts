@@ -142,15 +142,14 @@ export async function endConnections(isFormer: (server: ToolServer) => boolean):
   await Promise.all([...connections].filter(({ server }) => isFormer(server)).map(leaveConnection))
 }
 
-/**
- * Ends the programs that only this user has used, whatever they do for it. A server at an address may greet no other client
- * after this one.
- */
+/** Ends the servers that only this user has used, whatever they do for it. */
 export async function leaveServers(user: unknown): Promise<void> {
   const leave = async (connection: Connection) => {
     const { server, opener, users } = connection
+    // One at an address may greet no other client after its only one.
+    if (server.transport === 'http' && connectionsTo(server).length === 1) return
     const isIts = users.size === 0 ? opener === user : users.delete(user) && users.size === 0
-    if (server.transport === 'http' || !isIts) return
+    if (!isIts) return
     connection.calls = connection.calls.filter((call) => call.user !== user)
     await leaveConnection(connection)
   }

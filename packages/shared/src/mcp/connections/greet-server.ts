@@ -2,7 +2,7 @@ import { errorTextWithCause } from '@lumet/core/error-text'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { randomInt } from 'node:crypto'
-import { isUnanswered } from '../mcp-requests'
+import { GreetingError, isUnanswered } from '../mcp-requests'
 import { AnswerTooLargeError, lastWordsOf } from '../stdio-transport'
 
 const CONNECT_TIMEOUT_MS = 60_000
@@ -42,9 +42,9 @@ export async function greetServer(transport: Transport, greeting: Greeting): Pro
     return client
   } catch (error) {
     await client.close().catch(() => {})
-    // Callers must not take it for a call that the server has got.
     if (!isUnanswered(error)) throw error
-    throw new Error([errorTextWithCause(error), lastWordsOf(transport)].filter(Boolean).join(': '))
+    const reason = [errorTextWithCause(error), lastWordsOf(transport)].filter(Boolean).join(': ')
+    throw new GreetingError(reason, { cause: error })
   } finally {
     signal.removeEventListener('abort', leave)
   }
