@@ -2,12 +2,31 @@
 const LOOK_ALIKE = [' \u00a0\u2009\u202f', '-\u2011\u2212', "'\u2019", '¥￥']
 const OTHERS = new RegExp(`[${LOOK_ALIKE.map((signs) => signs.slice(1)).join('')}]`, 'g')
 
-/** All that look like it, itself among them. */
-export const findAlike = (character: string) => LOOK_ALIKE.find((signs) => signs.includes(character))
+/** Latin letters with accents, some of which are no letter and accent to a computer. */
+const ACCENTED = /[\u00c0-\u024f\u1e00-\u1eff]/g
+const NOT_PARTED: Record<string, string> = { ł: 'l', Ł: 'L', ø: 'o', Ø: 'O' }
+
+const withoutAccent = (letter: string): string => {
+  const plain = NOT_PARTED[letter] ?? letter.normalize('NFD')[0]!
+  return /[a-z]/i.test(plain) ? plain : letter
+}
+
+/** By each plain letter, itself and those that have accents. */
+const LETTERS = new Map<string, string>()
+for (let code = 0xc0; code <= 0x1eff; code = code === 0x24f ? 0x1e00 : code + 1) {
+  const letter = String.fromCharCode(code)
+  const plain = withoutAccent(letter)
+  if (plain !== letter) LETTERS.set(plain, (LETTERS.get(plain) ?? plain) + letter)
+}
+
+/** All that a search takes for it, itself among them: people write "Etats" for "États". */
+export const findAlike = (character: string): string | undefined =>
+  LOOK_ALIKE.find((signs) => signs.includes(character)) ?? LETTERS.get(withoutAccent(character))
 
 /** With one sign for all that look like it, each at its place. */
 export const withPlainSigns = (text: string): string =>
   text.replace(OTHERS, (character) => findAlike(character)![0]!)
 
 /** A text as it is compared with others in a search. */
-export const asSearched = (text: string): string => withPlainSigns(text.toLowerCase())
+export const asSearched = (text: string): string =>
+  withPlainSigns(text.toLowerCase()).replace(ACCENTED, withoutAccent)

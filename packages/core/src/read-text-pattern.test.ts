@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withPlainSigns } from './plain-signs'
+import { asSearched, withPlainSigns } from './plain-signs'
 import { readTextPattern } from './read-text-pattern'
 
 const find = (query: string, text: string) => text.match(new RegExp(readTextPattern(query), 'iu'))?.[0]
@@ -13,4 +13,17 @@ test('marks of Markdown that are searched hold nobody up at a long row of them',
 test('what was typed finds signs that look the same', () => {
   for (const text of ['**1.234,56\u00a0€**', '\u22125,4\u202f%', 'Q4\u2011Umsatz', '¥12万', 'l\u2019année'])
     expect(find(withPlainSigns(text.replaceAll('*', '')).replace('¥', '￥'), text)).toBeTruthy()
+})
+
+test('a search asks for no accents, and minds none', () => {
+  for (const [typed, text] of [
+    ['etats generaux', 'États généraux'],
+    ['Théorème', 'THEOREME'],
+    ['lodz', 'Łódź'],
+    ['か', 'か'],
+  ] as const) {
+    expect(find(typed, text)).toBe(text)
+    expect(asSearched(text)).toBe(asSearched(typed))
+  }
+  expect(find('か', 'が')).toBeUndefined()
 })
