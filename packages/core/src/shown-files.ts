@@ -2,13 +2,11 @@ import { parseFileSpec } from './file-spec'
 import { linkTarget } from './link-target'
 
 const FILE_BLOCK = /```(?:datatable|spreadsheet|(?:html|image|pdf)-preview)[^\n]*\n([^]*?)```/
-const PICTURE_START = /!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\(\s*/
-const ADDRESS = /(?:<([^<>\n]+)>|((?:[^()\n]|\([^()\n]*\))+?))/
-const TITLE = /(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)/
-const SHOWN = new RegExp(
-  [FILE_BLOCK.source, PICTURE_START.source + ADDRESS.source + TITLE.source].join('|'),
-  'g',
-)
+const PICTURE = /!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\(((?:[^()\n]|\([^()\n]*\))+)\)/
+const SHOWN = new RegExp(`${FILE_BLOCK.source}|${PICTURE.source}`, 'g')
+
+/** No path is longer, and a model that repeats itself may write blanks without end. */
+const MAX_ADDRESS_LENGTH = 4096
 
 export interface NamedFile {
   name: string
@@ -21,11 +19,15 @@ export interface NamedFile {
  * in this list: the names change when a chat's folder does.
  */
 export function listShownFiles(answer: string): NamedFile[] {
-  return [...answer.matchAll(SHOWN)].flatMap(([, code, quoted, plain = '']): NamedFile[] => {
+  return [...answer.matchAll(SHOWN)].flatMap(([, code, address = '']): NamedFile[] => {
     if (code !== undefined) return listSources(code).map((name) => ({ name, isPicture: false }))
-    const file = linkTarget(quoted ?? plain)
+    const file = address.length > MAX_ADDRESS_LENGTH ? undefined : linkTarget(withoutTitle(address.trim()))
     return file?.kind === 'file' ? [{ name: file.target, isPicture: true }] : []
   })
+}
+
+function withoutTitle(address: string): string {
+  return /^<([^<>]+)>/.exec(address)?.[1] ?? address.replace(/\s+("[^"]*"|'[^']*')$/, '')
 }
 
 function listSources(code: string): string[] {
