@@ -4,9 +4,10 @@ import { createHash } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-response'
-import { LumetMcpClient, type McpClientConfig } from './mcp-client'
+import { LumetMcpClient } from './mcp-client'
 import { httpStatusOf, isUnanswered, LOOK_FIRST, MissingScopeError, type McpTool } from './mcp-requests'
 import { toSourceTool, type SourceTool } from './pooled-tools'
+import type { McpClientConfig } from './source-server'
 import { identifyTool } from './tool-identity'
 import {
   API_ADDRESS,

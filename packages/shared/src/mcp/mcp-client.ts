@@ -1,15 +1,5 @@
-import { extractWWWAuthenticateParams } from '@modelcontextprotocol/sdk/client/auth.js'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
-import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import type { FetchLike, Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
-import { errorText } from '@lumet/core/error-text'
-import { createSanitizedEnv } from './blocked-env'
-import { createBoundedFetch } from './bounded-fetch'
 import { leaveServers, type ToolServer } from './connections/connections'
-import { greetServer } from './connections/greet-server'
 import { callServer, withConnection } from './connections/with-connection'
 import {
   callTool,
@@ -19,18 +9,7 @@ import {
   type McpTool,
   type McpToolResult,
 } from './mcp-requests'
-import { createSseTransport } from './sse-transport'
-import { createStdioTransport } from './stdio-transport'
-
-type Headers = Record<string, string>
-
-export type McpClientConfig =
-  | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string>; cwd?: string }
-  | { transport: 'http' | 'sse'; url: string; headers?: Headers; renewHeaders?: RenewHeaders }
-  | { transport: 'memory'; server: McpServer; baseUrl?: string }
-
-/** Gives other headers in place of those that the server refused, or that lack a right, or nothing when there are none. */
-export type RenewHeaders = (refused: Headers, missingScope?: string) => Promise<Headers | undefined>
+import { haveToolsChanged, toToolServer, type McpClientConfig } from './source-server'
 
 const CALL_TIMEOUT_MS = 60_000
 /** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
@@ -39,14 +18,9 @@ const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 /** Not every server at an address tells that it has other tools since its last update. */
 const TOOLS_AGE_MS = 10 * 60_000
 
-/** When a server last said that it has other tools, or ended: once it is started anew, it may be a newer one. */
-const toolsChangedAt = new WeakMap<Client, number>()
-
-/**
- * One MCP server of a source: a program that is started, an address, or a server in this process. Connects with the first
- * request, and anew when the server has ended since.
- */
+/** What one chat asks of one MCP server of a source. It is reached with the first request, and anew when it has ended since. */
 export class LumetMcpClient {
+  /** With the headers that it takes now. */
   private server: ToolServer
   private isClosed = false
   private listedAt = 0
@@ -58,36 +32,7 @@ export class LumetMcpClient {
     private readonly config: McpClientConfig,
     private readonly onStderr?: (text: string) => void,
   ) {
-    this.server = this.describeServer('headers' in config ? config.headers : undefined)
-  }
-
-  private describeServer(headers: Headers = {}): ToolServer {
-    const { config } = this
-    const { transport } = config
-    if (transport === 'memory')
-      return { transport, target: config.server, open: (signal) => this.greet(signal, openInMemory(config)) }
-    if (transport === 'stdio') {
-      const { env, args } = config
-      const open = (signal: AbortSignal) => this.greet(signal, startProgram(config, this.onStderr))
-      return { transport, target: JSON.stringify(config), env, args, open }
-    }
-    const url = new URL(config.url)
-    const options = { requestInit: { headers }, fetch: tellMissingScope(createBoundedFetch()) }
-    const open = async (signal: AbortSignal) => {
-      try {
-        return await this.greet(signal, new StreamableHTTPClientTransport(url, options))
-      } catch (error) {
-        const status = httpStatusOf(error) ?? 0
-        if (transport !== 'sse' || status < 400 || status > 499) throw error
-        return this.greet(signal, createSseTransport(url, options))
-      }
-    }
-    return { transport, target: JSON.stringify([transport, config.url, headers]), headers, open }
-  }
-
-  private async greet(signal: AbortSignal, transport: Transport | Promise<Transport>): Promise<Client> {
-    if (this.isClosed) throw new Error('Connection closed')
-    return greetServer(await transport, { clientName: 'lumet-agent', signal, check: checkHealth })
+    this.server = toToolServer(config, onStderr)
   }
 
   listTools(): Promise<McpTool[]> {
@@ -107,7 +52,7 @@ export class LumetMcpClient {
   areToolsOutdated(): boolean {
     if (!this.listedBy) return false
     const isOld = 'url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS
-    return isOld || (toolsChangedAt.get(this.listedBy) ?? 0) >= this.listedAt
+    return isOld || haveToolsChanged(this.listedBy, this.listedAt)
   }
 
   /**
@@ -136,6 +81,7 @@ export class LumetMcpClient {
   }
 
   private async request<T>(send: (server: ToolServer) => Promise<T>): Promise<T> {
+    if (this.isClosed) throw new Error('Connection closed')
     const { server } = this
     try {
       return await send(server)
@@ -154,46 +100,11 @@ export class LumetMcpClient {
   private async renewHeaders(refused: ToolServer, missingScope?: string): Promise<boolean> {
     // Another call may have come to it first.
     if (refused !== this.server) return true
-    const renew = 'renewHeaders' in this.config ? this.config.renewHeaders : undefined
-    const renewed = await renew?.(refused.headers ?? {}, missingScope)
-    if (!renewed) return false
-    if (refused === this.server) this.server = this.describeServer(renewed)
+    const { config } = this
+    if (!('renewHeaders' in config)) return false
+    const headers = await config.renewHeaders?.(refused.headers ?? {}, missingScope)
+    if (!headers) return false
+    if (refused === this.server) this.server = toToolServer({ ...config, headers })
     return true
-  }
-}
-
-async function openInMemory({ server }: { server: McpServer }): Promise<Transport> {
-  const [here, there] = InMemoryTransport.createLinkedPair()
-  await server.connect(there)
-  return here
-}
-
-function startProgram(
-  { command, args, env, cwd }: Extract<McpClientConfig, { transport: 'stdio' }>,
-  log?: (text: string) => void,
-): Transport {
-  return createStdioTransport({ command, args, env: { ...createSanitizedEnv(), ...env }, cwd }, log)
-}
-
-/** The transports keep only the status of a refusal. */
-function tellMissingScope(send: FetchLike): FetchLike {
-  return async (url, init) => {
-    const response = await send(url, init)
-    const { error, scope } = response.status === 403 ? extractWWWAuthenticateParams(response) : {}
-    if (error !== 'insufficient_scope' || !scope) return response
-    await response.body?.cancel()
-    throw new MissingScopeError(scope)
-  }
-}
-
-/** Some servers greet everybody and then refuse every request. */
-async function checkHealth(client: Client): Promise<void> {
-  const noteChange = () => void toolsChangedAt.set(client, Date.now())
-  client.setNotificationHandler(ToolListChangedNotificationSchema, noteChange)
-  client.onclose = noteChange
-  try {
-    await listTools(client, { firstPageOnly: true })
-  } catch (error) {
-    throw new Error(`MCP connection failed health check: ${errorText(error)}`, { cause: error })
   }
 }

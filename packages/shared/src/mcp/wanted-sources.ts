@@ -1,7 +1,7 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { isLocalMcpEnabled } from '../config/workspaces/workspace-folder'
 import { isReservedSourceSlug } from '../sources/source-slug'
-import type { McpClientConfig, RenewHeaders } from './mcp-client'
+import type { McpClientConfig, RenewHeaders } from './source-server'
 
 /** How an MCP source is reached. */
 export type SourceMcpServerConfig =
