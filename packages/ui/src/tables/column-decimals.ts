@@ -9,7 +9,7 @@ const PART_OF_DAY = /^\d\d?\.\d\d?\.$|^(0[1-9]|1[0-2])\.(19|20)\d\d$/
 const WITH_SIGN = /^\D*\d[\d\s']*([.,])\d/
 const WITH_GAP = /^\D*[1-9]\d{0,2}[\s']\d{3}(?!\d)/
 /** No version, time or list is written so. */
-const isClear = ({ text }: Figure) => /\d[.,]\d{3}[.,]\d|%/.test(text) || CURRENCY_SIGN.test(text)
+const isClear = ({ text }: Figure) => /\d[.,\s'\u2019]\d{3}[.,]\d|%/.test(text) || CURRENCY_SIGN.test(text)
 
 interface Figure {
   text: string

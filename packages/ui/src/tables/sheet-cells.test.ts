@@ -79,8 +79,14 @@ it.each([
   ['(1.234)', '7,50 €', 'sdval="-1234"'],
   ['(250)', '(1,234)', 'sdval="-250"'],
   ['(1)', '(2)', '"\\@"\'>(1)'],
+  ['(12.50)', '(8.25)', 'sdval="-12.5"'],
+  ['250.00-', '1\u2019234.50', 'sdval="-250"'],
+  ['1.250,00- €', '99,50 €', 'sdval="-1250"'],
+  ['CHF 120.\u2013', 'CHF 99.50', 'sdval="120"'],
+  ['2-', '1', '"\\@"\'>2-'],
 ])('reads the loss %s beside %s in a column', (loss, other, expected) => {
-  const [decimal] = findColumnDecimals([[loss, other]], 'en')
+  // Written as no German does, a figure such as 1'234.50 is clear all the same.
+  const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? 'de' : 'en')
   const columns = [{ key: 'a', label: 'a', type: 'text', decimal } as const]
   expect(toSheetCells(columns, [{ a: loss }, { a: other }], false)).toContain(expected)
 })

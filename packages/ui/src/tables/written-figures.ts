@@ -18,8 +18,11 @@ const beginWith = (digits: string) =>
   )
 const PATTERNS = { '.': beginWith(WITH_POINT), ',': beginWith(WITH_COMMA) }
 
-/** What a figure ends with that is no unit of its own. */
-const END = new RegExp(String.raw`^\s?(?<unit>万亿|[万萬亿億])?(?:[元円%]|\s?${CURRENCY})?$`, 'u')
+/** What a figure ends with that is no unit of its own. Swiss write whole amounts as 120.- or 120.–. */
+const END = new RegExp(
+  String.raw`^(?:\.[-\u2013\u2014]{1,2})?\s?(?<unit>万亿|[万萬亿億])?(?:[元円%]|\s?${CURRENCY})?$`,
+  'u',
+)
 const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 12 }
 
 export type DecimalSign = keyof typeof PATTERNS
@@ -51,11 +54,20 @@ export const dependsOnLanguage = (text: string) => /^[-+]?\D?[1-9]\d{0,2}[.,]\d{
 
 const IN_BRACKETS = new RegExp(String.raw`^(${CURRENCY}\s?)?\((.*\d.*)\)(\s?%)?$`, 'u')
 
-/** Other figures, or amounts in brackets. */
-const BESIDE_LOSSES = new RegExp(String.raw`^[^(]*\d|\d[.,]\d{3}(?!\d)|%|${CURRENCY}`, 'u')
+const MINUS_BEHIND = new RegExp(
+  String.raw`^(${CURRENCY}\s?)?(\d|\d[\d.,\s'\u2019]*\d)\s?[-\u2212](\s?${CURRENCY})?$`,
+  'u',
+)
 
-/** Losses may stand in brackets. Where only (1) and (2) do, they number things. */
+/** No number of a chapter or a thing, as in (1), and no mark, as in 2-. */
+const AMOUNT = new RegExp(String.raw`\d[.,'\u2019]\d{2,3}(?!\d)|%|${CURRENCY}`, 'u')
+
+/** Losses may stand in brackets, or have their minus behind. Where only (1) and (2) do, they number things. */
 export function createLossReader(texts: readonly string[]): (text: string) => string {
-  const hasLosses = texts.some((text) => BESIDE_LOSSES.test(text))
-  return (text) => (hasLosses ? text.replace(IN_BRACKETS, '-$1$2$3') : text)
+  const hasAmounts = texts.some((text) => AMOUNT.test(text))
+  const hasLosses = hasAmounts || texts.some((text) => /^[^(]*\d/.test(text))
+  return (text) => {
+    const read = hasAmounts ? text.replace(MINUS_BEHIND, '-$1$2$3') : text
+    return hasLosses ? read.replace(IN_BRACKETS, '-$1$2$3') : read
+  }
 }
