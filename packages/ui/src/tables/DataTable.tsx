@@ -3,6 +3,7 @@ import { ArrowDown, ArrowUp, Check, Minus } from 'lucide-react'
 import { Fragment, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { useShownLanguage } from '../lib/shown-language'
 import type { ColumnType, TableData } from './table-types'
 import { measureColumns } from './column-widths'
 import { formatCell, isNumeric, readTruth } from './table-values'
@@ -30,8 +31,8 @@ const HEADER_ROWS = 1
 
 /** However many rows and columns there are, only those in view are drawn. */
 export function DataTable({ columns, rows, isSheet = false, ordered, label, className }: DataTableProps) {
-  const { t, i18n } = useTranslation()
-  const language = i18n.language
+  const { t } = useTranslation()
+  const language = useShownLanguage()
   const box = useRef<HTMLDivElement>(null)
   const own = useTableOrder(columns, rows)
   const { rows: sorted, order, turnOrder } = ordered ?? own

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { useTranslation } from 'react-i18next'
+import { useShownLanguage } from '../lib/shown-language'
 import type { TableColumn, TableRow } from './table-types'
 import { sortRows, type TableOrder } from './sort-rows'
 
@@ -12,12 +12,12 @@ export interface OrderedRows {
 
 /** Whoever shows or copies the same rows in several places holds their order for all of them. */
 export function useTableOrder(columns: TableColumn[], rows: TableRow[]): OrderedRows {
-  const { i18n } = useTranslation()
+  const language = useShownLanguage()
   const [order, setOrder] = useState<TableOrder>()
   const decimal = columns.find(({ key }) => key === order?.key)?.decimal
   const sorted = useMemo(
-    () => (order ? sortRows(rows, order, i18n.language, decimal) : rows),
-    [rows, order, i18n.language, decimal],
+    () => (order ? sortRows(rows, order, language, decimal) : rows),
+    [rows, order, language, decimal],
   )
   const turnOrder = (key: string) =>
     setOrder((before) => {

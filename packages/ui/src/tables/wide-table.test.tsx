@@ -5,6 +5,7 @@ test('the columns that are not drawn keep their place, however many they are', a
   // It measures texts in a page. Another test of this process may have loaded it already.
   vi.resetModules()
   vi.doMock('./column-widths', () => ({ measureColumns: () => [] }))
+  vi.stubGlobal('navigator', { languages: [] })
   const { DataTable } = await import('./DataTable')
   const columns = Array.from({ length: 1200 }, (_, i) => ({
     key: `c${i}`,

@@ -2,6 +2,7 @@ import { validateChartCode } from '@lumet/core/chart-validator'
 import { use, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { PASSING_MS, useComesNear } from '../../lib/use-comes-near'
+import { useShownLanguage } from '../../lib/shown-language'
 import { useIsDark } from '../../lib/use-is-dark'
 import { cn } from '../../lib/cn'
 import { MarkdownContext } from '../markdown-context'
@@ -18,12 +19,13 @@ const ROW_HEIGHT = 18
 type ChartOption = Parameters<typeof drawChart>[1]
 
 export default function ChartBlock({ code }: { code: string }) {
-  const { t, i18n } = useTranslation()
+  const { t } = useTranslation()
+  const language = useShownLanguage()
   const { onChartError } = use(MarkdownContext)
   const check = useMemo(() => {
     const checked = validateChartCode(code)
-    return checked.ok ? { ...checked, ...readFigures(checked.option, i18n.language) } : checked
-  }, [code, i18n.language])
+    return checked.ok ? { ...checked, ...readFigures(checked.option, language) } : checked
+  }, [code, language])
   const error = check.ok ? undefined : check.error
   useEffect(() => {
     if (error) onChartError?.({ error, code })

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Input } from '../../controls/Input'
 import { usePlatform } from '../../lib/platform-actions'
+import { useShownLanguage } from '../../lib/shown-language'
 import { DataTable } from '../../tables/DataTable'
 import { toSheet } from '../../tables/sheet-cells'
 import { searchRows, toCsv } from '../../tables/table-values'
@@ -41,7 +42,7 @@ function TableOfFile({ code, src, spec, isSheet }: TableBlockProps & { src: stri
 }
 
 function useTableSpec(text: string | undefined) {
-  const { language } = useTranslation().i18n
+  const language = useShownLanguage()
   return useMemo(() => {
     if (text === undefined) return {}
     try {
@@ -56,14 +57,15 @@ function useTableSpec(text: string | undefined) {
 const MIN_ROWS_TO_SEARCH = 10
 
 function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
-  const { t, i18n } = useTranslation()
+  const { t } = useTranslation()
+  const language = useShownLanguage()
   const [wanted, setWanted] = useState('')
   const { columns, rows } = spec
   // All rows tell how a column's days and figures are written.
   const all = useTableOrder(columns, rows)
   const found = useMemo(
-    () => searchRows(all.rows, columns, wanted, i18n.language),
-    [all.rows, columns, wanted, i18n.language],
+    () => searchRows(all.rows, columns, wanted, language),
+    [all.rows, columns, wanted, language],
   )
   const ordered = { ...all, rows: found }
   const sheetName = isSheet && [spec.filename, spec.sheetName].filter(Boolean).join(' · ')
