@@ -9,8 +9,11 @@ export async function speakLikeWindow(language: string): Promise<void> {
   await i18n.changeLanguage(language)
 }
 
-/** By its own name. A server without windows knows none: people of several languages may share it. */
+/** A server without windows belongs to nobody: several people may share it. */
+export const hasOneUser = (): boolean => isTold
+
+/** By its own name. A server that several people may share knows none. */
 export function getUserLanguage(): string | undefined {
   const code = i18n.resolvedLanguage
-  return isTold && isLanguageCode(code) ? LOCALE_REGISTRY[code].nativeName : undefined
+  return hasOneUser() && isLanguageCode(code) ? LOCALE_REGISTRY[code].nativeName : undefined
 }

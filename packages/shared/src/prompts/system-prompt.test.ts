@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { updatePreferences } from '../config/preferences/preferences'
 import { PromptBuilder } from '../dadud/core/prompt-builder'
+import { setupI18n } from '../i18n/setup'
+import { speakLikeWindow } from '../i18n/user-language'
 import { placeGuideBlock } from '../warehouse/guide-block'
 import { getMiniDadudSystemPrompt } from './mini-prompt'
 import { getProjectContextFilesPrompt, invalidateContextFileCache } from './project-context-files'
@@ -70,11 +72,15 @@ test('the system prompt ends with what was added from outside', () => {
   expect(getSystemPrompt({ preset: 'mini', workspaceRootPath: '/w' })).toBe(getMiniDadudSystemPrompt('/w'))
 })
 
-test('each turn is told its time, state and folder', () => {
+test('each turn is told its time, state and folder', async () => {
   expect(getDateTimeContext()).toMatch(/TIME: \w+day, \w+ \d+, \d{4} at \d\d:\d\d [AP]M \S+\*\*/)
   updatePreferences({ timezone: 'Asia/Tokyo' })
   expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
+  // A server without windows may be shared: there, the stored zone may be another's.
+  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('GMT-3')
+  setupI18n()
+  await speakLikeWindow('en')
   expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('Tokyo')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')

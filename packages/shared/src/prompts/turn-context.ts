@@ -1,4 +1,5 @@
 import { loadPreferencesIfReadable } from '../config/preferences/preferences'
+import { hasOneUser } from '../i18n/user-language'
 import { isTimeZone } from '../utils/time-zone'
 
 /** Tells the model where it works, and whether the user chose that folder. */
@@ -20,7 +21,9 @@ You can access any files the user attaches here. If the user wants to work with 
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
 export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
-  const zones = [ownZone, loadPreferencesIfReadable().timezone?.trim(), writersZone]
+  const storedZone = loadPreferencesIfReadable().timezone?.trim()
+  // Where several people work, the stored one may be another's.
+  const zones = [ownZone, ...(hasOneUser() ? [storedZone, writersZone] : [writersZone, storedZone])]
   const timeZone =
     zones.find((zone) => zone && isTimeZone(zone)) ?? Intl.DateTimeFormat().resolvedOptions().timeZone
   const now = new Date().toLocaleString('en-US', {

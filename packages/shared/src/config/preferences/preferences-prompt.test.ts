@@ -14,9 +14,10 @@ beforeEach(() => {
 
 const HEADING = '## User Preferences - User has explicitly set these preferences, so adhere to them'
 
-test('without a window, the prompt names no language that nobody has chosen', () => {
+test('without a window, the prompt names no chosen language, and says that others may write, too', () => {
   savePreferences({ name: 'Ada' })
-  expect(formatPreferencesForPrompt()).toBe(`${HEADING}\n\n- Name: Ada\n`)
+  const prompt = formatPreferencesForPrompt()
+  expect(prompt).toContain(`${HEADING}\n\n- Name: Ada\n\nSeveral people may work on this server.`)
 })
 
 test('the prompt says what is known, and names the language of the interface', async () => {

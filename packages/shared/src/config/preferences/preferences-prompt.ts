@@ -1,6 +1,9 @@
 import { LOCALE_REGISTRY } from '../../i18n/languages'
-import { getUserLanguage } from '../../i18n/user-language'
+import { getUserLanguage, hasOneUser } from '../../i18n/user-language'
 import { getPreferencesPath, loadPreferencesIfReadable, type UserPreferences } from './preferences'
+
+const MAYBE_OTHERS = `
+Several people may work on this server. Where a message seems to come from somebody else than these preferences, don't apply them to it. Store what others tell about themselves in the notes only, beside what stands there, and with their names.`
 
 /**
  * The part of the agent's system prompt that says what the user told about themselves; empty when that is nothing. The
@@ -22,6 +25,7 @@ export function formatPreferencesForPrompt(): string {
     ...(place ? [`- Location: ${place}`] : []),
     ...(language ? [`- Preferred language: ${language}`] : []),
     ...(notes ? ['', '### Notes about this user', notes] : []),
+    ...(hasOneUser() ? [] : [MAYBE_OTHERS]),
     '',
   ].join('\n')
 }
