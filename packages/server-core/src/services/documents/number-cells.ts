@@ -5,8 +5,10 @@ const { format, is_date: isDate } = SSF as {
   is_date: (format: string) => boolean
 }
 
-/** Spreadsheets show these as their user's system writes dates. */
-const SYSTEM_DATE = /^m\/d\/yy( h:mm)?$/
+/** Of 03/02/26, only its sheet's users can tell the month. */
+const UNCLEAR_DATE = /^(?:mm?[/-]dd?|dd?[/-]mm?)[/-]yy(?:yy)?( hh?:mm(:ss)?)?$/i
+/** The language of a look, a sign before one that stands for itself, and the look of texts. */
+const NO_PART_OF_DATE = /\[\$-[^\]]*\]|\\|;@$/g
 
 /** Chinese sheets write the day of the week so. */
 const WEEKDAY = /^(\[[^\]]*\])*a{3,4}(;@)?$/
@@ -26,8 +28,11 @@ export function numberText(cell: CellObject, date1904?: boolean): string {
   const shown = cellText(cell)
   const look = String(cell.z ?? '').replace(WEEKDAY, 'dddd')
   if (isDate(look) && isOutside(Number(cell.v))) return outsideText(look, Number(cell.v), date1904)
-  const [date, time] = SYSTEM_DATE.exec(look) ?? []
-  if (date) return format(time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', cell.v, { date1904 })
+  const [date, time, seconds] = UNCLEAR_DATE.exec(look.replace(NO_PART_OF_DATE, '')) ?? []
+  if (date) {
+    const clock = time ? ` hh:mm${seconds ?? ''}` : ''
+    return format(`yyyy-mm-dd${clock}`, cell.v, { date1904 })
+  }
   if (shown === '') return shown
   if (isDate(look)) return dateText(look, cell, date1904) ?? shown
   // One that is quoted only stands there: 12 is shown as 12%, not as 1200%.

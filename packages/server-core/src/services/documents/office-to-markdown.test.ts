@@ -180,6 +180,9 @@ test.each<[shown: string, format: string, value: number | string]>([
   ['Tuesday', '[$-804]aaaa;@', 45293],
   ['2024-01-02 18:00', 'm/d/yy h:mm', 45293.75],
   ['36:00', '[h]:mm', 1.5],
+  ['2026-02-03', 'dd/mm/yy', 46056],
+  ['2026-02-03 18:00:30', '[$-809]dd\\/mm\\/yyyy\\ hh:mm:ss;@', 46056.750347222],
+  ['2026-02-03', 'mm\\-dd\\-yyyy', 46056],
   ['02.01.2024', 'dd.mm.yyyy', 45293],
   ['2024年1月2日', 'yyyy年m月d日', 45293],
 ])('a workbook gives whole numbers, whatever their look hides: %s', async (shown, z, v) => {
