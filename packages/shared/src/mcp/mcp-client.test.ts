@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { findFreePort } from '../../../../tests/free-port'
@@ -178,6 +179,40 @@ test('a server of the older kind that takes the token or the session no more get
   open.clear()
   expect(await Promise.all([say(), say()])).toMatchObject(Array(2).fill([{ text: 'Bearer second' }]))
 })
+
+test.each([true, false])(
+  'chats have connections of their own to a server of the older kind, if it answers them all: %s',
+  async (answersAll) => {
+    const open = new Map<string, SSEServerTransport>()
+    const server = createServer((request, response) => {
+      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+      if (pathname === '/messages') {
+        const session = answersAll ? open.get(searchParams.get('sessionId')!) : [...open.values()].at(-1)
+        return void session!.handlePostMessage(request, response)
+      }
+      if (request.method !== 'GET') return void response.writeHead(405).end()
+      const session = new SSEServerTransport('/messages', response)
+      open.set(session.sessionId, session)
+      const content = [{ type: 'text' as const, text: session.sessionId }]
+      const tools = [localTool('tell', 'Tells who calls', {}, () => sleep(500, { content }))]
+      void createLocalMcpServer({ name: 'old', version: '1.0.0', tools }).connect(session)
+    })
+    await once(server.listen(0, '127.0.0.1'), 'listening')
+    onTestFinished(() => {
+      server.closeAllConnections()
+      server.close()
+    })
+    const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/sse`
+    const [one, two] = [connectTo({ transport: 'sse', url }), connectTo({ transport: 'sse', url })]
+    const tell = async (client: LumetMcpClient) => (await client.callTool('tell', {})).content
+    const telling = tell(one)
+    // The other one comes during the call.
+    await sleep(200)
+    const [second, first] = [await tell(two), await telling]
+    expect(second).not.toEqual(first)
+    expect(await vi.waitFor(() => tell(one), 10_000)).toEqual(answersAll ? first : second)
+  },
+)
 
 test('what a test of a connection says', async () => {
   const node = (script: string, timeout?: number) =>

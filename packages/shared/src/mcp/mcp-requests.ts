@@ -111,11 +111,13 @@ export class MissingScopeError extends Error {
   }
 }
 
+/** Whether a server at an address tells its clients apart. */
+export const hasSession = ({ transport }: Client): boolean =>
+  transport?.sessionId !== undefined || transport instanceof SSEClientTransport
+
 /** Whether the server may have forgotten the session, as one does that was started anew. */
-export function maySessionBeForgotten({ transport }: Client, error: unknown): boolean {
-  const hasSession = transport?.sessionId !== undefined || transport instanceof SSEClientTransport
-  return [400, 404].includes(httpStatusOf(error) ?? 0) && hasSession
-}
+export const maySessionBeForgotten = (client: Client, error: unknown): boolean =>
+  [400, 404].includes(httpStatusOf(error) ?? 0) && hasSession(client)
 
 /**
  * Of a server that may have: whether it has surely done nothing of what was asked. With 404 it says so by the protocol, but

@@ -1,6 +1,7 @@
 import { waitAtMost } from '@lumet/core/time-limit'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { ServerAccess } from '../hide-access-keys'
+import { hasSession } from '../mcp-requests'
 import type { Held } from './held-by-other'
 
 /** A server and the way to it. */
@@ -27,6 +28,8 @@ export interface Connection {
   held?: Held
   client: Promise<Client>
   isGreeted: boolean
+  /** Another has connected since, while this one was in use. */
+  mayBeSilent?: boolean
   openedAt: number
   /** Those that run, with whose they are. */
   calls: { user: unknown }[]
@@ -54,8 +57,6 @@ const connections = new Set<Connection>()
 
 const endingConnections = new Set<Connection>()
 
-export const isOpen = (connection: Connection): boolean => connections.has(connection)
-
 /** The oldest first. */
 export const connectionsTo = ({ target }: ToolServer): Connection[] =>
   [...connections].filter((known) => known.server.target === target)
@@ -66,7 +67,7 @@ export function openConnection(server: ToolServer, opener: unknown): Connection 
     server,
     opener,
     users: new Set(),
-    isShared: server.transport === 'sse',
+    isShared: false,
     client: server.open(stop.signal),
     isGreeted: false,
     openedAt: Date.now(),
@@ -85,26 +86,40 @@ export function openConnection(server: ToolServer, opener: unknown): Connection 
       onclose?.()
     }
     connection.isGreeted = true
-    if (server.transport !== 'http') return
-    connection.isShared = client.transport?.sessionId === undefined
-    for (const other of connectionsTo(server)) void takeOverSilent(connection, other).catch(() => {})
+    if (server.transport !== 'http' && server.transport !== 'sse') return
+    connection.isShared = !hasSession(client)
+    for (const other of connectionsTo(server)) void leaveSilent(other).catch(() => {})
   }, forget)
   return connection
 }
 
 /** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
-async function takeOverSilent(newest: Connection, other: Connection): Promise<void> {
+async function leaveSilent(connection: Connection): Promise<void> {
+  const newest = connectionsTo(connection.server).findLast(({ isGreeted }) => isGreeted)
   // A server may answer nothing else while it works on a call.
-  if (newest.isShared || other === newest || other.calls.length > 0) return
-  const [client, older] = await Promise.all([newest.client, other.client])
+  connection.mayBeSilent = connection.calls.length > 0
+  if (!newest || newest.isShared || newest === connection || connection.mayBeSilent) return
+  const [client, older] = await Promise.all([newest.client, connection.client])
   const answer = older.ping().catch(() => {})
   await client.ping().catch(() => {})
   // It was asked first.
   const isAnswered = answer.then(() => true)
   if (await waitAtMost(isAnswered, SILENCE_MS)) return
   newest.isShared = true
-  for (const user of other.users) newest.users.add(user)
+  for (const user of connection.users) newest.users.add(user)
   await older.close()
+}
+
+/** Gives the way to say that the call has ended. */
+export function noteCall(connection: Connection, user: unknown): () => void {
+  const call = { user }
+  connection.calls.push(call)
+  return () => {
+    connection.calls = connection.calls.filter((open) => open !== call)
+    connection.lastUsed = Date.now()
+    if (!connections.has(connection)) void leaveConnection(connection)
+    else if (connection.mayBeSilent) void leaveSilent(connection).catch(() => {})
+  }
 }
 
 /** For a new one. Calls that the server does still answer over this one are not made again. */
@@ -133,7 +148,7 @@ function endWhenIdle(connection: Connection): void {
     const { calls, lastUsed, users } = connection
     const pause = users.size > 0 && connections.size <= FEW ? LONG_PAUSE_MS : SHORT_PAUSE_MS
     if (calls.length === 0 && Date.now() - lastUsed > pause) void leaveConnection(connection)
-    if (!isOpen(connection)) clearInterval(timer)
+    if (!connections.has(connection)) clearInterval(timer)
   }, 60_000).unref()
 }
 

@@ -9,8 +9,8 @@ import {
 } from '../mcp-requests'
 import {
   connectionsTo,
-  isOpen,
   leaveConnection,
+  noteCall,
   openConnection,
   type Connection,
   type ToolServer,
@@ -95,8 +95,7 @@ export async function withConnection<Result>(
   triedAt = Infinity,
 ): Promise<Result> {
   const connection = getConnection(server, caller)
-  const call = { user: caller.user }
-  connection.calls.push(call)
+  const noteEnd = noteCall(connection, caller.user)
   let client: Client | undefined
   try {
     client = await connection.client
@@ -113,9 +112,7 @@ export async function withConnection<Result>(
     }
     if (!mayRetry) throw tellFailure(server, client, error)
   } finally {
-    connection.calls = connection.calls.filter((open) => open !== call)
-    connection.lastUsed = Date.now()
-    if (!isOpen(connection)) void leaveConnection(connection)
+    noteEnd()
   }
   return withConnection(server, caller, use, Math.min(triedAt, Date.now()))
 }
