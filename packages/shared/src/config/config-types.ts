@@ -49,6 +49,8 @@ export type SendMessageKey = 'enter' | 'cmd-enter'
 export interface StoredConfig {
   workspaces: Workspace[]
   unusableWorkspaces?: unknown[]
+  /** The ids of removed workspaces by their folders, under which their data source and the like are still kept. */
+  removedWorkspaces?: Record<string, string>
   activeWorkspaceId: string | null
   activeSessionId: string | null
   llmConnections?: LlmConnection[]

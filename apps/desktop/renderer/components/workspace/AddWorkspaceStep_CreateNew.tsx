@@ -22,7 +22,7 @@ export function AddWorkspaceStep_CreateNew({ isBusy, onCreate, onBack }: Workspa
   const [customParent, setCustomParent] = useState<string | null>(null)
   const parentPicker = useDirectoryPicker(setCustomParent)
   const slug = slugify(name)
-  const check = useSlugCheck(slug)
+  const check = useSlugCheck(slug, name)
   const isTaken = check?.exists === true
   const workspaces = useAtomValue(workspacesAtom)
   // The folder of one that was removed stays, with its sessions.
@@ -30,7 +30,7 @@ export function AddWorkspaceStep_CreateNew({ isBusy, onCreate, onBack }: Workspa
   const canSubmit = slug !== '' && !isTaken && (!isCustom || !!customParent)
   const submit = async () => {
     // Enter often comes before the name was checked.
-    const { exists, path } = check ?? (await window.desktopApi.checkWorkspaceSlug(slug))
+    const { exists, path } = check ?? (await window.desktopApi.checkWorkspaceSlug(slug, name))
     if (!exists) onCreate(isCustom ? `${customParent}/${slug}` : path, name.trim())
   }
 

@@ -9,15 +9,15 @@ export interface SlugCheck {
 }
 
 /** Whether the app keeps a workspace of that name. Nothing until a while after the last change. */
-export function useSlugCheck(slug: string): SlugCheck | undefined {
-  const [answer, setAnswer] = useState<SlugCheck & { slug: string }>()
+export function useSlugCheck(slug: string, name: string): SlugCheck | undefined {
+  const [answer, setAnswer] = useState<SlugCheck & { name: string }>()
 
   useEffect(() => {
     if (!slug) return
     let isCurrent = true
     const timer = setTimeout(() => {
-      window.desktopApi.checkWorkspaceSlug(slug).then(
-        (check) => isCurrent && setAnswer({ slug, ...check }),
+      window.desktopApi.checkWorkspaceSlug(slug, name).then(
+        (check) => isCurrent && setAnswer({ name, ...check }),
         (error: unknown) => console.error('Failed to validate workspace slug:', error),
       )
     }, TYPING_PAUSE_MS)
@@ -25,7 +25,7 @@ export function useSlugCheck(slug: string): SlugCheck | undefined {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [slug])
+  }, [slug, name])
 
-  return answer?.slug === slug ? answer : undefined
+  return slug && answer?.name === name ? answer : undefined
 }

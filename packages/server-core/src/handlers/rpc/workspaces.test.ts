@@ -13,8 +13,12 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
-import { addWorkspace, getActiveWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import { loadWorkspaceConfig, renameWorkspaceFolder } from '@lumet/shared/config/workspaces/workspace-folder'
+import {
+  addWorkspace,
+  getActiveWorkspace,
+  removeWorkspace,
+} from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -63,6 +67,17 @@ test('a copied workspace can be told from its original, and one that is opened a
   expect(await open('third', 'Archive')).toBe('Archive')
   expect(await open('third')).toBe('Archive')
   expect(await open('link')).toBe('Sales')
+})
+
+test('a removed workspace is found by the name that it was given later', async () => {
+  const rootPath = join(homedir(), 'client')
+  const { id, rootPath: folder } = await call<Workspace>('workspaces:create', rootPath, 'Client')
+  renameWorkspaceFolder(folder, 'Client Ltd')
+  const check = () => call('workspaces:checkSlug', 'client-ltd', 'Client Ltd')
+  expect(await check()).toMatchObject({ exists: false })
+  await removeWorkspace(id)
+  expect(await check()).toEqual({ exists: true, path: folder })
+  expect((await call<Workspace>('workspaces:create', rootPath, 'client')).name).toBe('Client Ltd')
 })
 
 test('a branch of its own becomes a workspace', async () => {

@@ -7,6 +7,7 @@ import { loadWorkspaceConfig, renameWorkspaceFolder } from '@lumet/shared/config
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
   addWorkspace,
+  findRemovedWorkspace,
   findWorkspaceOfFolder,
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
@@ -59,7 +60,7 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       } catch (error) {
         logger.warn(`The workspace at ${workspace.rootPath} keeps its name:`, error)
       }
-      return workspace
+      return getWorkspaceOrThrow(workspace.id)
     }),
     createPermanentWorktree: makeOnce(async (_ctx, workspaceId, givenBranch) => {
       const branch = givenBranch.trim()
@@ -72,9 +73,10 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       const folder = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory || workspace.rootPath
       return register(await createWorktree(requireRootPath(folder), branch, logger), branch)
     }),
-    checkWorkspaceSlug: (_ctx, slug) => {
+    checkWorkspaceSlug: (_ctx, slug, name) => {
       const path = join(getDefaultWorkspacesDir(), slug)
-      return { exists: existsSync(path), path }
+      const removed = name && !existsSync(path) ? findRemovedWorkspace(name) : undefined
+      return { exists: !!removed || existsSync(path), path: removed ?? path }
     },
     decideOnWorkspaceContent: (_ctx, workspaceId, isUsed) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)

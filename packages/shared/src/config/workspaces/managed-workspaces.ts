@@ -110,7 +110,9 @@ function reuseFormerFolder({ name, rootPath }: Workspace, reservedPaths: Set<str
     .filter((folder) => !reservedPaths.has(resolve(folder)))
     .filter((folder) => loadWorkspaceConfig(folder)?.defaults?.workingDirectory === rootPath)
     .sort((a, b) => sizeOf(b) - sizeOf(a))
-  if (folder) updateWorkspaceConfig(folder, (config) => Object.assign(config, { name }))
+  // The project's own name is what pages offer: nobody typed it.
+  if (folder && name !== basename(rootPath))
+    updateWorkspaceConfig(folder, (config) => Object.assign(config, { name }))
   return folder
 }
 

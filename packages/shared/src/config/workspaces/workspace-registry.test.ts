@@ -98,9 +98,19 @@ test('a project whose workspace was removed gets it back with its sessions', asy
   await removeWorkspace(added.id)
   const other = addWorkspace({ name: 'Project', rootPath: join(home, 'elsewhere', 'project') })
   const again = addWorkspace({ name: 'Again', rootPath: project })
-  expect(again.rootPath).toBe(added.rootPath)
+  // Its data source is kept under the id.
+  expect(again).toMatchObject({ id: added.id, rootPath: added.rootPath })
   expect(other.rootPath).not.toBe(added.rootPath)
   expect(names()).toEqual(['Project', 'Again'])
+
+  await removeWorkspace(again.id)
+  addWorkspace({ name: 'project', rootPath: project })
+  expect(names()).toEqual(['Project', 'Again'])
+
+  const sales = addWorkspace({ name: 'Sales', rootPath: join(managed, 'sales') })
+  await removeWorkspace(sales.id)
+  rmSync(sales.rootPath, { recursive: true })
+  expect(addWorkspace({ name: 'Sales', rootPath: sales.rootPath }).id).not.toBe(sales.id)
 })
 
 test("no folder gets the keys of another one's sources by having its name", () => {

@@ -4,7 +4,7 @@ import { basename, dirname, resolve } from 'node:path'
 import { getCredentialManager } from '../../credentials/credential-manager'
 import { findIconFile } from '../../icons/icon-files'
 import { isIconUrl } from '../../icons/icon-values'
-import { expandPath } from '../../utils/paths'
+import { expandPath, toPortablePath } from '../../utils/paths'
 import type { StoredConfig } from '../config-types'
 import { loadStoredConfig, updateStoredConfig } from '../global-config'
 import {
@@ -166,9 +166,28 @@ function register(config: StoredConfig, input: NewWorkspace, rootPath: string): 
   } else if (!isManagedWorkspacePath(rootPath) && bringsContent(rootPath)) {
     entry.broughtContent = 'unasked'
   }
+  takeFormerId(config, entry)
   config.workspaces.push(entry)
   if (config.workspaces.length === 1) config.activeWorkspaceId = entry.id
   return entry
+}
+
+/** The folder of a removed workspace, by the name that it had at last. */
+export function findRemovedWorkspace(name: string): string | undefined {
+  const isNamed = (folder: string) =>
+    loadWorkspaceConfig(folder)?.name?.toLowerCase() === name.trim().toLowerCase()
+  return Object.keys(loadStoredConfig()?.removedWorkspaces ?? {})
+    .map((folder) => expandPath(folder))
+    .find(isNamed)
+}
+
+/** A folder that was emptied or made anew since the removal is another workspace. */
+function takeFormerId({ workspaces, removedWorkspaces = {} }: StoredConfig, entry: Workspace): void {
+  const folder = toPortablePath(entry.rootPath)
+  const formerId = removedWorkspaces[folder]
+  delete removedWorkspaces[folder]
+  if (!formerId || !isUsedWorkspace(entry.rootPath)) return
+  if (!workspaces.some(({ id }) => id === formerId)) entry.id = formerId
 }
 
 /** Unregisters a workspace and forgets its secrets. Its folder, with the sessions, stays on the disk. */
@@ -179,6 +198,7 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
     if (!entry || isProtectedWorkspace(entry) || isProtectedWorkspace(toReadForm(entry))) return false
     slug = entry.slug
     config.workspaces = config.workspaces.filter((workspace) => workspace !== entry)
+    config.removedWorkspaces = { ...config.removedWorkspaces, [toPortablePath(entry.rootPath)]: entry.id }
     if (config.activeWorkspaceId === workspaceId) {
       config.activeWorkspaceId = config.workspaces[0]?.id ?? null
     }

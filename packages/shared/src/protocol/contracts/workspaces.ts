@@ -13,8 +13,11 @@ export const WORKSPACES = {
   createPermanentWorktree: localCall<(workspaceId: string, branch: string) => Promise<Workspace>>(
     'workspaces:createPermanentWorktree',
   ),
+  /** With a name, also whether a removed workspace had it, whose folder may be called otherwise. */
   checkWorkspaceSlug:
-    localCall<(slug: string) => Promise<{ exists: boolean; path: string }>>('workspaces:checkSlug'),
+    localCall<(slug: string, name?: string) => Promise<{ exists: boolean; path: string }>>(
+      'workspaces:checkSlug',
+    ),
   decideOnWorkspaceContent: localCall<(workspaceId: string, isUsed: boolean) => Promise<void>>(
     'workspaces:decideOnContent',
   ),
