@@ -2,13 +2,13 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 import type { Pane } from '../../shell/shell-types'
 import { evaluate } from './page/evaluate'
-import { readHistory } from './page/navigation'
+import { readHistory, type HistoryEntry } from './page/navigation'
 
 export interface PageListener {
   onChange: (fields: Partial<BrowserInstanceInfo>) => void
   /** What was known of the elements is void. */
   onNewPage: () => void
-  /** The page shows another address, as one does that draws all its views itself. */
+  /** The page went to another address without loading anew, as one does that draws all its views itself. */
   onNewView: () => void
   /** So is what was known of this frame's, which has a process of its own. */
   onNewFrame: (frameId: string) => void
@@ -30,10 +30,13 @@ export function followPage(
   { onChange, onNewPage, onNewView, onNewFrame, onCrash }: PageListener,
 ): void {
   let mainFrameId: string | undefined
-  let view: string | undefined
+  let last: HistoryEntry | undefined
   const readPlace = async () => {
     const { currentIndex, entries } = await readHistory(pane)
     const entry = entries[currentIndex]
+    // A page that only writes another address over its own stays: many do so at each key, or by themselves.
+    if (last && entry && entry.id !== last.id && toView(entry.url) !== toView(last.url)) onNewView()
+    last = entry
     onChange({
       url: entry?.url ?? '',
       title: entry?.title ?? '',
@@ -60,17 +63,12 @@ export function followPage(
       if (isNew || method === 'Target.attachedToTarget') onNewFrame(frameId)
       return
     }
-    if (method === 'Page.navigatedWithinDocument' && params.frameId === mainFrameId) {
-      const next = toView(params.url as string)
-      if (next !== view) onNewView()
-      view = next
-    }
     if (method === 'titleChanged' || method === 'Page.navigatedWithinDocument') readPlace().catch(ignore)
     else if (method === 'Page.frameNavigated') {
-      const { id, parentId, url } = params.frame as { id: string; parentId?: string; url: string }
+      const { id, parentId } = params.frame as { id: string; parentId?: string }
       if (parentId) return
       mainFrameId = id
-      view = toView(url)
+      last = undefined
       onNewPage()
       readPlace().catch(ignore)
     } else if (method === 'Page.frameStartedLoading') {

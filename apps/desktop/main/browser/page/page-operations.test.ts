@@ -556,7 +556,9 @@ test('a click that waits for a slow page does not follow once the agent is stopp
 test('nothing is done in a page that shows another customer by now until the agent has looked', async () => {
   await page.navigate(`${origin}/inner`)
   const check = await refOf('Check')
-  await page.evaluate(`history.replaceState({}, '', '?sorted=1')`)
+  await page.evaluate(`history.pushState({}, '', '?sorted=1')`)
+  // As pages do that write into their address what is typed, or where they are.
+  await page.evaluate(`history.replaceState({}, '', '/found/lamp')`)
   await page.clickElement(check)
   await page.evaluate(`history.pushState({}, '', '/customers/2')`)
   await expect(page.clickElement(check)).rejects.toThrow('Nothing was done')
