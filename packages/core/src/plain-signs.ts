@@ -4,7 +4,7 @@ const OTHERS = new RegExp(`[${LOOK_ALIKE.map((signs) => signs.slice(1)).join('')
 
 /** Latin letters with accents, some of which are no letter and accent to a computer. */
 const ACCENTED = /[\u00c0-\u024f\u1e00-\u1eff]/g
-const NOT_PARTED: Record<string, string> = { ł: 'l', Ł: 'L', ø: 'o', Ø: 'O' }
+const NOT_PARTED: Record<string, string> = { ł: 'l', Ł: 'L', ø: 'o', Ø: 'O', đ: 'd', Đ: 'D', ı: 'i' }
 
 const withoutAccent = (letter: string): string => {
   const plain = NOT_PARTED[letter] ?? letter.normalize('NFD')[0]!

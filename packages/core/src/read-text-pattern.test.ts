@@ -20,6 +20,7 @@ test('a search asks for no accents, and minds none', () => {
     ['etats generaux', 'États généraux'],
     ['Théorème', 'THEOREME'],
     ['lodz', 'Łódź'],
+    ['da nang', 'Đà Nẵng'],
     ['か', 'か'],
   ] as const) {
     expect(find(typed, text)).toBe(text)
