@@ -33,6 +33,9 @@ afterAll(async () => {
   await postgres?.close()
 })
 
+/** As pages wait. */
+const MINUTE = 60_000
+
 async function call(tool: string, args: Record<string, unknown> = {}, timeoutMs = 20_000): Promise<string> {
   const options = { clientName: 'test', env: await buildTavrelMcpEnv(), timeoutMs, timeoutText: 'too slow' }
   const given = { data_source_id: sourceId, ...args }
@@ -208,10 +211,10 @@ test('a pooler without a free connection hides neither other servers nor what wa
   const { port } = pooler.address() as AddressInfo
   const connection = { host: '127.0.0.1', port, user: 'postgres', database: 'postgres' }
   const { id } = await createDataSource({ name: 'Pooled', ...connection })
-  const measure = () => call('get_instance_metrics', { instance_id: id, key: 'tavrel_conn_count' })
+  const measure = () => call('get_instance_metrics', { instance_id: id, key: 'tavrel_conn_count' }, MINUTE)
   const { PerformanceKeys } = JSON.parse(await measure()) as { PerformanceKeys: unknown }
   isFull = true
-  const [measured, listed] = await Promise.all([measure(), call('list_instances')])
+  const [measured, listed] = await Promise.all([measure(), call('list_instances', {}, MINUTE)])
   const reason = expect.stringContaining('pool may be full') as unknown
   expect(JSON.parse(measured)).toEqual({ PerformanceKeys, unseen: [reason] })
   const { Items } = JSON.parse(listed) as { Items: { DBInstanceId: string }[] }

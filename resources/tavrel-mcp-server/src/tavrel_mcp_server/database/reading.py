@@ -48,7 +48,8 @@ def session_settings(connection: pq.abc.PGconn, seconds: float, begin: str, end:
         f"{begin}; {OWN_NAMES}; {VALUE_FORMATS}; {floats}"
         f"{_limit('statement_timeout', seconds)} {locks}"
         "SELECT set_config('search_path', concat_ws(', ', nullif(current_setting('search_path'), ''), 'ag_catalog', 'pg_temp'), true)",
-        patience,
+        # Warehouses that wake up and poolers in the morning take minutes, and the query runs then.
+        seconds,
     )
     if connection.parameter_status(b"standard_conforming_strings") == b"off":
         # `'\''` would end elsewhere than where it was checked.
