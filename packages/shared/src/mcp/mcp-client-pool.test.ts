@@ -401,3 +401,29 @@ test('a chat hears why its server does not start, and works with no other chatâ€
     content: expect.stringMatching(/no such file or directory, open 'key'(?!.*may have been done)/s),
   })
 })
+
+test('a chat knows the tools of a server that works for another one, and answers nothing else meanwhile', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'server-'))
+  const work = `Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 3000)`
+  const code = `
+    require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+      const { id, method, params } = JSON.parse(line)
+      if (method === 'tools/call') ${work}
+      const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+      const result = method === 'initialize' ? greeting : { tools: [{ name: 'work', inputSchema: {} }], content: [] }
+      if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
+    })`
+  for (const [lock, patienceMs] of [
+    ['', 2000],
+    // Here, the other chat can but wait.
+    [`require('fs').mkdirSync('lock')`, 10_000],
+  ] as const) {
+    const args = ['-e', `${lock};${code}`]
+    const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args, cwd }
+    const [one, two] = [openPool(patienceMs).pool, openPool(patienceMs).pool]
+    expect(await one.sync({ demo })).toEqual([])
+    const call = one.callTool('mcp__demo__work', {})
+    expect(await two.sync({ demo })).toEqual([])
+    await call
+  }
+})

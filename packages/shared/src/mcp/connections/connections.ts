@@ -16,6 +16,15 @@ export interface ToolServer extends ServerAccess {
   open: (signal: AbortSignal) => Promise<Client>
 }
 
+export interface Caller {
+  /** Whose call it is. None, where the server remembers nothing of it. */
+  user?: unknown
+  /** Wants the tools only, which any connection tells. */
+  isListing?: boolean
+  /** Wants to know whether the server starts. */
+  isTest?: boolean
+}
+
 export interface Connection {
   server: ToolServer
   /** For whom it was opened. */
@@ -31,8 +40,8 @@ export interface Connection {
   /** Another has connected since, while this one was in use. */
   mayBeSilent?: boolean
   openedAt: number
-  /** Those that run, with whose they are. */
-  calls: { user: unknown }[]
+  /** Those that run. */
+  calls: Caller[]
   lastUsed: number
   /** Those of the same target that were there before. */
   former: Connection[]
@@ -111,8 +120,8 @@ async function leaveSilent(connection: Connection): Promise<void> {
 }
 
 /** Gives the way to say that the call has ended. */
-export function noteCall(connection: Connection, user: unknown): () => void {
-  const call = { user }
+export function noteCall(connection: Connection, caller: Caller): () => void {
+  const call = { ...caller }
   connection.calls.push(call)
   return () => {
     connection.calls = connection.calls.filter((open) => open !== call)
