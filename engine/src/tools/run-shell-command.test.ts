@@ -19,6 +19,19 @@ test('git names Chinese files as they are called', async () => {
   })
 })
 
+test('git waits for no editor, and says when it needs one', async () => {
+  vi.stubEnv('GIT_EDITOR', 'sleep 60 #')
+  const cwd = mkdtempSync(join(homedir(), 'repository-'))
+  const run = (command: string) =>
+    runProgram({ ...shellCall(command), cwd, signal: new AbortController().signal, timeoutMs: 20_000 })
+  const begin = 'git init -q && git config user.name A && git config user.email a@firm.example'
+  const commit = 'git commit --allow-empty'
+  await run(`${begin} && ${commit} -m First && ${commit} -m Second && ${commit} --amend`)
+  expect(await run('git log --format=%s')).toMatchObject({ output: 'Second\nFirst\n' })
+  expect((await run('git rebase -i HEAD~1')).output).toMatch('Set GIT_SEQUENCE_EDITOR')
+  expect((await run('git -c core.editor=echo commit --allow-empty --amend')).output).toMatch('COMMIT_EDITMSG')
+})
+
 test('a command that waits for keys ends, and one left running tells that its output is lost', async () => {
   const context = { session: { cwd: homedir() }, signal: new AbortController().signal } as ToolContext
   // Seconds, as other programs take them.

@@ -21,7 +21,7 @@ export function shellCall(
 ): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
   const env = {
-    ...withReadableNames(withProjectVersions(withoutOtherFolder(process.env, cwd))),
+    ...withGitSettings(withProjectVersions(withoutOtherFolder(process.env, cwd))),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
@@ -33,14 +33,31 @@ export function shellCall(
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
 }
 
-/** Git else writes Chinese file names as numbers, by which nobody finds the files. */
-function withReadableNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+/**
+ * Nobody writes into an editor here, and one with a window would be waited for. So texts that git proposes stay as they
+ * are; a list of commits that stays as it is would only look like the work being done.
+ */
+const GIT_EDITOR =
+  'case "$1" in *git-rebase-todo) echo "Set GIT_SEQUENCE_EDITOR to what changes the list." >&2; exit 1;; esac; :'
+
+const GIT_SETTINGS = [
+  // Git else writes Chinese file names as numbers, by which nobody finds the files.
+  ['core.quotePath', 'false'],
+  ['core.editor', GIT_EDITOR],
+] as const
+
+function withGitSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const place = Number(env.GIT_CONFIG_COUNT) || 0
+  const settings = GIT_SETTINGS.flatMap<[string, string]>(([key, value], i) => [
+    [`GIT_CONFIG_KEY_${place + i}`, key],
+    [`GIT_CONFIG_VALUE_${place + i}`, value],
+  ])
   return {
     ...env,
-    GIT_CONFIG_COUNT: String(place + 1),
-    [`GIT_CONFIG_KEY_${place}`]: 'core.quotePath',
-    [`GIT_CONFIG_VALUE_${place}`]: 'false',
+    // It would count more than the settings.
+    GIT_EDITOR: undefined,
+    GIT_CONFIG_COUNT: String(place + GIT_SETTINGS.length),
+    ...Object.fromEntries(settings),
   }
 }
 
