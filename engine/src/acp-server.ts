@@ -3,6 +3,7 @@ import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
+import { forgetEdits } from './approval'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
 import { runHooks } from './hooks/run-hooks'
@@ -239,7 +240,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       'session/set_mode': (params) => {
         const mode = parseApprovalMode(params.modeId)
         if (!mode) throw refuse(`Unknown mode: ${String(params.modeId)}`)
-        requireSession(params).mode = mode
+        const session = requireSession(params)
+        if (mode === 'default' && session.mode !== mode) forgetEdits(session)
+        session.mode = mode
         return {}
       },
       'session/set_model': async (params) => {

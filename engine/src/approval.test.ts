@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
-import { coverageKey, decideApproval } from './approval'
+import { coverageKey, decideApproval, forgetEdits } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
 import { setPermissionRules } from './settings/permission-rules'
 import { getSettingsPath } from './settings/settings-file'
@@ -60,6 +60,18 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
 ])('%s in %s mode, in %s: %s', (_what, mode, place, decision, tool, args = {}) => {
   const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode })
   expect(decideApproval(tool, args, session, place === 'the app')).toMatchObject({ decision })
+})
+
+test('who chooses again to be asked about edits is asked about each, but not about other calls', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const calls = [
+    [editTool, edit],
+    [runShellCommandTool, { command: 'make test' }],
+  ] as const
+  for (const [tool, args] of calls) session.alwaysAllowed.add(coverageKey(tool, args, session))
+  forgetEdits(session)
+  const decisions = calls.map(([tool, args]) => decideApproval(tool, args, session, true).decision)
+  expect(decisions).toEqual(['ask', 'allow'])
 })
 
 test('while nobody can tell what the rules forbid, the user is asked in every mode', () => {

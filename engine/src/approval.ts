@@ -41,6 +41,11 @@ export function coverageKey(
   return JSON.stringify([describeCoverage(tool, args, session), ask, deny])
 }
 
+/** For a user who has chosen again to be asked about edits. */
+export function forgetEdits({ alwaysAllowed }: EngineSession): void {
+  for (const key of alwaysAllowed) if (key.startsWith('["edit:')) alwaysAllowed.delete(key)
+}
+
 function describeCoverage(tool: Tool, args: ToolArguments, session: EngineSession): string {
   const { cwd } = session
   const { directory = '.' } = args

@@ -190,6 +190,7 @@ export abstract class BaseDadud implements DadudBackend {
 
   setPermissionMode(mode: PermissionMode): void {
     setPermissionMode(this.ownSessionId, mode)
+    if (mode === 'ask') this.toolGate.permissions.forgetEdits()
     this.onPermissionModeChange?.(mode)
   }
 

@@ -99,6 +99,11 @@ export class PermissionManager {
     for (const place of this.placeCoverage(coverage, folders)) this.alwaysAllowedCommands.add(place)
   }
 
+  /** Whoever chooses again to be asked about edits means those, too, that they let pass before. */
+  forgetEdits(): void {
+    for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.delete(tool)
+  }
+
   /** Whoever forbids something else may mean what they allowed before. */
   holdTo(limits: string | undefined): void {
     if (this.holdsTo(limits)) return

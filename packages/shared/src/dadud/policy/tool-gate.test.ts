@@ -431,6 +431,8 @@ test('"always allow" for one file covers each tool that edits files', async () =
   expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('allow')
   expect(await judge('ask', 'Edit', { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'a.csv') })).toBe('prompt')
+  gate.permissions.forgetEdits()
+  expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('prompt')
 })
 
 test('"always allow" for one export covers no file that is there, nor one outside of the working folder', async () => {
