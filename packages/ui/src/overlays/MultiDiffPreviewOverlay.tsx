@@ -138,8 +138,10 @@ function ChangeView({ change, layout, theme, className }: ChangeViewProps) {
   return (
     <section className={cn('pb-4', className)}>
       {change.error && <PreviewError title={t('diff.notApplied')} text={change.error} />}
-      {change.replacesFile && (
-        <p className="px-4 py-2.5 text-sm text-muted-foreground">{t('diff.replaced')}</p>
+      {(change.replacesFile || change.isEverywhere) && (
+        <p className="px-4 py-2.5 text-sm text-muted-foreground">
+          {t(change.replacesFile ? 'diff.replaced' : 'diff.everywhere')}
+        </p>
       )}
       <DiffView
         diff={diff}
@@ -164,8 +166,8 @@ function FileButton({
 }) {
   const diffs = useMemo(() => {
     const made = file.changes.filter(({ error }) => !error)
-    // Nobody knows how many lines a whole new text has changed.
-    return made.some(({ replacesFile }) => replacesFile) ? [] : made.map(diffOf)
+    // Nobody knows how many lines a whole new text has changed, nor in how many places an edit was made.
+    return made.some(({ replacesFile, isEverywhere }) => replacesFile || isEverywhere) ? [] : made.map(diffOf)
   }, [file])
   const sum = (side: 'added' | 'removed') => diffs.reduce((total, diff) => total + diff[side], 0)
   const nameStart = file.filePath.lastIndexOf('/') + 1

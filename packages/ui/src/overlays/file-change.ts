@@ -9,6 +9,8 @@ export interface FileChange {
   modified: string
   /** There was a file before, of which nobody knows the text. */
   replacesFile?: boolean
+  /** It was made wherever the text stands in the file. */
+  isEverywhere?: boolean
   /** A ready diff in place of the two texts. */
   unifiedDiff?: string
   error?: string

@@ -80,4 +80,6 @@ test('the changes of a turn are read in each form that tools give them', () => {
   ])
   const replacing = { ...activity('G', 'Write', { content: 'new' }), content: 'Replaced /g' }
   expect(collectFileChangesFromActivities([replacing])).toMatchObject([{ replacesFile: true }])
+  const everywhere = activity('H', 'Edit', { old_text: 'a', new_text: 'b', replace_all: true })
+  expect(collectFileChangesFromActivities([everywhere])).toMatchObject([{ isEverywhere: true }])
 })

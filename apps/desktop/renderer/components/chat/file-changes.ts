@@ -35,6 +35,7 @@ export function collectFileChangesFromActivities(
       modified: '',
       ...(error && { error }),
       ...(isOpen && { isOpen }),
+      ...(input.replace_all === true && { isEverywhere: true }),
     }
     if (toolName === 'Edit') return readEdits(input, shared)
     const replacesFile = content?.startsWith('Replaced ')
