@@ -16,6 +16,8 @@ export interface ResponseActionsProps {
   compactMode?: boolean
   /** A plan can only be accepted while nothing was said after it. */
   isLastResponse?: boolean
+  /** Accepting its plan lets the agent do everything without asking. */
+  freesAgent?: boolean
   onAcceptPlan?: () => void
   onAcceptPlanWithCompact?: () => void
   onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
@@ -93,10 +95,13 @@ function MoreActions({ response, onBranch, onOpenDetails, onPopOut }: ResponseAc
   )
 }
 
-function AcceptPlan({ onAcceptPlan, onAcceptPlanWithCompact }: ResponseActionsProps) {
+function AcceptPlan({ freesAgent, onAcceptPlan, onAcceptPlanWithCompact }: ResponseActionsProps) {
   const { t } = useTranslation()
   return (
-    <div className="ml-auto flex gap-px py-1 pr-1">
+    <div className="ml-auto flex items-center gap-px py-1 pr-1">
+      {freesAgent && (
+        <span className="mr-2 text-right text-xs text-muted-foreground">{t('turnCard.acceptPlanHint')}</span>
+      )}
       <Button
         type="button"
         size="sm"

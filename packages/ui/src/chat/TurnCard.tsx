@@ -48,6 +48,8 @@ interface TurnCardData {
   expandedActivityGroups?: ReadonlySet<string>
   /** Nothing was said after it. */
   isLastResponse?: boolean
+  /** Accepting its plan lets the agent do everything without asking. */
+  freesAgent?: boolean
   hasEditOrWriteActivities?: boolean
   compactMode?: boolean
   displayMode?: DisplayMode
@@ -170,6 +172,7 @@ const TurnCardView = memo(function TurnCardView({
           annotationCallbacks={callbacks}
           onChartError={callbacks.onChartError}
           isLastResponse={isLastResponse}
+          freesAgent={data.freesAgent}
           compactMode={compactMode}
           animates={animateResponse}
           onOpenFile={callbacks.onOpenFile}

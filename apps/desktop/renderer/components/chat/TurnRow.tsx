@@ -8,6 +8,7 @@ import { useAtomValue } from 'jotai'
 import { memo, useCallback, useMemo } from 'react'
 import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn, type OverlayState } from './overlay-state'
 import type { TurnActions } from './turn-actions'
@@ -96,6 +97,7 @@ function AssistantTurnCard({
   const openFile = useCallback((path: string) => onOpenFile(path, timestamp), [onOpenFile, timestamp])
   const workingFolder = actions.findWorkingFolder(timestamp)
   const showLarge = (overlay: OverlayState | undefined) => onOpenOverlay(overlay, timestamp)
+  const { permissionMode } = useSessionOptionsFor(settings.sessionId)
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
@@ -108,6 +110,7 @@ function AssistantTurnCard({
       isStreaming={isStreaming}
       isComplete={isComplete}
       todos={todos}
+      freesAgent={response?.isPlan && permissionMode === 'safe'}
       displayMode={hasRichDescriptions ? 'informative' : 'detailed'}
       hasEditOrWriteActivities={activities.some(
         ({ toolName }) => toolName === 'Edit' || toolName === 'Write',
