@@ -1043,16 +1043,20 @@ test('a table tells what its semantic model says of its columns', async () => {
   await shop.db
     .exec(`CREATE VIEW semantic.list_all_columns AS SELECT 'orders' AS table_name, 'public' AS table_schema,
     'status' AS column_name, 'State' AS column_display_name, 'as the bank has it' AS description, 'max' AS agg_default,
-    '["paid"]'::jsonb AS sample_values
-    UNION ALL SELECT 'orders', NULL, 'id', 'Number', NULL, NULL, NULL
-    UNION ALL SELECT 'orders', 'public', expr, 'Day', 'in Vienna', NULL, NULL FROM unnest(ARRAY['"at"::date', 'gone', NULL]) expr;
+    '["paid"]'::jsonb AS sample_values, '["Zustand", "状态"]'::jsonb AS synonyms
+    UNION ALL SELECT 'orders', NULL, 'id', 'Number', NULL, NULL, NULL, NULL
+    UNION ALL SELECT 'orders', 'public', expr, 'Day', 'in Vienna', NULL, NULL, NULL FROM unnest(ARRAY['"at"::date', 'gone', NULL]) expr;
     CREATE TABLE IF NOT EXISTS semantic.views (view_name text PRIMARY KEY, definition jsonb);
     INSERT INTO semantic.views (view_name, definition) VALUES ('m', '{"tables": [{"base_table": {"table": "orders"}, "filters": null,
-    "metrics": [{"name": "Orders", "expr": "count(ordered_at)", "ai_hints": "in thousands"}]}, {"base_table": {"schema": "old", "table": "orders"}, "metrics": [{}]}]}')`)
-  const meant = { meaning: 'State: as the bank has it', agg_default: 'max', sample_values: '["paid"]' }
+    "metrics": [{"name": "Orders", "synonyms": "Aufträge", "expr": "count(ordered_at)", "ai_hints": "in thousands"}]}, {"base_table": {"schema": "old", "table": "orders"}, "metrics": [{}]}]}')`)
+  const meant = {
+    meaning: 'State, Zustand, 状态: as the bank has it',
+    agg_default: 'max',
+    sample_values: '["paid"]',
+  }
   expect(await call('describe_table', { table_name: 'orders' })).toMatchObject({
     columns: expect.arrayContaining([{ name: 'status', type: 'text', ...meant }]) as unknown,
-    metrics: [{ name: 'Orders', expr: 'count(ordered_at)', ai_hints: 'in thousands' }],
+    metrics: [{ name: 'Orders', synonyms: 'Aufträge', expr: 'count(ordered_at)', ai_hints: 'in thousands' }],
     calculated: [{ expr: '"at"::date', meaning: 'Day: in Vienna' }],
   })
   // A newer column took the name: what is told or calculated of it may not hold.

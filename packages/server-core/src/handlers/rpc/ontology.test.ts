@@ -229,7 +229,7 @@ test('the agent reads each metric with its table, as the models have it now', as
   const table = (name: string, metric: string) =>
     `  - {name: Same, business_domain: People, base_table: {schema: public, table: ${name}}, metrics: [${metric}]}`
   const tables = [
-    table('customers', '{name: Amount, expr: count(*)}'),
+    table('customers', '{name: Amount, synonyms: [Anzahl, 数量], expr: count(*)}'),
     table('products', '{name: Amount, expr: sum(price)}'),
   ]
   writeFileSync(join(findYamlFolder(), 'people.yaml'), ['name: people', 'tables:', ...tables].join('\n'))
@@ -237,7 +237,7 @@ test('the agent reads each metric with its table, as the models have it now', as
   expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'People', database)).toMatchObject({
     result: {
       metrics: [
-        { name: 'Amount', table: 'public.customers', sql_expression: 'count(*)' },
+        { name: 'Amount', synonyms: 'Anzahl, 数量', table: 'public.customers', sql_expression: 'count(*)' },
         { name: 'Amount', table: 'public.products', sql_expression: 'sum(price)' },
         { name: 'order_count', table: null },
       ],

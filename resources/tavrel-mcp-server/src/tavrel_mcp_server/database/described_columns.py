@@ -13,19 +13,25 @@ def _is_readable(name: str) -> str:
   AND has_schema_privilege(s.oid, 'USAGE') AND has_table_privilege(m.oid, 'SELECT'))"""
 
 
+def synonyms_of(text: str) -> str:
+    """In SQL, as people write a list: by these names, the user asks for what the models call otherwise."""
+    return f"""nullif(translate({text}, '[]"', ''), '')"""
+
+
 ARE_THERE = _is_readable("list_all_columns")
 HAS_RULES = f"({ARE_THERE} AND {_is_readable('views')})"
 # A model that names no schema means the table that a query finds by the bare name, and no archive beside it.
 USUAL_SCHEMA = "(SELECT nspname::text FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE relname = $1 AND pg_table_is_visible(c.oid))"
 COLUMNS = rf"""
-SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name, string_agg(DISTINCT concat_ws(': ', column_display_name, description), '; ') AS meaning,
+SELECT regexp_replace(column_name, '^"([^"]+)"$', '\1') AS name,
+  string_agg(DISTINCT concat_ws(': ', concat_ws(', ', column_display_name, {synonyms_of("synonyms::text")}), description), '; ') AS meaning,
   string_agg(DISTINCT nullif(agg_default, 'sum'), ', ') AS agg_default, min(sample_values::text) AS sample_values,
   bool_or(coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}) IS NULL) AS may_mean_another
 FROM semantic.list_all_columns WHERE table_name = $1 AND coalesce(nullif(table_schema, ''), {USUAL_SCHEMA}, $2) = $2 GROUP BY 1
 """
 MAY_MEAN_ANOTHER = "Its model names no schema: it may mean another table of this name, which is gone or renamed."
 RULES = f"""
-SELECT kind, r->>'name' AS name, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints,
+SELECT kind, r->>'name' AS name, {synonyms_of("r->>'synonyms'")} AS synonyms, r->>'expr' AS expr, r->>'description' AS description, r->>'ai_hints' AS ai_hints,
   -- The table that a query finds by the bare name may be gone, and left such as its archive.
   CASE WHEN coalesce(nullif(t->'base_table'->>'schema', ''), {USUAL_SCHEMA}) IS NULL THEN '{MAY_MEAN_ANOTHER}' END AS note FROM semantic.views,
   jsonb_array_elements(CASE jsonb_typeof(definition->'tables') WHEN 'array' THEN definition->'tables' END) t,

@@ -39,4 +39,4 @@ def domain_tables(run: GraphQuery) -> list[Table]:
     )
     there = still_there(run, built)
     tables = [*found.values(), *(table for table in built if table["name"] in there - names)]
-    return sorted(({key: table[key] for key in TOLD} for table in tables), key=lambda table: table["name"])
+    return sorted(({key: table.get(key) for key in (*TOLD, "synonyms")} for table in tables), key=lambda table: table["name"])

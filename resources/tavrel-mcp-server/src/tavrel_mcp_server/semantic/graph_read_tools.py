@@ -19,6 +19,7 @@ COUNTED = {
     "join_hints": "MATCH (n:Concept {concept_type: 'join_hint'}) RETURN count(n)",
 }
 
+SHOWN = ("name", "synonyms", "schema", "ap_layer", "description")
 
 MAY_READ_GRAPH = f"""
 SELECT bool_and(has_schema_privilege(n.oid, 'USAGE') AND has_table_privilege(c.oid, 'SELECT'))
@@ -74,6 +75,11 @@ def list_all_concepts(context: CallContext, domain: str = "") -> list:
         return run(f"MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain {answer}", *found, domain=domain)
 
 
+def _without_gaps(row: dict[str, Any]) -> dict[str, Any]:
+    """Of a large domain, the agent would not get to see all if each also said what it doesn't have."""
+    return {key: value for key, value in row.items() if value or key not in ("description", "synonyms")}
+
+
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
     is_modelled = has_models(run)
@@ -89,7 +95,7 @@ def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     )
     # The graph keeps what was renamed or deleted in the models, and also what only an agent wrote there.
     doubt = {"note": "In no semantic model of this domain; may be out of date."} if is_modelled else {}
-    return [*modelled, *(metric | doubt for metric in others if metric["name"] not in names)]
+    return [*map(_without_gaps, modelled), *(metric | doubt for metric in others if metric["name"] not in names)]
 
 
 def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
@@ -131,7 +137,7 @@ def get_domain_overview(context: CallContext, domain: str) -> dict:
         )
         return {
             "domain": domain,
-            "tables": [{key: table[key] for key in ("name", "schema", "ap_layer", "description") if table[key] or key != "description"} for table in tables if table["domain"] == domain],
+            "tables": [_without_gaps({key: table[key] for key in SHOWN}) for table in tables if table["domain"] == domain],
             "metrics": metrics,
             # Each build makes a concept of each metric, and that keeps what the models said then.
             "concepts": [concept for concept in concepts if concept["name"] not in names],

@@ -3,6 +3,7 @@
 import json
 from typing import Any
 
+from ..database.described_columns import synonyms_of
 from .graph import GraphQuery
 from .graph_writes import TABLES_THERE
 
@@ -24,7 +25,8 @@ IS_GONE = """(t->'base_table'->>'table' IS NOT NULL AND NOT EXISTS (SELECT FROM 
 
 # From the models themselves: the schema's views don't tell apart tables of one name in two schemas.
 METRICS = f"""
-SELECT m->>'name' AS name, "table", m->>'description' AS description, m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints, is_gone FROM (
+SELECT m->>'name' AS name, {synonyms_of("m->>'synonyms'")} AS synonyms, "table", m->>'description' AS description,
+  m->>'expr' AS sql_expression, m->>'ai_hints' AS ai_hints, is_gone FROM (
   SELECT {TABLE} AS "table", m, {IS_GONE} AS is_gone
   FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE {DOMAIN} = $1
   UNION ALL SELECT NULL, m, false FROM semantic.views, {_elements("definition", "metrics")} m
@@ -41,9 +43,9 @@ VERIFIED_QUERIES = f"SELECT question, sql FROM semantic.list_verified_queries WH
 TABLES = f"""
 WITH {TABLES_THERE}, described AS (
   SELECT view_name AS model, {DOMAIN} AS domain, t->>'ap_layer' AS ap_layer, t->>'name' AS title, t->>'description' AS description,
-    t->'base_table'->>'table' AS name, nullif(t->'base_table'->>'schema', '') AS schema
+    {synonyms_of("t->>'synonyms'")} AS synonyms, t->'base_table'->>'table' AS name, nullif(t->'base_table'->>'schema', '') AS schema
   FROM semantic.views, {_elements("definition", "tables")} t)
-SELECT model, domain, ap_layer, title, description, name AS bare_name, node AS name, tables.schema FROM described JOIN tables USING (name)
+SELECT model, domain, ap_layer, title, description, synonyms, name AS bare_name, node AS name, tables.schema FROM described JOIN tables USING (name)
 WHERE described.schema = tables.schema OR described.schema IS NULL AND place = 1 ORDER BY node, model
 """
 METRIC_DOMAINS = f"SELECT DISTINCT definition->>'name' AS name FROM semantic.views, {_elements('definition', 'metrics')} m"
