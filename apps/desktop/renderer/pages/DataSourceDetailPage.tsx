@@ -156,6 +156,7 @@ export function DataSourceDetailPage() {
       <ConfirmDialog
         open={isDeleting}
         question={t('dataSources.confirmDelete', { name: record?.name })}
+        description={t('dataSources.confirmDeleteDesc')}
         action={t('common.delete')}
         onConfirm={() => {
           setIsDeleting(false)

@@ -1,3 +1,5 @@
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import {
@@ -13,7 +15,7 @@ import {
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { createDataSource, loadDataSources, updateDataSource } from './data-source-store'
+import { createDataSource, deleteDataSource, loadDataSources, updateDataSource } from './data-source-store'
 
 test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', async (damaged) => {
   const path = join(getHomeConfigDir(), 'data-sources.json')
@@ -53,6 +55,18 @@ test('a stored password goes to no other host', async () => {
   expect(await updateDataSource(id, { host: 'new.example', password: 'secret' })).toMatchObject({
     host: 'new.example',
   })
+})
+
+test('what was bound to a deleted data source finds it again when the same one is added, and no other', async () => {
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  const login = { host: 'localhost', port: 5433, user: 'me', password: 'secret', database: 'shop' }
+  const { id } = await createDataSource({ name: 'Client A', ...login })
+  await deleteDataSource(id)
+  // Through a tunnel, another client's server has the same address.
+  expect((await createDataSource({ name: 'Client B', ...login })).id).not.toBe(id)
+  expect((await createDataSource({ name: 'Client A', ...login })).id).toBe(id)
+  expect((await createDataSource({ name: 'Client A', ...login, enableWrite: true })).id).not.toBe(id)
 })
 
 test('each server has a folder of its own for its models, and keeps the one it has', async () => {

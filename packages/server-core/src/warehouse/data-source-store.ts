@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { loadStoredConfig, updateStoredConfig } from '@lumet/shared/config/global-config'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
@@ -9,7 +10,7 @@ import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chooseModelFolder, moveModels, withModelFolders } from './model-folders'
@@ -96,6 +97,19 @@ function pickFields<Input extends Partial<TavrelDataSourceConfig>>(
   return Object.fromEntries(given) as Pick<Input, Field & keyof Input>
 }
 
+/** Nothing of a deleted data source can be read from it. */
+function hashIdentity(source: Pick<TavrelDataSourceConfig, 'name' | (typeof PLACE)[number]>): string {
+  const identity = [source.name, ...PLACE.map((key) => source[key])]
+  return createHash('sha256').update(JSON.stringify(identity)).digest('hex')
+}
+
+/** The knowledge bases that are bound to it, and the chats that asked it, know a data source by its id. */
+function chooseId(input: TavrelDataSourceConfig): string {
+  const formerId = loadStoredConfig()?.removedDataSources?.[hashIdentity(input)]
+  const isFree = formerId && !loadDataSources().some(({ id }) => id === formerId)
+  return isFree ? formerId : randomUUID()
+}
+
 /** One that is stored already is not added again: whoever got no answer over a cut line saves it once more. */
 export async function createDataSource(input: TavrelDataSourceConfig): Promise<TavrelDataSourceRecord> {
   const fields = pickFields({ ...input, enableWrite: input.enableWrite ?? false })
@@ -105,7 +119,7 @@ export async function createDataSource(input: TavrelDataSourceConfig): Promise<T
     return known
   }
   const now = Date.now()
-  const record = { id: randomUUID(), ...fields, createdAt: now, updatedAt: now }
+  const record = { id: chooseId(input), ...fields, createdAt: now, updatedAt: now }
   // First, so that a record never stands without its password.
   await storeSecrets(record.id, input)
   return changeDataSources((records) => {
@@ -154,6 +168,12 @@ export async function updateDataSource(
 }
 
 export async function deleteDataSource(id: string): Promise<void> {
+  const known = loadDataSources().find((one) => one.id === id)
+  if (known) {
+    updateStoredConfig((config) => {
+      config.removedDataSources = { ...config.removedDataSources, [hashIdentity(known)]: id }
+    })
+  }
   // First: no password may outlive its data source, which can be deleted again when that fails.
   await getCredentialManager().delete(passwordId(id))
   await getCredentialManager().delete(keySecretId(id))

@@ -51,6 +51,8 @@ export interface StoredConfig {
   unusableWorkspaces?: unknown[]
   /** The ids of removed workspaces by their folders, under which their data source and the like are still kept. */
   removedWorkspaces?: Record<string, string>
+  /** The ids of deleted data sources, by a hash of their names and addresses. */
+  removedDataSources?: Record<string, string>
   activeWorkspaceId: string | null
   activeSessionId: string | null
   llmConnections?: LlmConnection[]
