@@ -101,6 +101,11 @@ export function OntologySyncYamlPanel({ sourceName, onDone, ...folder }: Ontolog
           </Button>
         )}
       </div>
+      {yaml.differing.length > 0 && (
+        <p role="status" className="pb-2 text-xs text-warning-text">
+          {t('ontology.differing', { models: yaml.differing.join(', ') })}
+        </p>
+      )}
       {files.length > 0 && (
         <div
           role="tablist"

@@ -114,6 +114,20 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
     }
   }
 
+  // Looked for again with each load, sync and save.
+  const [differing, setDiffering] = useState<string[]>([])
+  useEffect(() => {
+    let isWanted = true
+    const take = (found: string[]) => isWanted && setDiffering(found)
+    if (files.length > 0) {
+      const asked = window.desktopApi.findDifferingModels(database || undefined, dataSourceId)
+      asked.then(take, () => take([]))
+    }
+    return () => {
+      isWanted = false
+    }
+  }, [files, database, dataSourceId])
+
   const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
   const edited = files.filter(isDirty).map(({ filename }) => filename)
   const hasEdits = edited.length > 0
@@ -233,6 +247,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
     content,
     edit: (text: string) => selected && setEdits((known) => new Map(known).set(selected, text)),
     edited,
+    differing,
     canSave: loaded !== undefined && isDirty(loaded),
     isSynced,
     busy,

@@ -37,6 +37,7 @@ Object.assign(window.desktopApi, {
       success: true,
       result: { synced: [{ view: 'Sales', action: 'skipped', reason: 'sales.yaml is newer than old.yaml' }] },
     }),
+  findDifferingModels: () => Promise.resolve(['Sales']),
   saveOntologyYaml: () => Promise.resolve({ success: true, matched: 0, isInFile: true }),
 })
 

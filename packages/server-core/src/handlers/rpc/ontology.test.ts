@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { invoke } from '@lumet/shared/protocol/contract'
@@ -261,6 +261,19 @@ test('the agent reads each metric with its table, as the models have it now', as
   expect(nodes).toContainEqual(
     expect.objectContaining({ type: 'metric', label: 'order_count', isUnmodelled: true }),
   )
+})
+
+test('models are named that the database has otherwise than their files', async () => {
+  const find = () => invoke(client, ONTOLOGY.findDifferingModels, database)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await find()).toEqual([])
+  await shop.db.exec(`UPDATE semantic.views SET yaml_source = yaml_source || '# by a colleague'
+    WHERE view_name = 'sales'`)
+  writeFileSync(join(findYamlFolder(), 'new.yaml'), 'name: new')
+  expect(await find()).toEqual(['sales', 'new'])
+  rmSync(join(findYamlFolder(), 'new.yaml'))
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database, 'pull')
+  expect(await find()).toEqual([])
 })
 
 test('the agent reads new domains and joins before the next build, and a join of two columns as one', async () => {

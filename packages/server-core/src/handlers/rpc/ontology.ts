@@ -7,6 +7,7 @@ import {
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { Push } from '@lumet/shared/protocol/contract'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { findDifferingModels } from '../../ontology/differing-models'
 import { buildOntology } from '../../ontology/ontology-build'
 import { readOntologyGraph } from '../../ontology/ontology-graph'
 import { initOntology } from '../../ontology/ontology-init'
@@ -91,6 +92,8 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
           isInFile: saved.in_file === true,
         } as const
       }),
+    findDifferingModels: (ctx, database, dataSourceId) =>
+      findDifferingModels(targetOf(ctx, database, dataSourceId)),
     listOntologyDbTables: (ctx, database) =>
       answerFailure(logger, 'Failed to list the tables', async () => {
         return { success: true, result: await listDbTables(targetOf(ctx, database)) } as const

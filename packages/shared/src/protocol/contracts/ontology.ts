@@ -137,6 +137,10 @@ export const ONTOLOGY = {
       fileName?: string,
     ) => Promise<{ success: true; matched: number; isInFile: boolean } | Failure>
   >('ontology:saveYaml'),
+  /** Those that the files tell otherwise than the database, by which answers go. */
+  findDifferingModels: call<(database?: string, dataSourceId?: string) => Promise<string[]>>(
+    'ontology:findDifferingModels',
+  ),
   listOntologyDbTables:
     call<(database?: string) => Promise<{ success: true; result: DbTable[] } | Failure>>(
       'ontology:listDbTables',
