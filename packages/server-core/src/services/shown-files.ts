@@ -2,7 +2,7 @@ import type { ShownFile } from '@lumet/shared/sessions/message-types'
 import { SHOWN_FILES_FOLDER } from '@lumet/shared/sessions/session-folders'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { createHash } from 'node:crypto'
-import { mkdir, stat, writeFile } from 'node:fs/promises'
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -41,7 +41,11 @@ async function storeCopy(content: Buffer, name: string, sessionFolder: string): 
   // One by one: a session that was deleted meanwhile must not get its folder back.
   for (const each of [dirname(folder), folder]) await mkdir(each).catch(() => {})
   const known = await stat(copyPath).catch(() => undefined)
-  if (known?.size !== content.length) await writeFile(copyPath, content)
+  if (known?.size === content.length) return copy
+  // What is left of a killed app can't be written over.
+  await rm(copyPath, { force: true })
+  // Read-only: what somebody corrected there, having opened it from the answer, would miss their own file.
+  await writeFile(copyPath, content, { mode: 0o444 })
   return copy
 }
 

@@ -1,5 +1,5 @@
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { findShownFile } from '../../services/shown-files'
@@ -40,6 +40,7 @@ test('an answer keeps its files as they were, however often they are written ane
     "Monday's picture",
     "Monday's table",
   ])
+  expect(statSync(old!).mode & 0o222).toBe(0)
   expect(unchanged).toBe(same)
   expect(await shownBy('tuesday')).toEqual([picture, same, table])
   expect(readdirSync(join(folder, '.shown'))).toHaveLength(5)
