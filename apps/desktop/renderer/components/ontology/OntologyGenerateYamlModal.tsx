@@ -39,7 +39,7 @@ export function OntologyGenerateYamlModal({
   const list = useDbTables(database)
   const [tab, setTab] = useState<'tables' | 'business'>('tables')
   const [filter, setFilter] = useState('')
-  const [choice, setChoice] = useState<{ of: typeof list.tables; keys: ReadonlySet<string> }>()
+  const [choice, setChoice] = useState<{ of: string; keys: ReadonlySet<string> }>()
   const [isRunning, setIsRunning] = useState(false)
   const [hasSucceeded, setHasSucceeded] = useState(false)
   const [log, setLog] = useState<string[]>([])
@@ -48,8 +48,9 @@ export function OntologyGenerateYamlModal({
     setError(errorText(failure)),
   )
 
-  // A new list begins without a choice.
-  const selection = choice?.of === list.tables ? choice.keys : new Set<string>()
+  // Other tables begin without a choice; the same ones, as after a cut line, go on with it.
+  const listed = list.tables.map(tableKey).join('\n')
+  const selection = choice?.of === listed ? choice.keys : new Set<string>()
   const chosen = list.tables.filter((table) => selection.has(tableKey(table)))
 
   const run = useSessionRun({
@@ -145,7 +146,7 @@ export function OntologyGenerateYamlModal({
             list={list}
             filter={filter}
             selection={selection}
-            onSelect={(keys) => setChoice({ of: list.tables, keys })}
+            onSelect={(keys) => setChoice({ of: listed, keys })}
           />
         </div>
         <div hidden={tab !== 'business'} className="h-full">

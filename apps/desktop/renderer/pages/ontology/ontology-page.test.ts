@@ -35,7 +35,7 @@ beforeAll(async () => {
   const create = (name: string) =>
     invoke(client, DATA_SOURCES.createTavrelDataSource, { name, ...connection, database: 'postgres' })
   const { id } = await create('Shop')
-  otherId = (await create('Second shop')).id
+  otherId = (await create('Other shop')).id
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   return async () => {
     client.destroy()
@@ -66,6 +66,10 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('checkbox', { name: 'public' }).check()
   await page.getByText('Tables selected: 4').waitFor()
   await shoot('generate')
+  // The tables are read again when a colleague changes another data source, and after a cut line.
+  await invoke(client, DATA_SOURCES.updateTavrelDataSource, otherId, { name: 'Second shop' })
+  await page.getByText('Tables selected: 0').waitFor()
+  await page.getByText('Tables selected: 4').waitFor()
   // Some files are there, and still it is no time to sync them.
   isCreditUsedUp = true
   await button('Generate (4)').click()
