@@ -62,6 +62,19 @@ function asTime(text: string): string {
   return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
 }
 
+/** With points between them, the day comes first in any language. */
+const DAY_FIRST = /^(\d\d?)\.(\d\d?)\.((?:19|20)\d\d)$/
+
+/** As a text, a spreadsheet would order it by its day, and find it in no month. */
+function asDayFirst(text: string): string | undefined {
+  const [day = 0, month = 0, year = 0] = DAY_FIRST.exec(text)?.slice(1).map(Number) ?? []
+  const date = new Date(Date.UTC(year, month - 1, day))
+  if (!day || date.getUTCMonth() !== month - 1) return undefined
+  const size = date.getTime() / 86_400_000 + DAYS_BEFORE_1970
+  // In English, one family knows no such look.
+  return ` sdval="${size}" sdnum="1033;1031;TT.MM.JJJJ" x:num="${size}" style='mso-number-format:"dd\\.mm\\.yyyy"'`
+}
+
 /** Gives the attributes of a cell. */
 type MarkCell = (value: unknown, text: string) => string
 
@@ -73,6 +86,8 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
   // Without their signs, nobody could tell which amounts are which.
   const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
   return (given, shown) => {
+    const dayFirst = typeof given === 'string' ? asDayFirst(given) : undefined
+    if (dayFirst) return dayFirst
     if (typeof given === 'string' && !decimal) return AS_TEXT
     const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
     const size = sizeOf(value, decimal)
