@@ -1,56 +1,46 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { bringToRest } from './element-box'
-import { PAGE_CHANGED, readRow } from './row-text'
-import { readElements, readName } from './snapshot'
-import { findOther, isCalledSo } from './told-elements'
+import { PAGE_CHANGED, readOther } from './row-text'
+import { findRow, type Row } from './rows'
 
 const MAX_TRIES = 5
+/** To tell the agent where the element stands now. */
+const MAX_TOLD = 200
 
 /**
- * Does something to the element that the agent was told of, once it is sure to be still that. While the page changes just
- * then, it looks again. The last time `act` gets no row to hold on to: where rows change all the time, the agent could do
- * nothing otherwise.
+ * Does something to the element that the agent was told of, if it is still that: lists that draw their rows anew keep the
+ * elements, and the "Delete" of one row may be that of another now. `act` fails with `PAGE_CHANGED` where another look may help.
  */
 export async function actOnElement<Result>(
   pane: Pane,
   refs: ElementRefs,
   ref: string,
   requireTurn: () => void,
-  act: (place: ElementPlace, row?: string) => Promise<Result>,
+  act: (place: ElementPlace, row?: Row) => Promise<Result>,
 ): Promise<Result> {
+  const place = refs.find(ref)
+  const name = refs.name(place)
+  const row = refs.told && findRow(refs.told, refs, name)
   for (let tries = 1; ; tries++) {
-    const place = refs.find(ref)
-    const row = tries < MAX_TRIES ? await readRow(pane, place) : undefined
-    const other = await findOtherNow(pane, refs, place)
+    // Lists that draw no more than what is seen change what their rows show as they are scrolled.
+    await bringToRest(pane, place).catch(() => {
+      // What can't be seen may still take a file or a choice.
+    })
+    const now = row && (await readOther(pane, place, row))
     requireTurn()
-    if (other) {
-      const name = refs.name(place)
-      // Where a page never rests, the agent could do nothing otherwise.
-      refs.told.delete(name)
+    if (row && typeof now === 'string') {
+      // Where figures change all the time, the agent could do nothing otherwise.
+      refs.told!.rows.set(name, { ...row, text: now, exactness: 'words' })
       throw new Error(
-        `Nothing was done: the page has changed, and ${name} is now ${other}. If you mean that, do it again; else take a new snapshot.`,
+        `Nothing was done: the page has changed, and at ${name} it now says "${cutText(now.replaceAll(' | ', ' '), MAX_TOLD)}". If you mean that, do it again; else take a new snapshot.`,
       )
     }
     try {
       return await act(place, row)
     } catch (error) {
-      if (!(error instanceof Error) || error.message !== PAGE_CHANGED) throw error
+      if (!(error instanceof Error) || error.message !== PAGE_CHANGED || tries === MAX_TRIES) throw error
     }
   }
-}
-
-/** Lists that draw their rows anew keep the elements: the "Delete" of one row may be that of another now. */
-async function findOtherNow(pane: Pane, refs: ElementRefs, place: ElementPlace): Promise<string | undefined> {
-  // Lists that draw no more than what is seen change what their rows show as they are scrolled.
-  await bringToRest(pane, place).catch(() => {
-    // What can't be seen may still take a file or a choice.
-  })
-  const ref = refs.name(place)
-  const told = refs.told.get(ref)
-  if (!told) return undefined
-  // A large page takes a second to read.
-  const isAlone = told.row.length === 0 && !told.question
-  if (isAlone && isCalledSo(told, await readName(pane, place))) return undefined
-  return findOther(told, await readElements(pane, refs), ref)
 }

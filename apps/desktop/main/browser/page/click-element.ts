@@ -1,10 +1,11 @@
 import type { Pane } from '../../../shell/shell-types'
-import { findClickPoint, findFreePoint, NOT_CLICKED } from './click-point'
+import { findClickPoint, findFreePoint } from './click-point'
 import type { ElementPlace } from './element-refs'
 import { findBox, type Point } from './element-box'
 import { callOn } from './elements'
 import { pointAt, press } from './pointer'
 import { PAGE_CHANGED } from './row-text'
+import type { Row } from './rows'
 import { watchPress } from './watch-press'
 
 /** How far from the element's middle a click reaches itself, and no button that lies in it. */
@@ -36,11 +37,10 @@ async function avoidButtons(pane: Pane, place: ElementPlace, middle: Point): Pro
 /** Those that have no button in their middle, unless the pointer is there: pictures and files often show theirs then. */
 const ownMiddles = new WeakSet<ElementPlace>()
 
-/** Fails with `PAGE_CHANGED` where another look may help, which is not the case without a row. */
 export async function clickElement(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   requireTurn: () => void,
 ): Promise<void> {
   const middle = await findFreePoint(pane, place)
@@ -56,7 +56,5 @@ export async function clickElement(
   if (isPressed) return
   // A menu may have opened over the element once it was pointed at.
   await findClickPoint(pane, place)
-  throw new Error(
-    row === undefined ? `${NOT_CLICKED}the page moves the element away each time.` : PAGE_CHANGED,
-  )
+  throw new Error(PAGE_CHANGED)
 }

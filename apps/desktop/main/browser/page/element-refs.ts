@@ -1,4 +1,4 @@
-import type { ToldElement } from './told-elements'
+import type { ToldPage } from './rows'
 
 /** An element as the browser knows it; `frameId` when its frame runs in a process of its own. */
 export interface ElementPlace {
@@ -13,8 +13,7 @@ let last = 0
 export class ElementRefs {
   readonly #places = new Map<string, ElementPlace>()
   readonly #refs = new Map<string, string>()
-  /** What the agent was last told of each. */
-  told = new Map<string, ToldElement>()
+  told?: ToldPage
   /** Since the agent's last look, the user has worked in the page, or it went to another address without loading anew. */
   isOutdated = false
 
@@ -28,8 +27,12 @@ export class ElementRefs {
     return ref
   }
 
+  look(ref: string): ElementPlace | undefined {
+    return this.#places.get(ref.startsWith('@') ? ref : `@${ref}`)
+  }
+
   find(ref: string): ElementPlace {
-    const place = this.#places.get(ref.startsWith('@') ? ref : `@${ref}`)
+    const place = this.look(ref)
     if (!place) throw new Error(`There is no element ${ref} on this page. Take a new snapshot.`)
     return place
   }

@@ -3,6 +3,7 @@ import type { ElementPlace } from './element-refs'
 import { callOn, findFrom } from './elements'
 import { pressKey } from './keys'
 import { callInRow, PAGE_CHANGED } from './row-text'
+import type { Row } from './rows'
 import { watchTyping } from './watch-typing'
 
 const HOW_TO_CHOOSE = 'Click it, and then what you want of it in a new snapshot.'
@@ -48,7 +49,7 @@ const READ_VALUE = `function () { return /^(input|textarea)$/.test(this.localNam
 export async function fill(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   value: string,
 ): Promise<string | undefined> {
   let next = ''
@@ -61,7 +62,7 @@ export async function fill(
     if (value) await pane.input({ insert: value })
     else await pressKey(pane, 'Delete')
   })
-  if (!isTyped) throw new Error(row === undefined ? PROBLEMS.unreachable : PAGE_CHANGED)
+  if (!isTyped) throw new Error(PAGE_CHANGED)
   if (next === 'done') return undefined
   // Some fields end with another page.
   const held = await callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
@@ -89,7 +90,7 @@ const SELECT = `function (wanted) {
 export async function select(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   value: string,
 ): Promise<string> {
   const { problem, text } = await callInRow<{ problem?: string; text: string }>(
@@ -117,7 +118,7 @@ const FIND_FILE_FIELD = `function () {
 export async function upload(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   files: string[],
 ): Promise<void> {
   const field = await findFrom(pane, place, FIND_FILE_FIELD)

@@ -1,5 +1,4 @@
 import type { PageElement } from '@lumet/shared/protocol/browser-page'
-import { addRows, type ListedElement, type PagePart } from './rows'
 
 export interface AxNode {
   nodeId: string
@@ -67,7 +66,7 @@ const STATES = [
 ]
 
 const roleOf = ({ role }: AxNode) => role?.value ?? ''
-export const nameOf = ({ name }: AxNode) => String(name?.value ?? '').trim()
+const nameOf = ({ name }: AxNode) => String(name?.value ?? '').trim()
 const isText = (node: AxNode) => roleOf(node) === 'StaticText'
 
 /** The elements of a page's tree, with the depth of each. `clickable` are those whose clicks a script waits for. */
@@ -75,11 +74,9 @@ export function listElements(
   nodes: AxNode[],
   clickable: ReadonlySet<number>,
   nameElement: (nodeId: number) => string,
-): ListedElement[] {
+): PageElement[] {
   const byId = new Map(nodes.map((node) => [node.nodeId, node]))
-  const elements: ListedElement[] = []
-  const parts: PagePart[] = []
-  let part: PagePart = { start: 0, end: Infinity }
+  const elements: PageElement[] = []
   const childrenOf = ({ childIds = [] }: AxNode) => childIds.flatMap((id) => byId.get(id) ?? [])
   const openInline = (node: AxNode): AxNode[] =>
     INLINE.has(roleOf(node)) ? childrenOf(node).flatMap(openInline) : [node]
@@ -109,18 +106,10 @@ export function listElements(
   }
 
   const visit = (node: AxNode, depth: number, nameAbove: string) => {
-    const outer = part
-    part = { outer, start: elements.length, end: 0 }
-    list(node, depth, nameAbove)
-    part.end = elements.length
-    part = outer
-  }
-  const list = (node: AxNode, depth: number, nameAbove: string) => {
     const shown = describeWorking(node, nameAbove) ?? describePlain(node)
     if (!shown) return visitAll(childrenOf(node), depth, nameAbove)
     const { backendDOMNodeId: id } = node
     const ref = id === undefined ? {} : { ref: nameElement(id) }
-    parts[elements.length] = part
     elements.push({ ...ref, ...shown, ...describeState(node, shown.name, readValue(node)), depth })
     visitAll(childrenOf(node), depth + 1, shown.name)
   }
@@ -142,7 +131,6 @@ export function listElements(
   }
   const roots = nodes.filter(({ parentId }) => !parentId || !byId.has(parentId))
   visitAll(roots, 0, '')
-  addRows(elements, parts)
   return elements
 }
 

@@ -257,7 +257,7 @@ test('an old name presses nothing in a row that shows another thing now', async 
   await page.evaluate(`show('Ann 1 h ago', 'Bea 12 h ago', 'Dan 4 h ago')`)
   await page.clickElement(drop!)
   expect(await title()).toBe('Bea 12 h ago')
-  await expect(page.clickElement(last!)).rejects.toThrow('is now button "Drop" in "Dan 4 h ago Drop')
+  await expect(page.clickElement(last!)).rejects.toThrow('it now says "Dan 4 h ago Drop')
   expect(await title()).toBe('Bea 12 h ago')
   await page.clickElement(last!)
   expect(await title()).toBe('Dan 4 h ago')
@@ -303,7 +303,7 @@ test('a page that changes right before the press gets none on another thing', as
   await clickWhile(`document.getElementById('push').style.height = '30px'`)
   expect(await title()).toBe('Bea')
   const renamed = clickWhile(`document.querySelectorAll('b')[1].textContent = 'Dan'`)
-  await expect(renamed).rejects.toThrow('is now button "Pay" in "Dan Pay"')
+  await expect(renamed).rejects.toThrow('it now says "Dan Pay"')
   expect(await title()).toBe('')
 })
 
@@ -312,10 +312,22 @@ test('an answer goes to the question that was asked', async () => {
     '<dialog open><p id="asked">Erase order 7?</p><button>Keep</button><button onclick="document.title = asked.textContent">Erase it</button></dialog>')`)
   const erase = await refOf('Erase it')
   await page.evaluate(`asked.textContent = 'Erase order 8?'`)
-  await expect(page.clickElement(erase)).rejects.toThrow('is now button "Erase it" in "Erase order 8?')
+  await expect(page.clickElement(erase)).rejects.toThrow('it now says "Erase order 8?')
   await page.clickElement(erase)
   expect(await title()).toBe('Erase order 8?')
   await page.evaluate(`document.querySelector('dialog').remove()`)
+})
+
+test('a lone button goes by the text beside it, but not by clocks', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('afterbegin',
+    '<div id="due"><span>Payment to Ann</span> <i>12:05:10</i> <input type="password" value="secret" hidden><button onclick="document.title = due.textContent">Approve</button></div>')`)
+  const approve = await refOf('Approve')
+  await page.evaluate(`due.querySelector('i').textContent = '12:06:11'`)
+  await page.clickElement(approve)
+  expect(await title()).toContain('Ann 12:06:11')
+  await page.evaluate(`due.firstChild.textContent = 'Payment to Bea'`)
+  await expect(page.clickElement(approve)).rejects.toThrow('it now says "Payment to Bea 12:06:11 Approve"')
+  await page.evaluate(`due.remove()`)
 })
 
 test('rows stay the same for the agent that fills them in', async () => {
@@ -340,7 +352,7 @@ test('the rows of a list that has only cells go by what stands before their butt
   const { elements } = await page.getAccessibilitySnapshot()
   const bea = elements.filter(({ name }) => name === 'Expel')[1]!.ref!
   await page.evaluate(`join('Zoe', 'Ann', 'Bea')`)
-  await expect(page.clickElement(bea)).rejects.toThrow('is now button "Expel" in "Ann Admin Expel"')
+  await expect(page.clickElement(bea)).rejects.toThrow('it now says "Ann Admin Expel')
   expect(await title()).toBe('')
 })
 
@@ -354,7 +366,7 @@ test('a row may hold several buttons that are alike, before its name', async () 
   const { elements } = await page.getAccessibilitySnapshot()
   const work = elements.filter(({ name, ref }) => ref && name === 'Edit')[3]!.ref!
   await page.evaluate(`call('Bea', 'Cid', 'Dan')`)
-  await expect(page.clickElement(work)).rejects.toThrow('is now button "Edit" in "Home Edit Work Cid"')
+  await expect(page.clickElement(work)).rejects.toThrow('it now says "Work Edit Cid"')
 })
 
 test('a click reaches what the page moves or changes once it is scrolled there', async () => {
@@ -379,7 +391,7 @@ test('a click reaches what the page moves or changes once it is scrolled there',
   expect(await title()).toBe('Cancel')
   const { elements } = await page.getAccessibilitySnapshot()
   const buy = elements.filter(({ name }) => name === 'Buy')[8]!.ref!
-  await expect(page.clickElement(buy)).rejects.toThrow('is now button "Buy" in "Item oat Buy"')
+  await expect(page.clickElement(buy)).rejects.toThrow('it now says "Item oat Buy"')
   await expect(page.clickElement(await refOf('Off'))).rejects.toThrow('switched off')
   expect(await title()).toBe('Cancel')
   for (const name of ['Up', 'Wide']) {
@@ -445,7 +457,7 @@ test('a page that changes right before the input gets none in another field', as
   expect(await read()).toEqual(['', '5', ''])
   await page.fillElement(await refOf('Sum'), '')
   await expect(fillWhile(`document.querySelector('#next + p b').textContent = 'Dan'`)).rejects.toThrow(
-    'in "Dan Sum',
+    'it now says "Dan Sum',
   )
   expect(await read()).toEqual(['', '', ''])
 })

@@ -15,11 +15,10 @@ import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 import { dragBetween, pointAt, press, scroll } from './pointer'
-import { withoutRow } from './rows'
+import { noteFilled, type Row } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
-import { describeTold, tellFilled } from './told-elements'
 
 /** Under the same names and at the same places, there may be another customer's order by now. */
 const OUTDATED =
@@ -102,12 +101,7 @@ export function createPageOperations(
     })
   const onElement = <Result>(
     ref: string,
-    act: (
-      pane: Pane,
-      place: ElementPlace,
-      row: string | undefined,
-      requireTurn: () => void,
-    ) => Promise<Result>,
+    act: (pane: Pane, place: ElementPlace, row: Row | undefined, requireTurn: () => void) => Promise<Result>,
   ) =>
     actInPage((pane, requireTurn) =>
       actOnElement(pane, refs, ref, requireTurn, (place, row) => act(pane, place, row, requireTurn)),
@@ -143,8 +137,7 @@ export function createPageOperations(
           readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
-        refs.told = describeTold(elements)
-        return { url, title, elements: elements.map(withoutRow), ...(file && { file }) }
+        return { url, title, elements, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await onElement(ref, clickElement)
@@ -159,9 +152,8 @@ export function createPageOperations(
     drag: (x1, y1, x2, y2) => actInPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
-        const field = refs.name(place)
         const held = await fill(pane, place, row, value)
-        tellFilled(refs.told, field, held ?? value)
+        noteFilled(refs.told, place, held ?? value)
         return held
       }),
     typeText: (text) => actInPage((pane) => typeText(pane, text)),

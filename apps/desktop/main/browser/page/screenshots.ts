@@ -9,9 +9,7 @@ import type { ElementRefs } from './element-refs'
 import { findBox, type Point } from './element-box'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
-import { withoutRow } from './rows'
 import { readElements } from './snapshot'
-import { describeTold } from './told-elements'
 
 type Box = Point & { width: number; height: number }
 
@@ -29,7 +27,6 @@ export async function capture(
   if (!annotated) return take(pane)
   const { width, height } = await readViewport(pane)
   const elements = await readElements(pane, refs)
-  refs.told = describeTold(elements)
   const active = elements.filter(({ ref, role }) => ref && ACTIVE.test(role))
   const found = await Promise.all(
     active.slice(0, MAX_LABELS * 5).map(async (element) => {
@@ -42,7 +39,7 @@ export async function capture(
   const labels = found.filter((one) => one !== undefined).slice(0, MAX_LABELS)
   await evaluate(pane, `(${DRAW_LABELS})(${JSON.stringify(labels.map(toLabel))})`)
   try {
-    return { ...(await take(pane)), labels: labels.map(({ element }) => withoutRow(element)) }
+    return { ...(await take(pane)), labels: labels.map(({ element }) => element) }
   } finally {
     await evaluate(pane, `document.getElementById('agent-labels')?.remove()`)
   }

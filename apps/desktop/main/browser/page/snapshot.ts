@@ -1,40 +1,45 @@
-import type { ListedElement } from './rows'
+import type { PageElement } from '@lumet/shared/protocol/browser-page'
 import type { Pane } from '../../../shell/shell-types'
-import type { ElementPlace, ElementRefs } from './element-refs'
-import { listElements, nameOf, type AxNode } from './list-elements'
+import type { ElementRefs } from './element-refs'
+import { listElements, type AxNode } from './list-elements'
+import { copyDocuments, type CapturedPage } from './page-copy'
+import type { ToldPage } from './rows'
 
 interface FrameTree {
   frame: { id: string; url: string }
   childFrames?: FrameTree[]
 }
 
-/** What the page and its frames hold, as a reader meets it. */
-export async function readElements(pane: Pane, refs: ElementRefs): Promise<ListedElement[]> {
+/** What the page and its frames hold, as a reader meets it. The agent is told of that. */
+export async function readElements(pane: Pane, refs: ElementRefs): Promise<PageElement[]> {
+  const documents: ToldPage['documents'] = new Map()
   const frames = await Promise.all(
-    [undefined, ...pane.frameIds].map((process) => readProcess(pane, refs, process).catch(() => [])),
+    [undefined, ...pane.frameIds].map((process) =>
+      readProcess(pane, refs, documents, process).catch(() => []),
+    ),
   )
-  return frames.flat()
-}
-
-/** Of an element alone; nothing for one that goes by the texts in it. */
-export async function readName(pane: Pane, { nodeId, frameId }: ElementPlace): Promise<string> {
-  const { nodes } = await pane
-    .protocol<{
-      nodes: AxNode[]
-    }>('Accessibility.getPartialAXTree', { backendNodeId: nodeId, fetchRelatives: false }, frameId)
-    .catch(() => ({ nodes: [] }))
-  return nodes[0] ? nameOf(nodes[0]) : ''
+  const elements = frames.flat()
+  refs.told = { elements, documents, rows: new Map() }
+  return elements
 }
 
 /** All frames that share one process; the first is that of the page, or of the frame that the process is for. */
-async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Promise<ListedElement[]> {
+async function readProcess(
+  pane: Pane,
+  refs: ElementRefs,
+  documents: ToldPage['documents'],
+  process?: string,
+): Promise<PageElement[]> {
   const read = (frameId?: string) =>
     pane.protocol<{ nodes: AxNode[] }>('Accessibility.getFullAXTree', frameId ? { frameId } : {}, process)
-  const [first, { frameTree }, clickable] = await Promise.all([
+  const [captured, first, { frameTree }] = await Promise.all([
+    // First, so that what changes meanwhile is no longer what the agent is told.
+    pane.protocol<CapturedPage>('DOMSnapshot.captureSnapshot', { computedStyles: [] }, process),
     read(),
     pane.protocol<{ frameTree: FrameTree }>('Page.getFrameTree', {}, process),
-    findClickable(pane, process),
   ])
+  documents.set(process, copyDocuments(captured))
+  const clickable = findClickable(captured)
   const inner = listFrames(frameTree).slice(1)
   const others = await Promise.all(
     inner.map(({ id, url }) =>
@@ -54,17 +59,14 @@ async function readProcess(pane: Pane, refs: ElementRefs, process?: string): Pro
 }
 
 /** The elements whose clicks a script waits for, also where they are no buttons. */
-async function findClickable(pane: Pane, process?: string): Promise<Set<number>> {
-  const { documents } = await pane.protocol<{
-    documents: { nodes: { backendNodeId?: number[]; isClickable?: { index: number[] } } }[]
-  }>('DOMSnapshot.captureSnapshot', { computedStyles: [] }, process)
-  const found = documents.flatMap(({ nodes: { backendNodeId = [], isClickable } }) =>
-    (isClickable?.index ?? []).map((i) => backendNodeId[i]!),
+const findClickable = ({ documents }: CapturedPage): Set<number> =>
+  new Set(
+    documents.flatMap(({ nodes: { backendNodeId, isClickable } }) =>
+      isClickable.index.map((i) => backendNodeId[i]!),
+    ),
   )
-  return new Set(found)
-}
 
-function inFrame({ url, elements }: { url: string; elements: ListedElement[] }): ListedElement[] {
+function inFrame({ url, elements }: { url: string; elements: PageElement[] }): PageElement[] {
   if (elements.length === 0) return []
   return [
     { role: 'frame', name: url, depth: 0 },

@@ -3,6 +3,7 @@ import { CLICK_RULES } from './click-rules'
 import type { ElementPlace } from './element-refs'
 import { findFrameOwner } from './elements'
 import { READ_ROW } from './row-text'
+import type { Row } from './rows'
 import { beginWatch, STOP_MISSED, whileWatched } from './watch-input'
 
 const WATCH = `function (row) {
@@ -24,7 +25,7 @@ const WATCH = `function (row) {
   const views = [this.ownerDocument.defaultView]
   while (views[0].frameElement) views.unshift(views[0].parent)
   return stopMissed(views, ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'], (event, wasMissed) =>
-    event.type === 'pointerdown' ? !isReached(event) || (row !== undefined && readRow() !== row) : wasMissed)
+    event.type === 'pointerdown' ? !isReached(event) || !isSameRow(row) : wasMissed)
 }`
 
 /**
@@ -34,7 +35,7 @@ const WATCH = `function (row) {
 export function watchPress(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   act: () => Promise<void>,
 ): Promise<boolean> {
   const { frameId } = place

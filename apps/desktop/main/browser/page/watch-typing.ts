@@ -1,6 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { READ_ROW } from './row-text'
+import type { Row } from './rows'
 import { beginWatch, STOP_MISSED, whileWatched } from './watch-input'
 
 const WATCH = `function (row) {
@@ -24,14 +25,14 @@ const WATCH = `function (row) {
   let top = this.ownerDocument.defaultView
   while (top.frameElement) top = top.parent
   return stopMissed(listViews(top), ['keydown', 'beforeinput'], (event, wasMissed) =>
-    wasMissed || !isOwn(event.composedPath()[0]) || (row !== undefined && readRow() !== row))
+    wasMissed || !isOwn(event.composedPath()[0]) || !isSameRow(row))
 }`
 
 /** Whether what is typed came to the field: a page may give the focus to another one, or its row to another thing. */
 export function watchTyping(
   pane: Pane,
   place: ElementPlace,
-  row: string | undefined,
+  row: Row | undefined,
   type: () => Promise<void>,
 ): Promise<boolean> {
   return whileWatched(pane, async () => {

@@ -1,0 +1,97 @@
+import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import { holds, readPart, type DocumentCopy, type Part } from './page-copy'
+import { toName, type Exactness } from './row-names'
+
+/** An element that the agent was told of, and its place in the copy of its document. */
+export interface ToldElement extends PageElement {
+  node: number
+}
+
+interface KnownPart {
+  part: Part
+  exactness: Exactness
+}
+
+const FIELDS = /^(textbox|searchbox|combobox|spinbutton|slider|listbox)$/
+const DIALOG = /^(dialog|alertdialog|tooltip)$/
+/** They do something by themselves, while links and tabs only lead elsewhere. */
+const ANSWERS = /^(button|checkbox|radio|switch)$/
+const CONTROLS = /^(button|checkbox|radio|switch|link|clickable|tab)$/
+/** "Yes", "No", "Cancel" and a cross: larger parts, such as calendars, change with each click in them. */
+const MAX_ANSWERS = 4
+
+/** The part of the page by which people know an element. */
+export function findKnownPart(
+  copy: DocumentCopy,
+  told: ToldElement[],
+  { node, role, name }: ToldElement,
+): KnownPart {
+  const own = toName(name, 'words')
+  const isAlike = (other: ToldElement) =>
+    other.role === role && toName(other.name, 'words') === own && isBuiltAlike(copy, other.node, node)
+  const alike = told.filter(isAlike).map((other) => other.node)
+  if (alike.length > 1) return findRow(copy, alike, node)
+  if (ANSWERS.test(role)) return findQuestion(copy, told, node)
+  return { part: { top: node, before: 0, after: 0 }, exactness: 'names' }
+}
+
+const isBuiltAlike = (copy: DocumentCopy, one: number, other: number): boolean =>
+  copy.tags[one] === copy.tags[other] &&
+  (one === other || isBuiltAlike(copy, copy.parents[one]!, copy.parents[other]!))
+
+/** The largest part that holds none alike. Where that says the same as others, also what stands beside it, or a larger one. */
+function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
+  const { parents } = copy
+  const sorted = alike.toSorted((one, other) => one - other)
+  let tops = sorted.map((each, i) => {
+    const others = [sorted[i - 1], sorted[i + 1]].filter((one) => one !== undefined)
+    let top = each
+    while (!others.some((one) => holds(copy, parents[top]!, one))) top = parents[top]!
+    return top
+  })
+  const withNeighbours = (top: number): Part => {
+    const siblings = copy.children[parents[top]!]!
+    const isTaken = (sibling: number) => sorted.some((each) => holds(copy, sibling, each))
+    const at = siblings.indexOf(top)
+    const next = siblings.findIndex((sibling, i) => i > at && isTaken(sibling))
+    const last = siblings.findLastIndex((sibling, i) => i < at && isTaken(sibling))
+    return { top, before: at - last - 1, after: (next < 0 ? siblings.length : next) - at - 1 }
+  }
+  for (;;) {
+    const top = tops[sorted.indexOf(node)]!
+    const part = withNeighbours(top)
+    const text = readPart(copy, part, node)
+    const others = sorted.flatMap((each, i) =>
+      tops[i] === top ? [] : readPart(copy, withNeighbours(tops[i]!), each),
+    )
+    if (!others.includes(text)) {
+      const isNamesake = others.some((other) => toName(other, 'names') === toName(text, 'names'))
+      return { part, exactness: isNamesake ? 'all' : 'names' }
+    }
+    tops = tops.map((each) => Math.max(parents[each]!, 0))
+  }
+}
+
+/** The dialog, or the smallest part that says something beside its buttons. They are few, and there is nothing to fill in. */
+function findQuestion(copy: DocumentCopy, told: ToldElement[], node: number): KnownPart {
+  const dialog = told.findLast((each) => DIALOG.test(each.role) && holds(copy, each.node, node))?.node
+  let top = node
+  let most = MAX_ANSWERS
+  for (const part of dialog === undefined ? listAround(copy, node) : [dialog]) {
+    const inside = told.filter((each) => holds(copy, part, each.node))
+    const answers = inside.filter((each) => CONTROLS.test(each.role))
+    if (answers.length > most || inside.some((each) => FIELDS.test(each.role))) break
+    const isBeside = (text: string, at: number) =>
+      text.trim() !== '' && !answers.some((answer) => holds(copy, answer.node, part + at))
+    if (!copy.texts.slice(part, copy.ends[part]).some(isBeside)) continue
+    top = part
+    // Its heading may stand around that.
+    most = answers.length
+  }
+  return { part: { top, before: 0, after: 0 }, exactness: top === dialog ? 'all' : 'names' }
+}
+
+function listAround(copy: DocumentCopy, node: number): number[] {
+  const parent = copy.parents[node]!
+  return parent > 0 ? [parent, ...listAround(copy, parent)] : []
+}

@@ -1,0 +1,115 @@
+/** What few nodes have: the values of those at `index`. */
+interface Rare {
+  index: number[]
+  value: number[]
+}
+
+/** What the browser gives as a copy of a page. Texts are numbers of `strings`, -1 for none. */
+export interface CapturedPage {
+  strings: string[]
+  documents: {
+    nodes: {
+      parentIndex: number[]
+      nodeName: number[]
+      nodeValue: number[]
+      backendNodeId: number[]
+      attributes: number[][]
+      inputValue: Rare
+      textValue: Rare
+      shadowRootType: Rare
+      isClickable: { index: number[] }
+    }
+  }[]
+}
+
+/** A document as it was, with what stands in the slots of its components. */
+export interface DocumentCopy {
+  /** By the browser's ids. */
+  places: Map<number, number>
+  parents: number[]
+  children: number[][]
+  /** Each node stands before what it holds, which ends before this one. */
+  ends: number[]
+  tags: string[]
+  /** What can be read of each node itself. */
+  texts: string[]
+  /** What fields hold, but for passwords. */
+  values: Map<number, string>
+}
+
+/** An attribute of fields for passwords, also while they show them. */
+export const SECRET = /^password$/i
+
+const UNREADABLE = /^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE)$/
+
+export function copyDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
+  const naming = new Set(['aria-label', 'alt'].map((name) => strings.indexOf(name)))
+  const toText = (at: number) => strings[at] ?? ''
+  return documents.map(({ nodes }) => {
+    // Of closed components, the page's scripts see only what stands in their slots.
+    const closed = nodes.shadowRootType.index.filter(
+      (_, i) => toText(nodes.shadowRootType.value[i]!) === 'closed',
+    )
+    const isClosed = new Set(closed)
+    const parents = [...nodes.parentIndex]
+    const children: number[][] = parents.map(() => [])
+    for (const [node, parent] of parents.entries()) {
+      if (isClosed.has(parent)) parents[node] = parents[parent]!
+      if (node > 0 && !isClosed.has(node)) children[parents[node]!]!.push(node)
+    }
+    const ends = parents.map((_, i) => i + 1)
+    for (let i = parents.length - 1; i > 0; i--) ends[parents[i]!] = Math.max(ends[parents[i]!]!, ends[i]!)
+    const tags = nodes.nodeName.map(toText)
+    const readNames = (attributes: number[]) =>
+      attributes
+        .map((name, at) => (at % 2 === 0 && naming.has(name) ? toText(attributes[at + 1]!) : ''))
+        .join('')
+    const texts = nodes.nodeValue.map((value, i) => {
+      if (tags[i] !== '#text') return readNames(nodes.attributes[i]!)
+      return UNREADABLE.test(tags[parents[i]!]!) ? '' : toText(value)
+    })
+    const isSecret = (node: number) => nodes.attributes[node]!.some((each) => SECRET.test(toText(each)))
+    const values = [nodes.inputValue, nodes.textValue].flatMap(({ index, value }) =>
+      index.flatMap((node, at) => (isSecret(node) ? [] : [[node, toText(value[at]!)] as const])),
+    )
+    const places = new Map(nodes.backendNodeId.map((id, node) => [id, node]))
+    for (const node of closed) places.delete(nodes.backendNodeId[node]!)
+    return { places, parents, children, ends, tags, texts, values: new Map(values) }
+  })
+}
+
+export const holds = ({ ends }: DocumentCopy, part: number, node: number): boolean =>
+  node >= part && node < ends[part]!
+
+/** An element, with so many of the nodes before and after it in its parent. */
+export interface Part {
+  top: number
+  before: number
+  after: number
+}
+
+/** What can be read there, with a sign between what stands in elements of its own, but not what `field` holds. */
+export function readPart(copy: DocumentCopy, { top, before, after }: Part, field: number): string {
+  const read = (node: number): string => {
+    const text = copy.texts[node]!
+    if (copy.tags[node]!.startsWith('#')) return text
+    const value = copy.values.get(node)
+    const inner = value === undefined ? copy.children[node]!.map(read).join('') : node === field ? '' : value
+    return `|${text}|${inner}|`
+  }
+  const siblings = before + after > 0 ? copy.children[copy.parents[top]!]! : [top]
+  const at = siblings.indexOf(top)
+  return tidyText(
+    siblings
+      .slice(at - before, at + after + 1)
+      .map(read)
+      .join(''),
+  )
+}
+
+export const tidyText = (text: string): string =>
+  text
+    .split('|')
+    .map((piece) => piece.replace(/\s+/g, ' ').trim())
+    .filter(Boolean)
+    .join(' | ')
