@@ -11,6 +11,8 @@ const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
   currency: { trailingZeroDisplay: 'stripIfInteger', minimumFractionDigits: 2, maximumFractionDigits: 2 },
   percent: { style: 'percent', maximumFractionDigits: 1 },
 }
+/** Of these, somebody wrote each: rates such as 0.93745 and 1.25%. More come from a division, and are rounded. */
+const MOST_DECIMALS: Partial<Record<ColumnType, number>> = { number: 10, formula: 10, percent: 4 }
 const formatters = new Map<string, Intl.NumberFormat>()
 
 /** Rates and unit prices that rounding would make nothing; what is smaller still comes from inexact sums. */
@@ -29,8 +31,12 @@ function getFormatter(
   // A sum that is nothing but for its last bits would be -0.
   const signDisplay = 'negative'
   const options: Intl.NumberFormatOptions = { ...FORMATS[type], ...digits, signDisplay }
-  // Zeros that were written tell how exact a number is.
-  if (options.maximumFractionDigits === 4) options.minimumFractionDigits = Math.min(decimals, 4)
+  if (decimals <= (MOST_DECIMALS[type] ?? 0)) {
+    const isShare = type === 'percent'
+    options.maximumFractionDigits = isShare ? Math.max(1, decimals - 2) : decimals
+    // Zeros that were written tell how exact a number is.
+    if (!isShare) options.minimumFractionDigits = decimals
+  }
   if (decimals > 0) delete options.trailingZeroDisplay
   let formatter = new Intl.NumberFormat(language, options)
   if (type === 'currency' && currency) {
@@ -52,10 +58,10 @@ const WRITTEN_NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?$/
 export function formatCell(value: unknown, column: Figures, language: string): string {
   if (value === null || value === undefined) return ''
   if (!FORMATS[column.type]) return asText(value)
-  if (typeof value === 'number') return getFormatter(column, value, 0, language).format(value)
   const text = asText(value)
-  if (!(value instanceof ExactNumber) && !WRITTEN_NUMBER.test(text)) return text
   const decimals = /\.(\d+)$/.exec(text)?.[1]?.length ?? 0
+  if (typeof value === 'number') return getFormatter(column, value, decimals, language).format(value)
+  if (!(value instanceof ExactNumber) && !WRITTEN_NUMBER.test(text)) return text
   // As a text, it is formatted digit by digit.
   return getFormatter(column, text, decimals, language).format(text as Intl.StringNumericLiteral)
 }
