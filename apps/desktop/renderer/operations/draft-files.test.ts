@@ -16,6 +16,8 @@ test('a file is sent as it was saved last, or as it was chosen once it is gone',
   ]
   const files: Record<string, typeof corrected> = { '/a.md': corrected }
   const api = { readUserAttachment: async (path: string) => files[path] ?? null }
-  expect(await readLatest(api, old)).toEqual(corrected)
-  expect(await readLatest(api, { ...old, path: '/gone.md' })).toMatchObject({ text: 'old' })
+  expect(await readLatest(api, [old], 0)).toEqual(corrected)
+  expect(await readLatest(api, [{ ...old, path: '/gone.md' }], 0)).toMatchObject({ text: 'old' })
+  // Another one was saved over it, and chosen too.
+  expect(await readLatest(api, [old, corrected], 0)).toBe(old)
 })

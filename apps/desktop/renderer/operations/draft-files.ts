@@ -45,13 +45,19 @@ export async function readDraftFile(
   }
 }
 
-/** Who corrects a file while they write about it means what they saved last. One that is gone stays as it was chosen. */
+/**
+ * Who corrects a file while they write about it means what they saved last. One that is gone stays as it was chosen, and so
+ * does one that was chosen before another of the same place, as when each month is exported to the same file.
+ */
 export async function readLatest(
   api: Pick<DesktopApi, 'readUserAttachment'>,
-  file: FileAttachment,
+  files: readonly FileAttachment[],
+  index: number,
 ): Promise<FileAttachment> {
+  const file = files[index]!
   const ref = toDraftRef(file)
-  const latest = ref && !ref.content && (await waitAtMost(readDraftFile(api, ref), PATIENCE_MS))
+  if (!ref || ref.content || files.some(({ path }, i) => i > index && path === file.path)) return file
+  const latest = await waitAtMost(readDraftFile(api, ref), PATIENCE_MS)
   if (!latest || latest.size === 0) return file
   const { size, base64, text } = latest
   return { ...file, size, base64, text }

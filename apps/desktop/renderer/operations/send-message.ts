@@ -247,8 +247,8 @@ async function storeAttachments(
   attachments: FileAttachment[],
 ): Promise<(SentAttachment | RefusedAttachment)[]> {
   return Promise.all(
-    attachments.map(async (chosen) => {
-      const attachment = await readLatest(root.api, chosen)
+    attachments.map(async (_chosen, index) => {
+      const attachment = await readLatest(root.api, attachments, index)
       try {
         const record = await callHomeServer(root, home, (api) =>
           api.storeAttachment(sessionId, withContentOnce(attachment)),
