@@ -69,7 +69,7 @@ export function NoteEditor({
         onKeyDown={press}
         className="max-h-60"
       />
-      <div className="flex items-center justify-end gap-2">
+      <div className="flex flex-wrap items-center justify-end gap-2">
         {onRemove && (
           <IconButton icon={Trash2} label={t('common.remove')} onClick={onRemove} className="mr-auto" />
         )}
