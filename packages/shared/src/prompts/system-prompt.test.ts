@@ -77,11 +77,13 @@ test('each turn is told its time, state and folder', async () => {
   updatePreferences({ timezone: 'Asia/Tokyo' })
   expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
-  // A server without windows may be shared: there, the stored zone may be another's.
-  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('GMT-3')
+  // The stored zone is that of whoever writes on the server's own machine, unless several people may do so.
+  const { timeZone: serversZone } = Intl.DateTimeFormat().resolvedOptions()
+  expect(getDateTimeContext(undefined, serversZone)).toContain(`${serversZone}.`)
   setupI18n()
   await speakLikeWindow('en')
-  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('Tokyo')
+  expect(getDateTimeContext(undefined, serversZone)).toContain('Tokyo')
+  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('GMT-3')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')
 

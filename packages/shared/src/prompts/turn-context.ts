@@ -22,10 +22,11 @@ You can access any files the user attaches here. If the user wants to work with 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
 export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
   const storedZone = loadPreferencesIfReadable().timezone?.trim()
-  // Where several people work, the stored one may be another's.
-  const zones = [ownZone, ...(hasOneUser() ? [storedZone, writersZone] : [writersZone, storedZone])]
-  const timeZone =
-    zones.find((zone) => zone && isTimeZone(zone)) ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const serversZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  // Who writes from another zone, or where several people work, may be another than who stored theirs.
+  const isStoredOwn = hasOneUser() && writersZone === serversZone
+  const zones = [ownZone, ...(isStoredOwn ? [storedZone, writersZone] : [writersZone, storedZone])]
+  const timeZone = zones.find((zone) => zone && isTimeZone(zone)) ?? serversZone
   const now = new Date().toLocaleString('en-US', {
     timeZone,
     weekday: 'long',
