@@ -11,6 +11,8 @@ it.each([
   [['1,234', '203.104.123.220'], 'en', ['.', undefined]],
   [['1.234', '12.2025', '1.234,50 €', '12.5%'], 'de', [undefined, undefined, ',', '.']],
   [['1,234', "5'678"], 'en', [undefined, '.']],
+  [['1.234', '0.10', '7,5'], 'de-CH', [undefined, undefined, undefined]],
+  [['1.234', '0.10'], 'de-CH', [undefined, '.']],
 ])('finds how %j write decimals in a page in "%s"', (row, language, decimals) => {
   const columns = row.map((text) => [text])
   expect(findColumnDecimals(columns, language)).toEqual(decimals)

@@ -32,7 +32,11 @@ const listShown = (figures: Figure[]) =>
 const listClear = (figures: Figure[]) => listShown(figures.filter(isClear))
 const findOnly = (signs: DecimalSign[]) => (new Set(signs).size === 1 ? signs[0] : undefined)
 
-export const decimalOf = (language: string) => new Intl.NumberFormat(language).format(1.5)[1] as DecimalSign
+/** Nothing for a country that writes 1.5 unlike others of its language: models answer a Swiss as they do a German. */
+export function decimalOf(language: string): DecimalSign | undefined {
+  const inCountry = [language, language.split('-')[0]!]
+  return findOnly(inCountry.map((each) => new Intl.NumberFormat(each).format(1.5)[1] as DecimalSign))
+}
 
 /**
  * How the columns of a table write decimals; nothing for one that stays text, as one of its figures has two readings.
@@ -44,8 +48,8 @@ export function findColumnDecimals(columns: readonly string[][], language?: stri
   const read = columns.map(listFigures)
   const all = read.flat()
   const clear = listClear(all)
-  const ofPage = language ? [decimalOf(language)] : []
-  const ofTable = findOnly(clear.length > 0 ? clear : [...ofPage, ...listShown(all)])
+  const ofPage = (language && decimalOf(language)) || []
+  const ofTable = findOnly(clear.length > 0 ? clear : [ofPage, listShown(all)].flat())
   const hasGaps = columns.flat().some((text) => WITH_GAP.test(withPlainSigns(text)))
   return read.map((figures): DecimalSign | undefined => {
     if (figures.length === 0) return '.'
@@ -62,6 +66,6 @@ export function findColumnDecimals(columns: readonly string[][], language?: stri
 
 /** In JSON, 1.234 may also be a number of a database: there, a language with decimal commas doesn't tell. */
 export function findJsonDecimals(columns: readonly string[][], language: string) {
-  const isOpen = decimalOf(language) === ',' && columns.flat().some((text) => /^-?\d+\.\d{3}$/.test(text))
+  const isOpen = decimalOf(language) !== '.' && columns.flat().some((text) => /^-?\d+\.\d{3}$/.test(text))
   return findColumnDecimals(columns, isOpen ? undefined : language)
 }

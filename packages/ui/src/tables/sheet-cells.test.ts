@@ -86,6 +86,7 @@ it.each([
   ['250.00-', '1\u2019234.50', 'sdval="-250"'],
   ['1.250,00- €', '99,50 €', 'sdval="-1250"'],
   ['CHF 120.\u2013', 'CHF 99.50', 'sdval="120"'],
+  ['Fr. 120.50-', 'Fr. 99.50', 'sdval="-120.5"'],
   ['2-', '1', '"\\@"\'>2-'],
 ])('reads the loss %s beside %s in a column', (loss, other, expected) => {
   // Written as no German does, a figure such as 1'234.50 is clear all the same.
