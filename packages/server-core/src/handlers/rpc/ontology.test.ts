@@ -244,6 +244,16 @@ test('the agent reads each metric with its table, as the models have it now', as
     },
   })
 
+  // Another domain may mean something else by the same name.
+  const other = `name: money\ntables: [{base_table: {table: orders}, metrics: [{name: amount, expr: sum(id)}]}]`
+  writeFileSync(join(findYamlFolder(), 'money.yaml'), other)
+  await invoke(client, ONTOLOGY.syncOntologyYaml, database)
+  expect(await invoke(client, ONTOLOGY.getOntologyDomainOverview, 'money', database)).toMatchObject({
+    result: {
+      metrics: [{ name: 'amount', note: expect.stringContaining('otherwise in People') as unknown }],
+    },
+  })
+
   // The graph still has the metric's former name.
   writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL.replaceAll('order_count', 'paid_orders'))
   await invoke(client, ONTOLOGY.syncOntologyYaml, database)

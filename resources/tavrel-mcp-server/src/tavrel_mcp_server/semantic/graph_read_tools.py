@@ -9,7 +9,7 @@ from ..tool_registry import TEXT, ToolError, tool
 from .domain_joins import domain_joins
 from .domain_tables import Table, domain_tables, still_there
 from .graph import GRAPH, GraphQuery, graph_missing, ontology_graph
-from .model_reads import FILTERS, METRIC_DOMAINS, METRICS, VERIFIED_QUERIES, has_models
+from .model_reads import FILTERS, METRIC_DOMAINS, METRICS, METRICS_ELSEWHERE, VERIFIED_QUERIES, has_models
 
 COUNTED = {
     "concepts": "MATCH (n:Concept) RETURN count(n)",
@@ -80,14 +80,25 @@ def _without_gaps(row: dict[str, Any]) -> dict[str, Any]:
     return {key: value for key, value in row.items() if value or key not in ("description", "synonyms")}
 
 
+def _with_doubts(metric: dict[str, Any], namesakes: list[dict[str, Any]]) -> dict[str, Any]:
+    # Left out, it would be counted on another table by a definition of the agent's own.
+    doubts = ["Its table is gone or renamed."] if metric.pop("is_gone") else []
+    # Sales and accounting each have their revenue, and who asks for it seldom says which.
+    domains = [each["domain"] for each in namesakes if each["sql_expression"] != metric["sql_expression"]]
+    if domains:
+        doubts.append(f"Defined otherwise in {', '.join(domains[:3])}: say which definition you use.")
+    return metric | ({"note": " ".join(doubts)} if doubts else {})
+
+
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
     is_modelled = has_models(run)
     modelled = run.rows(METRICS, domain) if is_modelled else []
     names = {metric["name"] for metric in modelled}
-    # Left out, it would be counted on another table by a definition of the agent's own.
-    gone = {"note": "Its table is gone or renamed."}
-    modelled = [metric | (gone if metric.pop("is_gone") else {}) for metric in modelled]
+    elsewhere: dict[str, list[dict[str, Any]]] = {}
+    for metric in run.rows(METRICS_ELSEWHERE, domain) if modelled else []:
+        elsewhere.setdefault(metric["name"], []).append(metric)
+    modelled = [_with_doubts(metric, elsewhere.get(str(metric["name"]).lower(), [])) for metric in modelled]
     others = run(
         "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
         " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",

@@ -33,6 +33,10 @@ SELECT m->>'name' AS name, {synonyms_of("m->>'synonyms'")} AS synonyms, "table",
   WHERE definition->>'name' = $1 OR view_name IN ({VIEWS_OF_DOMAIN})) found
 ORDER BY 1, 2
 """
+METRICS_ELSEWHERE = f"""
+SELECT DISTINCT lower(m->>'name') AS name, m->>'expr' AS sql_expression, {DOMAIN} AS domain
+FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "metrics")} m WHERE {DOMAIN} <> $1 ORDER BY 3
+"""
 FILTERS = f"""
 SELECT coalesce({TABLE}, t->>'name') AS "table", f->>'name' AS name, f->>'expr' AS expr, f->>'description' AS description
 FROM semantic.views, {_elements("definition", "tables")} t, {_elements("t", "filters")} f WHERE view_name IN ({VIEWS_OF_DOMAIN})
