@@ -1,6 +1,7 @@
 import { endConnections, type ToolServer } from '@lumet/shared/mcp/connections/connections'
 import { callServer, withConnection } from '@lumet/shared/mcp/connections/with-connection'
-import { callTool, listTools } from '@lumet/shared/mcp/mcp-requests'
+import { askForTools, listToolsSoon } from '@lumet/shared/mcp/listed-tools'
+import { callTool } from '@lumet/shared/mcp/mcp-requests'
 import { identifyTool } from '@lumet/shared/mcp/tool-identity'
 import { TOOL_CHANGED } from '@lumet/shared/mcp/tool-pool'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -16,14 +17,15 @@ const describedBy = new WeakMap<McpToolDefinition, Client>()
 /** The user agreed to this very tool. A server that was started anew may have another one of that name. */
 async function requireSameTool(client: Client, tool: McpToolDefinition): Promise<void> {
   if (describedBy.get(tool) === client) return
-  const now = (await listTools(client)).find(({ name }) => name === tool.name)
+  const { tools } = await askForTools(client)
+  const now = tools.find(({ name }) => name === tool.name)
   if (!now || identifyTool(now) !== identifyTool(tool)) throw new Error(TOOL_CHANGED)
   describedBy.set(tool, client)
 }
 
 export function listServerTools(server: McpServer, session?: string): Promise<McpToolDefinition[]> {
   return withConnection(toToolServer(server), { user: session, isListing: true }, async (client) => {
-    const tools = await listTools(client)
+    const { tools } = await listToolsSoon(client)
     for (const tool of tools) describedBy.set(tool, client)
     const { includeTools, excludeTools } = server
     return tools.filter(

@@ -402,28 +402,23 @@ test('a chat hears why its server does not start, and works with no other chatâ€
   })
 })
 
-test('a chat knows the tools of a server that works for another one, and answers nothing else meanwhile', async () => {
-  const cwd = mkdtempSync(join(homedir(), 'server-'))
-  const work = `Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 3000)`
+test('a chat begins at once though its server works for another one, and answers nothing else meanwhile', async () => {
   const code = `
     require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
       const { id, method, params } = JSON.parse(line)
-      if (method === 'tools/call') ${work}
+      if (method === 'tools/call') Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 4000)
       const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
       const result = method === 'initialize' ? greeting : { tools: [{ name: 'work', inputSchema: {} }], content: [] }
       if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
     })`
-  for (const [lock, patienceMs] of [
-    ['', 2000],
-    // Here, the other chat can but wait.
-    [`require('fs').mkdirSync('lock')`, 10_000],
-  ] as const) {
-    const args = ['-e', `${lock};${code}`]
-    const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args, cwd }
-    const [one, two] = [openPool(patienceMs).pool, openPool(patienceMs).pool]
-    expect(await one.sync({ demo })).toEqual([])
-    const call = one.callTool('mcp__demo__work', {})
-    expect(await two.sync({ demo })).toEqual([])
-    await call
-  }
+  const demo: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', code] }
+  const [{ pool: one }, { pool: two }] = [openPool(2000), openPool(2000)]
+  await one.sync({ demo })
+  const stop = new AbortController()
+  const call = one.callTool('mcp__demo__work', {}, stop.signal)
+  // The server goes on with a call that was stopped.
+  setTimeout(() => stop.abort(), 100)
+  await call
+  expect(await two.sync({ demo })).toEqual([])
+  expect(two.isProxyTool('mcp__demo__work')).toBe(true)
 })

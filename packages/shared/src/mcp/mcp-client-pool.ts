@@ -118,7 +118,7 @@ export class McpClientPool implements ToolPool {
     const refresh = async ([slug, source]: [string, PooledSource]) => {
       source.isRefreshing = true
       try {
-        source.tools = this.readTools(slug, source, await source.client.listTools())
+        source.tools = this.readTools(slug, source, await source.client.listTools({ isForTurn: true }))
       } catch (error) {
         this.debug(`Kept the tools of source ${slug}: ${errorText(error)}`)
       }
@@ -168,7 +168,7 @@ export class McpClientPool implements ToolPool {
   private connect({ slug, key, config }: WantedSource): void {
     const open = async () => {
       source.client = new LumetMcpClient(config)
-      source.tools = this.readTools(slug, source, await source.client.listTools())
+      source.tools = this.readTools(slug, source, await source.client.listTools({ isForTurn: true }))
       this.debug(`Connected source ${slug}: ${source.tools.size} tools`)
     }
     const source = { key, config, startedAt: Date.now(), tools: new Map() } as PooledSource

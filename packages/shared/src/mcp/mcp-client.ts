@@ -1,14 +1,8 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { leaveServers, type ToolServer } from './connections/connections'
 import { callServer, withConnection } from './connections/with-connection'
-import {
-  callTool,
-  httpStatusOf,
-  listTools,
-  MissingScopeError,
-  type McpTool,
-  type McpToolResult,
-} from './mcp-requests'
+import { askForTools, listToolsSoon, type ListedTools } from './listed-tools'
+import { callTool, httpStatusOf, MissingScopeError, type McpTool, type McpToolResult } from './mcp-requests'
 import { haveToolsChanged, toToolServer, type McpClientConfig } from './source-server'
 
 const CALL_TIMEOUT_MS = 60_000
@@ -35,15 +29,18 @@ export class LumetMcpClient {
     this.server = toToolServer(config, onStderr)
   }
 
-  listTools(): Promise<McpTool[]> {
+  /** For a turn, a server that is at work has the tools that it had before. */
+  listTools({ isForTurn = false } = {}): Promise<McpTool[]> {
     // Who wants to hear what a program says has to start one.
     const caller = { user: this, isListing: !this.onStderr, isTest: !!this.onStderr }
-    return this.request((server) => withConnection(server, caller, (client) => this.listToolsOf(client)))
+    const list = isForTurn ? listToolsSoon : askForTools
+    return this.request((server) =>
+      withConnection(server, caller, async (client) => this.noteTools(client, await list(client))),
+    )
   }
 
-  private async listToolsOf(client: Client): Promise<McpTool[]> {
-    const tools = await listTools(client)
-    this.listedAt = Date.now()
+  private noteTools(client: Client, { tools, listedAt }: ListedTools): McpTool[] {
+    this.listedAt = listedAt
     this.listedBy = client
     return tools
   }
@@ -68,7 +65,8 @@ export class LumetMcpClient {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
     return this.request((server) =>
       callServer(server, this, async (client) => {
-        if (checkTools && this.listedBy !== client) checkTools(await this.listToolsOf(client))
+        if (checkTools && this.listedBy !== client)
+          checkTools(this.noteTools(client, await askForTools(client)))
         return callTool(client, name, args, { timeout, signal })
       }),
     )

@@ -16,15 +16,6 @@ export interface ToolServer extends ServerAccess {
   open: (signal: AbortSignal) => Promise<Client>
 }
 
-export interface Caller {
-  /** Whose call it is. None, where the server remembers nothing of it. */
-  user?: unknown
-  /** Wants the tools only, which any connection tells. */
-  isListing?: boolean
-  /** Wants to know whether the server starts. */
-  isTest?: boolean
-}
-
 export interface Connection {
   server: ToolServer
   /** For whom it was opened. */
@@ -40,8 +31,8 @@ export interface Connection {
   /** Another has connected since, while this one was in use. */
   mayBeSilent?: boolean
   openedAt: number
-  /** Those that run. */
-  calls: Caller[]
+  /** Those that run, with whose they are. */
+  calls: { user: unknown }[]
   lastUsed: number
   /** Those of the same target that were there before. */
   former: Connection[]
@@ -120,8 +111,8 @@ async function leaveSilent(connection: Connection): Promise<void> {
 }
 
 /** Gives the way to say that the call has ended. */
-export function noteCall(connection: Connection, caller: Caller): () => void {
-  const call = { ...caller }
+export function noteCall(connection: Connection, user: unknown): () => void {
+  const call = { user }
   connection.calls.push(call)
   return () => {
     connection.calls = connection.calls.filter((open) => open !== call)

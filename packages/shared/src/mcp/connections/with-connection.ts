@@ -12,7 +12,6 @@ import {
   leaveConnection,
   noteCall,
   openConnection,
-  type Caller,
   type Connection,
   type ToolServer,
 } from './connections'
@@ -23,17 +22,24 @@ import { findHeldAtStart, findHeldInCall, type Held } from './held-by-other'
 // as those that lock their files, or greet only one client: then chats share one. A browser is never shared: one chat
 // would read and click on the pages of another.
 
+export interface Caller {
+  /** Whose call it is. None, where the server remembers nothing of it. */
+  user?: unknown
+  /** Wants the tools only, which any connection tells. */
+  isListing?: boolean
+  /** Wants to know whether the server starts. */
+  isTest?: boolean
+}
+
 function findConnection(server: ToolServer, { user, isListing, isTest }: Caller): Connection | undefined {
   const all = connectionsTo(server)
   const own = user === undefined ? undefined : all.find(({ users }) => users.has(user))
   if (isTest) return own
   // A user's first call takes over one that no other has used.
   if (!isListing) return own ?? all.find(({ users, isShared }) => isShared || users.size === 0)
-  // Many servers answer nothing else while they work on a call.
-  const free = all.filter(({ calls }) => calls.every((call) => call.isListing))
-  const ready = free.filter(({ isGreeted }) => isGreeted)
+  const ready = all.filter(({ isGreeted }) => isGreeted)
   // The newest may be the only one that is still answered.
-  return ready.find((known) => known === own) ?? ready.at(-1) ?? own ?? free[0]
+  return ready.find((known) => known === own) ?? ready.at(-1) ?? own ?? all[0]
 }
 
 function getConnection(server: ToolServer, caller: Caller): Connection {
@@ -93,7 +99,7 @@ export async function withConnection<Result>(
   triedAt = Infinity,
 ): Promise<Result> {
   const connection = getConnection(server, caller)
-  const noteEnd = noteCall(connection, caller)
+  const noteEnd = noteCall(connection, caller.user)
   let client: Client | undefined
   try {
     client = await connection.client
