@@ -61,6 +61,9 @@ export function CompactPermissionModeSelector() {
               </button>
             )
           })}
+          <p className="px-3 py-2 text-xs text-muted-foreground">
+            {t('settings.orvan.general.toolApprovalModeDesc')}
+          </p>
         </div>
       </DrawerContent>
     </Drawer>

@@ -1,4 +1,5 @@
 import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { DropdownMenuLabel } from '@lumet/ui/controls/DropdownMenu'
 import {
   DropdownMenu,
   DropdownMenuTrigger,
@@ -50,6 +51,9 @@ export function PermissionModeDropdown() {
             onSelect={() => changeSettings({ permissionMode: mode })}
           />
         ))}
+        <DropdownMenuLabel className="text-xs font-normal text-muted-foreground">
+          {t('settings.orvan.general.toolApprovalModeDesc')}
+        </DropdownMenuLabel>
       </StyledDropdownMenuContent>
     </DropdownMenu>
   )
