@@ -84,7 +84,7 @@ async function obtainHeld(own: Connection, user: unknown): Promise<boolean> {
 const NOT_FOR_GOOD = [401, 403, 408, 429, 502, 503, 504]
 
 /** What another connection has, of a server that greeted nobody over this one. */
-function findHeldBefore({ transport }: ToolServer, error: unknown): Held | undefined {
+function findHeldAtGreeting({ transport }: ToolServer, error: unknown): Held | undefined {
   if (transport === 'stdio') return findHeldAtStart(errorText(error))
   // Some at an address greet only one client, until they are started anew.
   const status = httpStatusOf(error)
@@ -107,7 +107,7 @@ export async function withConnection<Result>(
   } catch (error) {
     let mayRetry = false
     if (!client) {
-      connection.held = findHeldBefore(server, error)
+      connection.held = findHeldAtGreeting(server, error)
       mayRetry = await obtainHeld(connection, caller.user)
     } else if (maySessionBeForgotten(client, error)) {
       void leaveConnection(connection)
