@@ -49,11 +49,12 @@ test.each([
 test('the numbers of averages and highest values are written as the page is', () => {
   const average = { type: 'average', label: { formatter: 'Moyenne : {c}' } }
   const { markLine, markPoint } = writeLabels(
-    { type: 'bar', markLine: { data: [average] }, markPoint: { data: [{ type: 'max' }] } },
+    { type: 'bar', markLine: { data: [average, { xAxis: 2022 }] }, markPoint: { data: [{ type: 'max' }] } },
     'de',
   ) as Record<'markLine' | 'markPoint', { label: Label; data: { label: Label }[] }>
   type Label = { formatter: (mark: object) => string }
   expect(markLine.data[0]!.label.formatter({ value: 12.03 })).toBe('Moyenne : 12,03')
+  expect(markLine.data[1]!.label.formatter({ value: 2022 })).toBe('2022')
   expect(markPoint.label.formatter({ value: 16.5 })).toBe('16,5')
   expect(markLine.label.formatter({ name: 'Ziel' })).toBe('Ziel')
 })

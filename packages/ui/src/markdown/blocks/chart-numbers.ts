@@ -83,11 +83,20 @@ function writeLabel(label: Part, language: string, side: string, ownForm?: strin
 }
 
 /** An average or a highest value is counted by the chart, and may have words of its own. */
-function writeMarks(marks: unknown, language: string): unknown {
+function writeMarks(marks: unknown, language: string, side: 'x' | 'y'): unknown {
   if (!isRecord(marks)) return marks
+  const [figures, places] = side === 'y' ? ['yAxis', 'xAxis'] : ['xAxis', 'yAxis']
   const formatter = ({ value, name }: Part) => (value == null ? name : writeNumber(value, language))
-  const write = (mark: unknown) =>
-    isRecord(mark) && isRecord(mark.label) ? { ...mark, label: writeLabel(mark.label, language, 'y') } : mark
+  const ofPlace = ({ value, name }: Part) => String(value ?? name)
+  const placeLabel = { formatter: (isRecord(marks.label) && marks.label.formatter) || ofPlace }
+  const write = (mark: unknown) => {
+    if (!isRecord(mark)) return mark
+    const label = isRecord(mark.label) ? mark.label : undefined
+    // A line up from a year says "2022", as the axis does, not "2,022".
+    if (mark[places] !== undefined && mark[figures] === undefined)
+      return { ...mark, label: { ...placeLabel, ...label } }
+    return label ? { ...mark, label: writeLabel(label, language, 'y') } : mark
+  }
   return {
     ...marks,
     label: { formatter, ...(isRecord(marks.label) && writeLabel(marks.label, language, 'y')) },
@@ -103,7 +112,7 @@ export function writeLabels(series: unknown, language: string, side: 'x' | 'y' =
   return {
     ...series,
     ...(isRecord(label) && { label: writeLabel(label, language, side, SHOWN_BY_ITSELF[type as string]) }),
-    ...(isRecord(markLine) && { markLine: writeMarks(markLine, language) }),
-    ...(isRecord(markPoint) && { markPoint: writeMarks(markPoint, language) }),
+    ...(isRecord(markLine) && { markLine: writeMarks(markLine, language, side) }),
+    ...(isRecord(markPoint) && { markPoint: writeMarks(markPoint, language, side) }),
   }
 }
