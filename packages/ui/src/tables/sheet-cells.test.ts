@@ -87,8 +87,9 @@ it.each([
   ['1.250,00- €', '99,50 €', 'sdval="-1250"'],
   ['CHF 120.\u2013', 'CHF 99.50', 'sdval="120"'],
   ['Fr. 120.50-', 'Fr. 99.50', 'sdval="-120.5"'],
+  ['1000', '0100', '"\\@"\'>1000'],
   ['2-', '1', '"\\@"\'>2-'],
-])('reads the loss %s beside %s in a column', (loss, other, expected) => {
+])('reads %s beside %s in a column', (loss, other, expected) => {
   // Written as no German does, a figure such as 1'234.50 is clear all the same.
   const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? 'de' : 'en')
   const columns = [{ key: 'a', label: 'a', type: 'text', decimal } as const]

@@ -82,13 +82,15 @@ type MarkCell = (value: unknown, text: string) => string
 export function createCellMarker(values: unknown[], decimal: DecimalSign | undefined): MarkCell {
   const texts = values.filter((value) => typeof value === 'string')
   const readLoss = createLossReader(texts)
+  // Beside the account 0100, 1000 is another one: as a number, no search for either would find both.
+  const areCodes = texts.some((text) => /^0\d+$/.test(text))
   const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
   // Without their signs, nobody could tell which amounts are which.
   const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
   return (given, shown) => {
     const dayFirst = typeof given === 'string' ? asDayFirst(given) : undefined
     if (dayFirst) return dayFirst
-    if (typeof given === 'string' && !decimal) return AS_TEXT
+    if (typeof given === 'string' && (!decimal || (areCodes && /^\d+$/.test(given)))) return AS_TEXT
     const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
     const size = sizeOf(value, decimal)
     if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
