@@ -9,7 +9,7 @@ import { textOf as text, type Row } from './warehouse-queries'
 type Details = Partial<OntologyGraphNode>
 
 /** Empty details are left out, but for those that every node of the kind has. */
-export function filled<Name extends string>(details: Record<Name, unknown>): { [Key in Name]?: string } {
+function filled<Name extends string>(details: Record<Name, unknown>): { [Key in Name]?: string } {
   const texts = Object.entries(details).map(([name, value]) => [name, text(value)] as const)
   return Object.fromEntries(texts.filter(([, value]) => value !== '')) as { [Key in Name]?: string }
 }

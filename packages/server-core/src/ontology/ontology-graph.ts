@@ -4,7 +4,7 @@ import type {
   OntologyGraphNode,
 } from '@lumet/shared/protocol/contracts/ontology'
 import { createGraphReader, MOST_ROWS, type GraphReader } from './cypher'
-import { filled, readDomainGraph } from './domain-graph'
+import { readDomainGraph } from './domain-graph'
 import { readGoneTables } from './gone-tables'
 import { callSqlRows, textOf as text, type WarehouseTarget } from './warehouse-queries'
 
@@ -51,15 +51,25 @@ async function renewMetrics(target: WarehouseTarget, domain: string, graph: Onto
   if (!modelled) return graph
   const names = new Set(modelled.map((row) => row.metric_name))
   const nodes = graph.nodes.map((node): OntologyGraphNode => {
-    if (node.type !== 'metric' && node.conceptType !== 'metric') return node
+    // Rules that an agent wrote down, perhaps of a metric that is calculated otherwise by now.
+    if (node.type === 'business_logic' && modelled.length > 0) return { ...node, isUnmodelled: true }
+    const isConcept = node.conceptType === 'metric'
+    if (node.type !== 'metric' && !isConcept) return node
     // A concept may have a name of its own.
-    if (!names.has(node.label) && !names.has(node.definedBy)) return { ...node, isUnmodelled: true }
-    const isMeant = (row: (typeof modelled)[number]) =>
-      row.metric_name === node.label && row.business_domain === domain
-    const [metric, another] = node.type === 'metric' ? modelled.filter(isMeant) : []
+    const name = isConcept && names.has(node.definedBy) ? node.definedBy : node.label
+    if (!names.has(name)) return { ...node, isUnmodelled: true }
+    const [metric, another] = modelled.filter(
+      (row) => row.metric_name === name && row.business_domain === domain,
+    )
     if (!metric || another) return node
-    const { description, sql_expression: sqlExpression, ai_hints: aiHints } = metric
-    return { ...node, ...filled({ description, sqlExpression, aiHints }) }
+    const description = text(metric.description)
+    if (isConcept) return { ...node, description }
+    return {
+      ...node,
+      description,
+      sqlExpression: text(metric.sql_expression),
+      aiHints: text(metric.ai_hints),
+    }
   })
   return { ...graph, nodes }
 }

@@ -216,12 +216,16 @@ test('the graph is drawn in outline and by domain, whatever a domain is called',
   )
   expect(rows).toEqual([{ file: `${DOMAIN}.yaml` }])
 
-  // A metric that was changed since the build is shown as it is calculated now.
-  writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL.replace('count(*)', 'count(id)'))
+  // A metric that was changed since the build is shown as it is calculated now, also by its concept.
+  const changed = MODEL.replace('count(*)', 'count(id)').replace('How many', 'How many were paid')
+  writeFileSync(join(findYamlFolder(), 'sales.yaml'), changed)
   await invoke(client, ONTOLOGY.syncOntologyYaml, database)
   const sales = await invoke(client, ONTOLOGY.getOntologyGraph, 'sales', database)
   expect(sales.nodes).toContainEqual(
     expect.objectContaining({ label: 'order_count', sqlExpression: 'count(id)', metricType: 'simple' }),
+  )
+  expect(sales.nodes).toContainEqual(
+    expect.objectContaining({ conceptType: 'metric', description: 'How many were paid' }),
   )
 })
 
