@@ -3,6 +3,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { getServerKey, windowWorkspaceAtom } from '@/atoms/window-state'
+import { useRenewOld } from '@/hooks/use-renew-old'
 import { joinChanges } from '@/lib/join-changes'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/storage/begun-forms'
 import { get, KEYS, remove, set } from '@/lib/storage/local-storage'
@@ -97,6 +98,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
     begun?.edits ?? new Map(stored.map(({ filename, text }) => [filename, text])),
   )
   const [isSynced, setIsSynced] = useState(begun?.isSynced ?? false)
+  const [readAt, setReadAt] = useState<number>()
   const [busy, setBusy] = useState<'loading' | 'syncing' | 'saving'>()
   const [error, setError] = useState<string>()
   const [message, setMessage] = useState<string>()
@@ -160,6 +162,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
     work('loading', async () => {
       if (!host || !database) throw new Error(NOT_BOUND)
       show(await readFolder({ host, database }))
+      setReadAt(Date.now())
     })
 
   /** Agents and colleagues may have changed them; only what the user edits stays as it was when that began. */
@@ -172,6 +175,7 @@ export function useYamlFiles({ dataSourceId, host, database }: YamlFolder) {
   }
   const loadFirst = useEffectEvent(() => void load(renew))
   useEffect(() => loadFirst(), [])
+  useRenewOld(busy ? undefined : readAt, () => void load(renew))
 
   const sync = (direction: SyncDirection) =>
     work('syncing', async () => {
