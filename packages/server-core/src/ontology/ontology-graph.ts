@@ -57,11 +57,12 @@ async function renewMetrics(target: WarehouseTarget, domain: string, graph: Onto
     if (node.type !== 'metric' && !isConcept) return node
     // A concept may have a name of its own.
     const name = isConcept && names.has(node.definedBy) ? node.definedBy : node.label
-    if (!names.has(name)) return { ...node, isUnmodelled: true }
-    const [metric, another] = modelled.filter(
-      (row) => row.metric_name === name && row.business_domain === domain,
-    )
-    if (!metric || another) return node
+    const namesakes = modelled.filter((row) => row.metric_name === name)
+    const own = namesakes.filter((row) => row.business_domain === domain)
+    // Its domain may have got another name in the models since.
+    const [metric, another] = own.length > 0 ? own : namesakes
+    if (!metric || (another && own.length === 0)) return { ...node, isUnmodelled: true }
+    if (another) return node
     const description = text(metric.description)
     if (isConcept) return { ...node, description }
     return {

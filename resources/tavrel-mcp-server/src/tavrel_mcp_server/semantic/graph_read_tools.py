@@ -80,33 +80,35 @@ def _without_gaps(row: dict[str, Any]) -> dict[str, Any]:
     return {key: value for key, value in row.items() if value or key not in ("description", "synonyms")}
 
 
-def _with_doubts(metric: dict[str, Any], namesakes: list[dict[str, Any]]) -> dict[str, Any]:
+def _doubt(metric: dict[str, Any], namesakes: list[dict[str, Any]], is_modelled: bool) -> dict[str, Any]:
+    """With what speaks against it; `namesakes` are the metrics of its name in the models of other domains."""
     # Left out, it would be counted on another table by a definition of the agent's own.
-    doubts = ["Its table is gone or renamed."] if metric.pop("is_gone") else []
+    doubts = ["Its table is gone or renamed."] if metric.pop("is_gone", False) else []
+    # The graph keeps what was renamed or deleted in the models, and also what only an agent wrote there.
+    if not is_modelled:
+        doubts.append("In no semantic model of this domain; may be out of date.")
     # Sales and accounting each have their revenue, and who asks for it seldom says which.
-    domains = [each["domain"] for each in namesakes if each["sql_expression"] != metric["sql_expression"]]
-    if domains:
+    if domains := [each["domain"] for each in namesakes if each["sql_expression"] != metric["sql_expression"]]:
         doubts.append(f"Defined otherwise in {', '.join(domains[:3])}: say which definition you use.")
-    return metric | ({"note": " ".join(doubts)} if doubts else {})
+    return _without_gaps(metric | ({"note": " ".join(doubts)} if doubts else {}))
 
 
 def _metrics(run: GraphQuery, domain: str) -> list[dict[str, Any]]:
     """As the semantic models have them now: the graph knows one of each name, without its table, and from its last build."""
-    is_modelled = has_models(run)
-    modelled = run.rows(METRICS, domain) if is_modelled else []
-    names = {metric["name"] for metric in modelled}
-    elsewhere: dict[str, list[dict[str, Any]]] = {}
-    for metric in run.rows(METRICS_ELSEWHERE, domain) if modelled else []:
-        elsewhere.setdefault(metric["name"], []).append(metric)
-    modelled = [_with_doubts(metric, elsewhere.get(str(metric["name"]).lower(), [])) for metric in modelled]
-    others = run(
+    built = run(
         "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
         " RETURN m.name, m.business_desc, m.sql_expression, m.ai_hints ORDER BY m.name",
         "name", "description", "sql_expression", "ai_hints", domain=domain,
     )
-    # The graph keeps what was renamed or deleted in the models, and also what only an agent wrote there.
-    doubt = {"note": "In no semantic model of this domain; may be out of date."} if is_modelled else {}
-    return [*map(_without_gaps, modelled), *(metric | doubt for metric in others if metric["name"] not in names)]
+    if not has_models(run):
+        return built
+    modelled = run.rows(METRICS, domain)
+    names = {metric["name"] for metric in modelled}
+    elsewhere: dict[str, list[dict[str, Any]]] = {}
+    for metric in run.rows(METRICS_ELSEWHERE, domain):
+        elsewhere.setdefault(metric["name"], []).append(metric)
+    found = [(metric, True) for metric in modelled] + [(metric, False) for metric in built if metric["name"] not in names]
+    return [_doubt(metric, elsewhere.get(str(metric["name"]).lower(), []), is_modelled) for metric, is_modelled in found]
 
 
 def _rules(run: GraphQuery, domain: str) -> dict[str, Any]:
