@@ -6,7 +6,7 @@ const { format, is_date: isDate } = SSF as {
 }
 
 /** Of 03/02/26, only its sheet's users can tell the month. */
-const UNCLEAR_DATE = /^(?:mm?[/-]dd?|dd?[/-]mm?)[/-]yy(?:yy)?( hh?:mm(:ss)?)?$/i
+const UNCLEAR_DATE = /^(?:mm?[/-]dd?|dd?[/-]mm?)(?:[/-]yy(?:yy)?)?( hh?:mm(:ss)?)?(?: AM\/PM)?$/i
 /** The language of a look, a sign before one that stands for itself, and the look of texts. */
 const NO_PART_OF_DATE = /\[\$-[^\]]*\]|\\|;@$/g
 
