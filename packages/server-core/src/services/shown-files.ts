@@ -32,6 +32,15 @@ export async function copyShownFile(path: string, realPath: string, sessionFolde
   throw new Error(`${path} is still being written`)
 }
 
+/**
+ * What somebody corrects and saves in the copy that a chat keeps of an attached file would miss their own file, and go with
+ * the chat. They get a read-only one, and agents go on with the chat's.
+ */
+export async function copyAttachedFile(path: string): Promise<string> {
+  const sessionFolder = dirname(dirname(path))
+  return join(sessionFolder, await storeCopy(await readRegularFile(path), basename(path), sessionFolder))
+}
+
 /** Equal ones are one. */
 async function storeCopy(content: Buffer, name: string, sessionFolder: string): Promise<string> {
   const digest = createHash('sha256').update(content).digest('hex').slice(0, 32)

@@ -4,7 +4,6 @@ import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspac
 import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { isAttachedCopy } from '@lumet/shared/sessions/session-folders'
-import { chmod } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { findGitBash, useGitBash, validateGitBashPath } from '../../services/git/git-bash'
@@ -14,6 +13,7 @@ import {
   requestClientOpenPath,
   requestClientShowInFolder,
 } from '../../transport/client-requests'
+import { copyAttachedFile } from '../../services/shown-files'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
@@ -55,9 +55,11 @@ export function registerSystemCoreHandlers(server: RpcServer, deps: HandlerDeps)
     openFile: (ctx, path) =>
       reporting('open file', async () => {
         const localPath = await toLocalPath(ctx, path)
-        // What somebody corrected and saved there would miss their own file, and go with the chat. Some drives know no such right.
-        if (isAttachedCopy(localPath)) await chmod(localPath, 0o444).catch(() => {})
-        const { error } = await requestClientOpenPath(server, ctx.clientId, localPath)
+        // Also on a full disk, it can be looked at.
+        const shownPath = isAttachedCopy(localPath)
+          ? await copyAttachedFile(localPath).catch(() => localPath)
+          : localPath
+        const { error } = await requestClientOpenPath(server, ctx.clientId, shownPath)
         if (error) throw new Error(error)
       }),
     showInFolder: (ctx, path) =>

@@ -191,8 +191,13 @@ test('the copy of an attached file opens read-only, and a file of its user as it
     mkdirSync(dirname(file), { recursive: true })
     writeFileSync(file, 'x')
   }
-  for (const file of files) await callAs({ workspaceId: sales.id }, 'shell:openFile', file)
-  expect(files.map((file) => (statSync(file).mode & 0o200) > 0)).toEqual([false, true])
+  const isWritable = (file: string) => (statSync(file).mode & 0o200) > 0
+  for (const [i, file] of files.entries()) {
+    await callAs({ workspaceId: sales.id }, 'shell:openFile', file)
+    expect(isWritable(invokeClient.mock.lastCall![2] as string)).toBe(i === 1)
+    // An agent may still have to change it.
+    expect(isWritable(file)).toBe(true)
+  }
 })
 
 test('signing out takes the configuration along and leaves the workspaces', async () => {
