@@ -49,8 +49,12 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
   return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
 }
 
-/** Of 1,234, spreadsheets of one language make a thousand times as much as those of another. */
-export const dependsOnLanguage = (text: string) => /^[-+]?\D?[1-9]\d{0,2}[.,]\d{3}\s?\D?$/.test(text)
+/**
+ * Of 1,234, spreadsheets of one language make a thousand times as much as those of another, and some take losses such as
+ * (80.25) and 80.25- for texts.
+ */
+export const dependsOnLanguage = (text: string) =>
+  /^[-+]?\D?[1-9]\d{0,2}[.,]\d{3}\s?\D?$/.test(text) || createLossReader([text])(text) !== text
 
 const IN_BRACKETS = new RegExp(String.raw`^(${CURRENCY}\s?)?\((.*\d.*)\)(\s?%)?$`, 'u')
 

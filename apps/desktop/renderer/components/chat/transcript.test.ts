@@ -527,10 +527,12 @@ async function copy(kind: string): Promise<string> {
 }
 
 test('a figure of a table that is copied alone says to spreadsheets of all languages what it is worth', async () => {
-  await say('| item | sum | other |\n|---|---|---|\n| a | 12,045 | 3.141 |\n| b | 7.50 | 1.234 |\n')
+  await say('| item | sum | other |\n|---|---|---|\n| a | 12,045 | 3.141 |\n| b | (7.50) | 1.234 |\n')
   await page.getByRole('cell', { name: '12,045' }).dblclick()
   expect(await copy('text/html')).toContain('sdval="12045"')
   expect(await copy('text/plain')).toBe('12,045')
+  await page.getByRole('cell', { name: '(7.50)' }).dblclick()
+  expect(await copy('text/html')).toContain('sdval="-7.5"')
   // Only the spreadsheet's user knows what this one is.
   await page.getByRole('cell', { name: '1.234' }).dblclick()
   expect(await copy('text/html')).toBe('')
