@@ -80,6 +80,7 @@ export const ResponseCard = memo(function ResponseCard({
         <div className={compactMode ? 'px-3 py-2.5' : 'px-5 py-4'}>
           <ResponseText
             text={text}
+            isPlan={response.isPlan}
             isStreaming={response.isStreaming}
             messageId={response.messageId}
             annotations={response.annotations}
@@ -96,11 +97,12 @@ export const ResponseCard = memo(function ResponseCard({
 interface ResponseTextProps
   extends
     ResponseTextSettings,
-    Pick<ResponseContent, 'text' | 'isStreaming' | 'messageId' | 'annotations' | 'shownFiles'> {}
+    Pick<ResponseContent, 'text' | 'isPlan' | 'isStreaming' | 'messageId' | 'annotations' | 'shownFiles'> {}
 
 /** Drawn only when the text follows. */
 const ResponseText = memo(function ResponseText({
   text,
+  isPlan,
   isStreaming,
   messageId,
   annotations,
@@ -128,7 +130,7 @@ const ResponseText = memo(function ResponseText({
       >
         <Markdown
           mode="full"
-          isAnswer
+          isAnswer={!isPlan}
           collapsible
           isStreaming={isStreaming}
           onFileClick={onOpenFile}

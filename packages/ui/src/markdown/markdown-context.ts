@@ -11,7 +11,7 @@ export interface BrokenChart {
 
 export interface MarkdownSettings {
   mode: RenderMode
-  /** What an agent has said, and not a file. */
+  /** What an agent has said, and not a file, as a plan is. */
   isAnswer?: boolean
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
