@@ -107,7 +107,7 @@ const LAYOUTS = {
   cells: (page) =>
     `<dl>${each(page, (thing, cells) => `<dt>${cells.join(', ')}</dt><dd>${thing.state} ${button(page, 'Expel', thing)}</dd>`)}</dl>`,
   grid: (page) =>
-    `<div style="display: grid; grid-template-columns: 4em auto 5em">${each(page, (thing, cells) => `${button(page, 'Edit', thing)}<span>${cells.join(', ')}</span><i>Member</i>`)}</div>`,
+    `<div style="display: grid; grid-template-columns: 4em auto 5em">${each(page, (thing, cells) => `${button(page, 'Edit', thing)}<span>${cells.join(', ')}</span><!-- next --><i>Member</i>`)}</div>`,
   twice: (page) =>
     `<table>${each(
       page,
@@ -158,6 +158,8 @@ const AROUND: ((page: RandomPage) => string)[] = [
     `<aside><p>${seconds % 9} items, ${seconds} €</p><button data-hit="Check out">Check out</button></aside>`,
   ({ seconds }) =>
     `<nav><button data-hit="Back">Back</button> Page ${1 + (seconds % 7)} of 9 <button data-hit="On">On</button></nav>`,
+  ({ seconds }) =>
+    `<div><button data-hit="Pause">Pause</button><pre>${Array.from({ length: 20 }, (_, i) => `Step ${STATES[(i + seconds) % 4]} by ${FIRST[(i + seconds) % 5]}`).join('\n')}</pre></div>`,
 ]
 
 export function drawPage(page: RandomPage): string {

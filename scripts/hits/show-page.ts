@@ -11,7 +11,7 @@ export const SHOW_PAGE = `{
   const isControl = (node) => node.matches('button, input') || node.querySelector('button, input')
   const turnInto = (old, next, renewsTexts) => {
     if (old.nodeName !== next.nodeName) return old.replaceWith(next)
-    if (old.nodeType === Node.TEXT_NODE) {
+    if (old.nodeType !== Node.ELEMENT_NODE) {
       if (old.data !== next.data) old.data = next.data
       return
     }

@@ -31,8 +31,9 @@ export async function actOnElement<Result>(
     const now = row && (await readOther(pane, place, row))
     requireTurn()
     if (row && typeof now === 'string') {
-      // Where figures change all the time, the agent could do nothing otherwise.
-      refs.told!.rows.set(name, { ...row, text: now, exactness: 'words' })
+      // Where figures or even words change all the time, the agent could do nothing otherwise.
+      const isRestless = row.exactness === 'words'
+      refs.told!.rows.set(name, isRestless ? undefined : { ...row, text: now, exactness: 'words' })
       throw new Error(
         `Nothing was done: the page has changed, and at ${name} it now says "${cutText(now.replaceAll(' | ', ' '), MAX_TOLD)}". If you mean that, do it again; else take a new snapshot.`,
       )

@@ -12,6 +12,8 @@ interface KnownPart {
   exactness: Exactness
 }
 
+const alone = (top: number): Part => ({ top, before: 0, after: 0 })
+
 const FIELDS = /^(textbox|searchbox|combobox|spinbutton|slider|listbox)$/
 const DIALOG = /^(dialog|alertdialog|tooltip)$/
 /** They do something by themselves, while links and tabs only lead elsewhere. */
@@ -19,6 +21,8 @@ const ANSWERS = /^(button|checkbox|radio|switch)$/
 const CONTROLS = /^(button|checkbox|radio|switch|link|clickable|tab)$/
 /** "Yes", "No", "Cancel" and a cross: larger parts, such as calendars, change with each click in them. */
 const MAX_ANSWERS = 4
+/** Lists, logs and articles are longer, and go on changing beside their buttons. */
+const MAX_QUESTION = 300
 
 /** The part of the page by which people know an element. */
 export function findKnownPart(
@@ -32,7 +36,7 @@ export function findKnownPart(
   const alike = told.filter(isAlike).map((other) => other.node)
   if (alike.length > 1) return findRow(copy, alike, node)
   if (ANSWERS.test(role)) return findQuestion(copy, told, node)
-  return { part: { top: node, before: 0, after: 0 }, exactness: 'names' }
+  return { part: alone(node), exactness: 'names' }
 }
 
 const isBuiltAlike = (copy: DocumentCopy, one: number, other: number): boolean =>
@@ -50,7 +54,7 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
     return top
   })
   const withNeighbours = (top: number): Part => {
-    const siblings = copy.children[parents[top]!]!
+    const siblings = copy.children[parents[top]!] ?? [top]
     const isTaken = (sibling: number) => sorted.some((each) => holds(copy, sibling, each))
     const at = siblings.indexOf(top)
     const next = siblings.findIndex((sibling, i) => i > at && isTaken(sibling))
@@ -59,6 +63,7 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
   }
   for (;;) {
     const top = tops[sorted.indexOf(node)]!
+    if (tops.every((each) => each === top)) return { part: alone(top), exactness: 'names' }
     const part = withNeighbours(top)
     const text = readPart(copy, part, node)
     const others = sorted.flatMap((each, i) =>
@@ -72,7 +77,7 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
   }
 }
 
-/** The dialog, or the smallest part that says something beside its buttons. They are few, and there is nothing to fill in. */
+/** The dialog, or the smallest part that says something beside its buttons: a short text, few buttons and nothing to fill in. */
 function findQuestion(copy: DocumentCopy, told: ToldElement[], node: number): KnownPart {
   const dialog = told.findLast((each) => DIALOG.test(each.role) && holds(copy, each.node, node))?.node
   let top = node
@@ -81,6 +86,7 @@ function findQuestion(copy: DocumentCopy, told: ToldElement[], node: number): Kn
     const inside = told.filter((each) => holds(copy, part, each.node))
     const answers = inside.filter((each) => CONTROLS.test(each.role))
     if (answers.length > most || inside.some((each) => FIELDS.test(each.role))) break
+    if (part !== dialog && readPart(copy, alone(part), node).length > MAX_QUESTION) break
     const isBeside = (text: string, at: number) =>
       text.trim() !== '' && !answers.some((answer) => holds(copy, answer.node, part + at))
     if (!copy.texts.slice(part, copy.ends[part]).some(isBeside)) continue
@@ -88,7 +94,7 @@ function findQuestion(copy: DocumentCopy, told: ToldElement[], node: number): Kn
     // Its heading may stand around that.
     most = answers.length
   }
-  return { part: { top, before: 0, after: 0 }, exactness: top === dialog ? 'all' : 'names' }
+  return { part: alone(top), exactness: top === dialog ? 'all' : 'names' }
 }
 
 function listAround(copy: DocumentCopy, node: number): number[] {

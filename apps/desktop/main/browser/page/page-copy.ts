@@ -46,6 +46,7 @@ export function copyDocuments({ strings, documents }: CapturedPage): DocumentCop
   const naming = new Set(['aria-label', 'alt'].map((name) => strings.indexOf(name)))
   const toText = (at: number) => strings[at] ?? ''
   return documents.map(({ nodes }) => {
+    const tags = nodes.nodeName.map(toText)
     // Of closed components, the page's scripts see only what stands in their slots.
     const closed = nodes.shadowRootType.index.filter(
       (_, i) => toText(nodes.shadowRootType.value[i]!) === 'closed',
@@ -55,11 +56,10 @@ export function copyDocuments({ strings, documents }: CapturedPage): DocumentCop
     const children: number[][] = parents.map(() => [])
     for (const [node, parent] of parents.entries()) {
       if (isClosed.has(parent)) parents[node] = parents[parent]!
-      if (node > 0 && !isClosed.has(node)) children[parents[node]!]!.push(node)
+      if (node > 0 && !isClosed.has(node) && tags[node] !== '#comment') children[parents[node]!]!.push(node)
     }
     const ends = parents.map((_, i) => i + 1)
     for (let i = parents.length - 1; i > 0; i--) ends[parents[i]!] = Math.max(ends[parents[i]!]!, ends[i]!)
-    const tags = nodes.nodeName.map(toText)
     const readNames = (attributes: number[]) =>
       attributes
         .map((name, at) => (at % 2 === 0 && naming.has(name) ? toText(attributes[at + 1]!) : ''))

@@ -21,7 +21,7 @@ export interface ToldPage {
   /** By the frame that their process is for. */
   documents: Map<string | undefined, DocumentCopy[]>
   /** Of elements that the agent was told of again since. */
-  rows: Map<string, Row>
+  rows: Map<string, Row | undefined>
 }
 
 /** Nothing for what the agent was not told of, such as an element that it knows from an older look at the page. */
@@ -30,10 +30,10 @@ export function findRow(
   refs: ElementRefs,
   ref: string,
 ): Row | undefined {
-  const known = rows.get(ref)
+  if (rows.has(ref)) return rows.get(ref)
   const { nodeId, frameId } = refs.find(ref)
   const copy = documents.get(frameId)?.find(({ places }) => places.has(nodeId))
-  if (known || !copy) return known
+  if (!copy) return undefined
   const told = elements.flatMap((element) => {
     const place = element.ref && refs.look(element.ref)
     const node = place && place.frameId === frameId && copy.places.get(place.nodeId)
