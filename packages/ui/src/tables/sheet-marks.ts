@@ -63,16 +63,24 @@ function asTime(text: string): string {
 }
 
 /** With points between them, the day comes first in any language. */
-const DAY_FIRST = /^(\d\d?)\.(\d\d?)\.((?:19|20)\d\d)$/
+const DAY_FIRST = /^(\d\d?)\.(\d\d?)\.((?:19|20)\d\d)(?:,? (\d\d?):(\d\d)(?::(\d\d))?)?$/
 
 /** As a text, a spreadsheet would order it by its day, and find it in no month. */
 function asDayFirst(text: string): string | undefined {
-  const [day = 0, month = 0, year = 0] = DAY_FIRST.exec(text)?.slice(1).map(Number) ?? []
-  const date = new Date(Date.UTC(year, month - 1, day))
+  const parts =
+    DAY_FIRST.exec(text)
+      ?.slice(1)
+      .map((part) => Number(part ?? 0)) ?? []
+  const [day = 0, month = 0, year = 0, ...clock] = parts
+  const date = new Date(Date.UTC(year, month - 1, day, ...clock))
   if (!day || date.getUTCMonth() !== month - 1) return undefined
   const size = date.getTime() / 86_400_000 + DAYS_BEFORE_1970
   // In English, one family knows no such look.
-  return ` sdval="${size}" sdnum="1033;1031;TT.MM.JJJJ" x:num="${size}" style='mso-number-format:"dd\\.mm\\.yyyy"'`
+  const [german, english] = text.includes(':') ? [' HH:MM:SS', '\\ hh\\:mm\\:ss'] : ['', '']
+  return (
+    ` sdval="${size}" sdnum="1033;1031;TT.MM.JJJJ${german}" x:num="${size}"` +
+    ` style='mso-number-format:"dd\\.mm\\.yyyy${english}"'`
+  )
 }
 
 /** Gives the attributes of a cell. */
