@@ -81,3 +81,11 @@ it.each([
   const rows = values.toReversed().map((id) => ({ id }))
   expect(sortRows(rows, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual(values)
 })
+
+it('knows an Austrian January by both of its names', () => {
+  for (const january of ['Jänner', 'Januar']) {
+    const rows = ['Februar', january, 'März'].map((id) => ({ id }))
+    const sorted = sortRows(rows, { key: 'id', isDescending: false }, 'de-AT')
+    expect(sorted.map(({ id }) => id)).toEqual([january, 'Februar', 'März'])
+  }
+})

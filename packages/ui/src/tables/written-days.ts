@@ -21,7 +21,10 @@ const LOOKS = [
 /** By the first word of each of these days, the number of its place. */
 function listNames(language: string, looks: readonly Intl.DateTimeFormatOptions[], days: number[]) {
   const names = new Map<string, number>()
-  const formats = [language, 'en'].flatMap((each) => looks.map((look) => new Intl.DateTimeFormat(each, look)))
+  // An Austrian's January has a name of its own, which models don't write.
+  const formats = [language, language.split('-')[0]!, 'en'].flatMap((each) =>
+    looks.map((look) => new Intl.DateTimeFormat(each, look)),
+  )
   for (const format of formats) {
     for (const [i, day] of days.entries()) {
       const words = format
