@@ -10,10 +10,10 @@ export async function speakLikeWindow(language: string): Promise<void> {
 }
 
 /** A server without windows belongs to nobody: several people may share it. */
-export const hasOneUser = (): boolean => isTold
+export const hasWindows = (): boolean => isTold
 
-/** By its own name. A server that several people may share knows none. */
+/** By its own name. A server without windows knows none. */
 export function getUserLanguage(): string | undefined {
   const code = i18n.resolvedLanguage
-  return hasOneUser() && isLanguageCode(code) ? LOCALE_REGISTRY[code].nativeName : undefined
+  return isTold && isLanguageCode(code) ? LOCALE_REGISTRY[code].nativeName : undefined
 }

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createEmptyConfig, saveConfig } from '../config/global-config'
 import { updatePreferences } from '../config/preferences/preferences'
 import { PromptBuilder } from '../dadud/core/prompt-builder'
 import { setupI18n } from '../i18n/setup'
@@ -77,13 +78,14 @@ test('each turn is told its time, state and folder', async () => {
   updatePreferences({ timezone: 'Asia/Tokyo' })
   expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
-  // The stored zone is that of whoever writes on the server's own machine, unless several people may do so.
-  const { timeZone: serversZone } = Intl.DateTimeFormat().resolvedOptions()
-  expect(getDateTimeContext(undefined, serversZone)).toContain(`${serversZone}.`)
+  // Where others may write, too, the stored zone may not be theirs.
+  const fromBrazil = () => getDateTimeContext(undefined, 'America/Sao_Paulo')
+  expect(fromBrazil()).toContain('GMT-3')
   setupI18n()
   await speakLikeWindow('en')
-  expect(getDateTimeContext(undefined, serversZone)).toContain('Tokyo')
-  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('GMT-3')
+  expect(fromBrazil()).toContain('Tokyo')
+  saveConfig({ ...createEmptyConfig(), serverConfig: { enabled: true, port: 9100 } })
+  expect(fromBrazil()).toContain('GMT-3')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')
 

@@ -1,5 +1,5 @@
 import { loadPreferencesIfReadable } from '../config/preferences/preferences'
-import { hasOneUser } from '../i18n/user-language'
+import { isSharedServer } from '../config/shared-server'
 import { isTimeZone } from '../utils/time-zone'
 
 /** Tells the model where it works, and whether the user chose that folder. */
@@ -22,11 +22,9 @@ You can access any files the user attaches here. If the user wants to work with 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
 export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
   const storedZone = loadPreferencesIfReadable().timezone?.trim()
-  const serversZone = Intl.DateTimeFormat().resolvedOptions().timeZone
-  // Who writes from another zone, or where several people work, may be another than who stored theirs.
-  const isStoredOwn = hasOneUser() && writersZone === serversZone
-  const zones = [ownZone, ...(isStoredOwn ? [storedZone, writersZone] : [writersZone, storedZone])]
-  const timeZone = zones.find((zone) => zone && isTimeZone(zone)) ?? serversZone
+  const zones = [ownZone, ...(isSharedServer() ? [writersZone, storedZone] : [storedZone, writersZone])]
+  const timeZone =
+    zones.find((zone) => zone && isTimeZone(zone)) ?? Intl.DateTimeFormat().resolvedOptions().timeZone
   const now = new Date().toLocaleString('en-US', {
     timeZone,
     weekday: 'long',

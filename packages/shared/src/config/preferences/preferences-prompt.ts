@@ -1,5 +1,6 @@
 import { LOCALE_REGISTRY } from '../../i18n/languages'
-import { getUserLanguage, hasOneUser } from '../../i18n/user-language'
+import { getUserLanguage } from '../../i18n/user-language'
+import { isSharedServer } from '../shared-server'
 import { getPreferencesPath, loadPreferencesIfReadable, type UserPreferences } from './preferences'
 
 const MAYBE_OTHERS = `
@@ -25,7 +26,7 @@ export function formatPreferencesForPrompt(): string {
     ...(place ? [`- Location: ${place}`] : []),
     ...(language ? [`- Preferred language: ${language}`] : []),
     ...(notes ? ['', '### Notes about this user', notes] : []),
-    ...(hasOneUser() ? [] : [MAYBE_OTHERS]),
+    ...(isSharedServer() ? [MAYBE_OTHERS] : []),
     '',
   ].join('\n')
 }
