@@ -14,6 +14,8 @@ export interface IncomingMessage {
   senderName?: string
   /** Of a message with a file, its caption. */
   text: string
+  /** Of the message that this one answers. "Cancel this one" means the order in there, not the last that was spoken of. */
+  referencedText?: string
   attachments?: IncomingAttachment[]
   timestamp: number
 }

@@ -132,6 +132,26 @@ test('what is written right behind "/new" belongs to the new session, and what c
   ])
 })
 
+test('an answer to an earlier message brings along what it speaks of', async () => {
+  bind()
+  telegram.files = { note: Buffer.from('pixels') }
+  const answer = (text: string, answered: object, more = {}) =>
+    telegram.write({ text, reply_to_message: { message_id: 1, date: 0, ...answered }, ...more })
+  answer('cancel this one', { text: 'Order 1997\nis to be delivered' })
+  answer('and this', { text: 'Orders 1 and 2' }, { quote: { text: '2', position: 11 } })
+  answer('book it', { photo: [{ file_id: 'note' }] })
+  answer('/compact', { text: 'Order 1997' })
+  await expect.poll(delivered).toHaveLength(4)
+  const texts = delivered().map(([, text]) => text)
+  expect(texts.toSorted()).toEqual([
+    '/compact',
+    '> 2\n\nand this',
+    '> Order 1997\n> is to be delivered\n\ncancel this one',
+    'book it',
+  ])
+  expect(sessions.deliverMessage.mock.calls.find(([, text]) => text === 'book it')![2]).toHaveLength(1)
+})
+
 test('a chat that has moved on still gets the answer to what it asked', async () => {
   bind()
   telegram.write({ text: 'how many orders?' })

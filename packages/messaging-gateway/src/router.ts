@@ -21,7 +21,7 @@ export class Router {
     message: IncomingMessage,
     binding: StoredBinding | undefined,
   ): Promise<void> {
-    const { platform, channelId, messageId, text, timestamp } = message
+    const { platform, channelId, messageId, timestamp } = message
     if (!binding) {
       const meta = { event: 'message_unbound', platform, channelId, messageId }
       this.log.info('routing inbound chat message to command handler', meta)
@@ -37,7 +37,13 @@ export class Router {
       })
       // Another bot counts the messages of the same chat from one again.
       const id = idStartOf(message) + `${messageId}-${timestamp}`.replace(/[^\w-]/g, '_')
-      await this.sessions.deliverMessage(binding.sessionId, text, files, id, timestamp || undefined)
+      await this.sessions.deliverMessage(
+        binding.sessionId,
+        withQuote(message),
+        files,
+        id,
+        timestamp || undefined,
+      )
     } catch (error) {
       this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })
       const isThere = this.sessions.findSession(this.workspaceId, binding.sessionId) !== undefined
@@ -48,6 +54,10 @@ export class Router {
       )
     }
   }
+}
+
+function withQuote({ text, referencedText }: IncomingMessage): string {
+  return referencedText ? `${referencedText.replace(/^/gm, '> ')}\n\n${text}` : text
 }
 
 /** The files that were downloaded and can be read; nothing when there are none. */

@@ -34,6 +34,16 @@ test('a chat is known by both of its names', () => {
   expect(read({ remoteJid: '999@lid', fromMe: true })).toBe('111@s.whatsapp.net')
 })
 
+test('an answer to an earlier message tells which one', () => {
+  const read = (quotedMessage: WAMessage['message']) => {
+    const message = { extendedTextMessage: { text: 'cancel this one', contextInfo: { quotedMessage } } }
+    return readIncoming({ key: { id: 'm', remoteJid: ANN }, message }, OWN, true)
+  }
+  const text = 'cancel this one'
+  expect(read({ conversation: 'Order 1997' })).toMatchObject({ text, referencedText: 'Order 1997' })
+  expect(read({ imageMessage: {} })?.referencedText).toMatch('a picture')
+})
+
 test('a caption counts as text, also in a message that vanishes, and what is not brought along is named', () => {
   const read = (message: WAMessage['message']) =>
     readIncoming({ key: { id: 'm', remoteJid: ANN }, message }, OWN, true)?.text

@@ -6,6 +6,7 @@ import {
   jidNormalizedUser,
   normalizeMessageContent,
   type WAMessage,
+  type WAMessageContent,
 } from 'baileys'
 import { isFromApp } from './own-message-id'
 
@@ -30,6 +31,24 @@ const FILES = [
   ['documentMessage', 'a file'],
 ] as const
 
+function read(content: WAMessageContent | undefined): {
+  written?: string | null
+  file?: string
+  text: string
+} {
+  const written =
+    content?.conversation ||
+    content?.extendedTextMessage?.text ||
+    content?.imageMessage?.caption ||
+    content?.videoMessage?.caption ||
+    content?.documentMessage?.caption
+  const file = FILES.find(([kind]) => content?.[kind])?.[1]
+  // A command's text is all its own.
+  const notice =
+    file && !written?.startsWith('/') ? `(Sent with ${file}, which can't be read from WhatsApp.)` : ''
+  return { written, file, text: [written, notice].filter(Boolean).join('\n\n') }
+}
+
 /** What a message says to the app; nothing when it is not for a session. */
 export function readIncoming(
   { key, message, messageTimestamp, pushName }: WAMessage,
@@ -43,20 +62,12 @@ export function readIncoming(
   // What the user writes to others is none of the agent's business, and two workspaces must not answer each other.
   if (fromMe && (!selfChatMode || !isSelfChat || isFromApp(id))) return undefined
   const content = normalizeMessageContent(message)
-  const written =
-    content?.conversation ||
-    content?.extendedTextMessage?.text ||
-    content?.imageMessage?.caption ||
-    content?.videoMessage?.caption ||
-    content?.documentMessage?.caption
-  const file = FILES.find(([kind]) => content?.[kind])?.[1]
+  const { written, file, text } = read(content)
   // The pictures of an album come one by one, and would each get an answer.
   const isOfAlbum = message?.associatedChildMessage ?? message?.messageContextInfo?.messageAssociation
   if (!written && (!file || isOfAlbum)) return undefined
-  // A command's text is all its own.
-  const notice =
-    file && !written?.startsWith('/') ? `(Sent with ${file}, which can't be read from WhatsApp.)` : ''
-  const text = [written, notice].filter(Boolean).join('\n\n')
+  const answered = written?.startsWith('/') ? undefined : content?.extendedTextMessage?.contextInfo
+  const { text: referencedText } = read(normalizeMessageContent(answered?.quotedMessage))
   const otherName = isSelfChat ? ownNames.find((jid) => !areJidsSameUser(jid, remoteJid)) : key.remoteJidAlt
   return {
     type: 'incoming',
@@ -66,6 +77,7 @@ export function readIncoming(
     senderId: remoteJid,
     senderName: pushName ?? '',
     text,
+    ...(referencedText && { referencedText }),
     timestamp: Number(messageTimestamp ?? 0) * 1000,
   }
 }

@@ -274,8 +274,11 @@ export class TelegramAdapter implements MessagingAdapter {
     if (this.isKnown(String(chat.id))) this.asked.add(message)
     if (STOP.test(text ?? '')) this.stops.set(chat.id, message_id)
     const parts = await this.parts.gather(message)
-    const isFetched = type !== undefined && this.isKnown(String(chat.id))
-    const fetched = isFetched ? await Promise.all(parts.map((part) => this.fetchFile(part))) : []
+    // A command's text is all its own.
+    const { reply_to_message: answered, quote } = text?.startsWith('/') ? {} : message
+    const offering = [...parts, ...(answered ? [answered] : [])].filter(findOfferedFile)
+    const isFetched = offering.length > 0 && this.isKnown(String(chat.id))
+    const fetched = isFetched ? await Promise.all(offering.map((part) => this.fetchFile(part))) : []
     const files = fetched.filter((file) => file !== undefined)
     if (isFetched && files.length === 0) return
     // Its file took longer than the user's patience, or it waited behind one.
@@ -295,6 +298,8 @@ export class TelegramAdapter implements MessagingAdapter {
       text: type
         ? (parts.find(({ caption }) => caption)?.caption ?? '')
         : parts.map((part) => part.text).join('\n'),
+      // Of a long message, people mark what they mean.
+      referencedText: quote?.text ?? answered?.text ?? answered?.caption,
       ...(files.length > 0 && { attachments: files }),
       timestamp: date * 1000,
     })

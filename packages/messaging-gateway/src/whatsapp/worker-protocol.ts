@@ -45,6 +45,8 @@ export type WhatsAppWorkerEvent =
       senderId: string
       senderName: string
       text: string
+      /** Of the message that this one answers. */
+      referencedText?: string
       timestamp: number
     }
   | { type: 'send_result'; id: string; ok: boolean; messageId?: string; error?: string }
