@@ -182,6 +182,12 @@ test('a supergroup goes on as the group that it was, also after a restart', asyn
   expect(new MovedGroups('bot', { '-1006': {} }).toOwnId('-1006')).toBe('-1006')
 })
 
+test('a question below the photo of somebody else comes with that photo', async () => {
+  telegram.files = { big: Buffer.from('photo') }
+  telegram.write({ text: 'which order is this?', reply_to_message: { photo: [{ file_id: 'big' }] } })
+  expect(await answered()).toMatchObject([{ text: 'which order is this?', images: [{}] }])
+})
+
 test('photos and files come with their message, and a file that does not come is told of', async () => {
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })

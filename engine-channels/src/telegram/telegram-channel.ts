@@ -205,6 +205,9 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     // Until here, the placeholder stood for what is shown or named below.
     if (!text && files[0]?.type !== 'image') envelope.text = ''
     for (const file of files) await this.addFile(envelope, file)
+    // "Which order is this?" below a colleague's photo, which the bot was not asked about until now.
+    const answered = main.reply_to_message && !text.startsWith('/') && findFile(main.reply_to_message)
+    if (answered) await this.addFile(envelope, answered)
     return envelope
   }
 
