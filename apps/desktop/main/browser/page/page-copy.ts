@@ -42,7 +42,13 @@ export const SECRET = /^password$/i
 
 const UNREADABLE = /^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE)$/
 
-export function copyDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
+/** Only read once the agent does something, so that a look at a large page takes no longer. */
+export function copyDocuments(captured: CapturedPage): () => DocumentCopy[] {
+  let copies: DocumentCopy[] | undefined
+  return () => (copies ??= readDocuments(captured))
+}
+
+function readDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
   const naming = new Set(['aria-label', 'alt'].map((name) => strings.indexOf(name)))
   const toText = (at: number) => strings[at] ?? ''
   return documents.map(({ nodes }) => {

@@ -19,7 +19,7 @@ export interface Row {
 export interface ToldPage {
   elements: PageElement[]
   /** By the frame that their process is for. */
-  documents: Map<string | undefined, DocumentCopy[]>
+  documents: Map<string | undefined, () => DocumentCopy[]>
   /** Of elements that the agent was told of again since. */
   rows: Map<string, Row | undefined>
 }
@@ -32,7 +32,9 @@ export function findRow(
 ): Row | undefined {
   if (rows.has(ref)) return rows.get(ref)
   const { nodeId, frameId } = refs.find(ref)
-  const copy = documents.get(frameId)?.find(({ places }) => places.has(nodeId))
+  const copy = documents
+    .get(frameId)?.()
+    .find(({ places }) => places.has(nodeId))
   if (!copy) return undefined
   const told = elements.flatMap((element) => {
     const place = element.ref && refs.look(element.ref)
@@ -54,7 +56,7 @@ export function noteFilled(
   { nodeId, frameId }: ElementPlace,
   text: string,
 ): void {
-  for (const { places, values, tags } of told?.documents.get(frameId) ?? []) {
+  for (const { places, values, tags } of told?.documents.get(frameId)?.() ?? []) {
     const node = places.get(nodeId)
     const isEditor = node !== undefined && !/^(INPUT|TEXTAREA)$/.test(tags[node]!)
     if (node !== undefined && (isEditor || values.has(node))) values.set(node, text)
