@@ -26,6 +26,10 @@ test('a session travels with its side files, and its paths lead into the new fol
   const folder = ensureSessionDir(root, 's1')
   const messages: StoredMessage[] = [
     { id: 'm1', type: 'plan', content: '', timestamp: 1, planPath: join(folder, 'plans/p.md') },
+    {
+      ...{ id: 'm2', type: 'assistant', content: '![](/a.png)', timestamp: 2 },
+      shownFiles: [{ place: 0, path: '/a.png', size: 1, modifiedAt: 1, copy: '.shown/a.png' }],
+    },
   ]
   const session = { id: 's1', workspaceRootPath: root, createdAt: 1, sdkCwd: folder, messages, tokenUsage }
   writeSessionJsonl(join(folder, 'session.jsonl'), session)
@@ -35,6 +39,7 @@ test('a session travels with its side files, and its paths lead into the new fol
     'plans/p.md',
     'attachments/ü.png',
     '.shown/a.png',
+    '.shown/of-an-answer-that-was-replaced.png',
     '.DS_Store',
     'tmp/x',
     'session.jsonl.tmp',

@@ -65,18 +65,28 @@ export function serializeSession(
       header,
       messages: rewriteJson(known.messages, (json) => makePathsPortable(json, folders)),
     },
-    files: [...collectDirectoryFiles(folder, SIDE_FILES), ...collectShownFiles(folder, total)],
+    files: [
+      ...collectDirectoryFiles(folder, SIDE_FILES),
+      ...collectShownFiles(folder, total, known.messages),
+    ],
   }
 }
 
-/** Rather without them than not at all: what they are copies of goes along as it is now. */
-function collectShownFiles(sessionFolder: string, otherBytes: number): BundleFile[] {
+/**
+ * Those that the conversation still shows: nobody would know that others go along. Rather without them than not at all: what
+ * they are copies of goes along as it is now.
+ */
+function collectShownFiles(
+  sessionFolder: string,
+  otherBytes: number,
+  messages: readonly StoredMessage[],
+): BundleFile[] {
   const folder = join(sessionFolder, SHOWN_FILES_FOLDER)
   if (otherBytes + measureDirectoryFiles(folder) > MAX_BUNDLE_SIZE_BYTES) return []
-  return collectDirectoryFiles(folder).map((file) => ({
-    ...file,
-    relativePath: `${SHOWN_FILES_FOLDER}/${file.relativePath}`,
-  }))
+  const shown = new Set(messages.flatMap(({ shownFiles = [] }) => shownFiles.map(({ copy }) => copy)))
+  return collectDirectoryFiles(folder)
+    .map((file) => ({ ...file, relativePath: `${SHOWN_FILES_FOLDER}/${file.relativePath}` }))
+    .filter(({ relativePath }) => shown.has(relativePath))
 }
 
 export const makePathsPortable = (json: string, folders: readonly string[]): string =>
