@@ -2,11 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createEmptyConfig, saveConfig } from '../config/global-config'
 import { updatePreferences } from '../config/preferences/preferences'
 import { PromptBuilder } from '../dadud/core/prompt-builder'
-import { setupI18n } from '../i18n/setup'
-import { speakLikeWindow } from '../i18n/user-language'
 import { placeGuideBlock } from '../warehouse/guide-block'
 import { getMiniDadudSystemPrompt } from './mini-prompt'
 import { getProjectContextFilesPrompt, invalidateContextFileCache } from './project-context-files'
@@ -73,19 +70,12 @@ test('the system prompt ends with what was added from outside', () => {
   expect(getSystemPrompt({ preset: 'mini', workspaceRootPath: '/w' })).toBe(getMiniDadudSystemPrompt('/w'))
 })
 
-test('each turn is told its time, state and folder', async () => {
+test('each turn is told its time, state and folder', () => {
   expect(getDateTimeContext()).toMatch(/TIME: \w+day, \w+ \d+, \d{4} at \d\d:\d\d [AP]M \S+\*\*/)
   updatePreferences({ timezone: 'Asia/Tokyo' })
   expect(getDateTimeContext()).toMatch(/GMT\+9.* Asia\/Tokyo\.$/)
   expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
-  // Where others may write, too, the stored zone may not be theirs.
-  const fromBrazil = () => getDateTimeContext(undefined, 'America/Sao_Paulo')
-  expect(fromBrazil()).toContain('GMT-3')
-  setupI18n()
-  await speakLikeWindow('en')
-  expect(fromBrazil()).toContain('Tokyo')
-  saveConfig({ ...createEmptyConfig(), serverConfig: { enabled: true, port: 9100 } })
-  expect(fromBrazil()).toContain('GMT-3')
+  expect(getDateTimeContext(undefined, 'America/Sao_Paulo')).toContain('GMT-3')
   updatePreferences({ timezone: 'where I live' })
   expect(getDateTimeContext()).toContain('TIME: ')
 

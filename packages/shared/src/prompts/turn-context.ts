@@ -1,5 +1,4 @@
-import { loadPreferencesIfReadable } from '../config/preferences/preferences'
-import { isSharedServer } from '../config/shared-server'
+import { getChosenTimeZone } from '../config/preferences/preferences'
 import { isTimeZone } from '../utils/time-zone'
 
 /** Tells the model where it works, and whether the user chose that folder. */
@@ -21,10 +20,8 @@ You can access any files the user attaches here. If the user wants to work with 
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
 export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
-  const storedZone = loadPreferencesIfReadable().timezone?.trim()
-  const zones = [ownZone, ...(isSharedServer() ? [writersZone, storedZone] : [storedZone, writersZone])]
-  const timeZone =
-    zones.find((zone) => zone && isTimeZone(zone)) ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const givenZone = [ownZone, writersZone].find((zone) => zone && isTimeZone(zone))
+  const timeZone = givenZone ?? getChosenTimeZone() ?? Intl.DateTimeFormat().resolvedOptions().timeZone
   const now = new Date().toLocaleString('en-US', {
     timeZone,
     weekday: 'long',

@@ -3,8 +3,10 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
+import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
 import type { SessionOperations } from '../../sessions/session-operations'
 import { createHandlerCalls } from '../fixtures/handler-calls'
+import type { HandlerWindowManager } from '../handler-deps'
 import { cleanupSessionFileWatchForClient } from './session-folder-watch'
 import { waitForSessionListExternalRefresh } from './session-list-refresh'
 
@@ -53,6 +55,17 @@ test.each([
   [['sessions:setNotes', 'gone', 'x'], 'Session not found: gone'],
 ] as [[string, ...unknown[]], string][])('%j is refused', async (request, message) => {
   await expect(call(...request)).rejects.toThrow(message)
+})
+
+test("days are counted by the clock that the app's user chose, and a colleague's by their own", async () => {
+  updatePreferences({ timezone: 'Asia/Tokyo' })
+  const deliverMessage = vi.fn<SessionOperations['deliverMessage']>(() => Promise.resolve())
+  const windowManager = { isOwnWindow: ({ clientId }) => clientId === 'ana' } as HandlerWindowManager
+  const { callAs } = createHandlerCalls({ deliverMessage }, { windowManager })
+  for (const clientId of ['ana', 'bo'])
+    await callAs({ clientId }, 'sessions:sendMessage', 'one', 'Hi', null, null, { timeZone: 'UTC' })
+  const zones = deliverMessage.mock.calls.map(([, , { options } = {}]) => options?.timeZone)
+  expect(zones).toEqual(['Asia/Tokyo', 'UTC'])
 })
 
 test('a list waits for the engine, but neither for ever nor in vain', async () => {

@@ -1,4 +1,5 @@
 import { waitAtMost } from '@lumet/core/time-limit'
+import { getChosenTimeZone } from '@lumet/shared/config/preferences/preferences'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
@@ -103,12 +104,14 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     sendMessage: async (ctx, sessionId, message, attachments, storedAttachments, options) => {
       // It would be stored, and break whatever reads the session.
       if (typeof message !== 'string') throw new Error('The message is no text')
+      // The others who write here have clocks of their own.
+      const chosenTimeZone = deps.windowManager?.isOwnWindow(ctx) ? getChosenTimeZone() : undefined
       let isAnswered = false
       const stored = sessions
         .deliverMessage(sessionId, message, {
           attachments: attachments ?? undefined,
           storedAttachments: storedAttachments ?? undefined,
-          options: options ?? undefined,
+          options: chosenTimeZone ? { ...options, timeZone: chosenTimeZone } : (options ?? undefined),
           eventClientId: ctx.clientId,
         })
         .catch((failure: unknown) => {

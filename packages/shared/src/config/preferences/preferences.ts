@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { withFileLockSync } from '../../utils/file-lock'
 import { loadStoredJson, replaceStoredJson } from '../../utils/stored-json'
+import { isTimeZone } from '../../utils/time-zone'
 import { getConfigDir } from '../user-folder'
 
 export interface UserPreferences {
@@ -51,6 +52,12 @@ export function updatePreferences(update: UserPreferences): UserPreferences {
     savePreferences(merged)
     return merged
   })
+}
+
+/** The clock of the app's own user, whose machine may keep another time. */
+export function getChosenTimeZone(): string | undefined {
+  const zone = loadPreferencesIfReadable().timezone?.trim()
+  return zone && isTimeZone(zone) ? zone : undefined
 }
 
 /** Whether the agent names the app as co-author in git commits. */
