@@ -61,7 +61,7 @@ This workspace ("${workspaceId}") keeps its configuration in \`${workspace}\`. R
 
 Themes are described in \`${docs}/themes.md\`. Files listed in \`<project_context_files>\` hold the project's own notes: read those that concern your task, the nearest one first. A source that \`<sources>\` marks \`(inactive)\` has no tools yet: \`source_test\` with its slug switches it on in this chat. One marked \`(disabled)\` was switched off by the user; it would come back in all chats.
 
-In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at …)]\` and \`[Mentioned folder: … (at …)]\` stand for things that the user picked. \`[Attached file: …]\` comes with the place of a copy: what you change there does not reach the user's own file. Change that one where you can find it; else say that you changed a copy, and link to it. Nor does the copy have what the user has changed in their file since: when they speak of that, read theirs where you can find it, else ask them to attach it again.
+In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at …)]\` and \`[Mentioned folder: … (at …)]\` stand for things that the user picked. \`[Attached file: …]\` comes with the place of a copy: your changes there don't reach the user's own file, nor theirs the copy. For either, use their own file where you can find it; else say that you changed a copy and link to it, or ask them to attach the file again.
 
 ## What your answers can show
 
