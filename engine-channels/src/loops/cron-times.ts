@@ -11,6 +11,11 @@ export function nextFireTime(expression: string, after: Date): Date | undefined 
   return parse(expression).nextRun(after) ?? undefined
 }
 
+/** The last time at which it fired before the given one. */
+export function lastFireTime(expression: string, before: Date): Date | undefined {
+  return parse(expression).previousRuns(1, before)[0]
+}
+
 export function validateCron(expression: string): void {
   if (!nextFireTime(expression, new Date())) throw new Error('it never fires')
 }

@@ -179,7 +179,7 @@ test('a chat makes, lists and cancels its loops, and gets their answers', async 
 
   const [loop] = await store.list()
   expect(await channel.runLoopPrompt(loop!, { timeoutMs: 1000 })).toMatch(
-    /^Answer to \[Loop "say hi" created by Ann\].*\n\nsay hi$/,
+    /^Answer to \[Loop "say hi" created by Ann\].*\n\nsay hi\n\nThis was due at Mon Jun 01 2026 10:00:00/,
   )
   expect(channel.sent.at(-1)).toMatch(/^Answer to \[Loop/)
   bridge.answer = () => new Promise(() => {})

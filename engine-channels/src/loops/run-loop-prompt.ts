@@ -5,6 +5,7 @@ import { logId } from '../text/channel-log'
 import { sanitizePromptText, sanitizeQuotedText, sanitizeSenderName } from '../text/sanitize-text'
 import { runUnattended } from '../turns/run-unattended'
 import type { ChannelLoop } from './channel-loop'
+import { lastFireTime } from './cron-times'
 
 export interface LoopRunOptions {
   timeoutMs?: number
@@ -55,6 +56,7 @@ export async function runLoopPrompt(
   const sessionId = await channel.router.resolve(loop.target, loop.cwd)
   const title = sanitizeQuotedText(loop.label || loop.id, 80)
   const creator = sanitizeSenderName(loop.createdBy || 'unknown')
+  const due = lastFireTime(loop.cron, new Date())
   return runUnattended(channel, sessionId, {
     id: loop.id,
     kind: 'loop',
@@ -64,6 +66,8 @@ export async function runLoopPrompt(
     prompt: [
       `[Loop "${title}" created by ${creator}] Scheduled task running unattended: no one is present to answer questions, and your final response is delivered to this chat automatically — do whatever work the task requires, then put the result in your final response instead of trying to deliver it to this chat yourself.`,
       sanitizePromptText(loop.prompt),
+      // What was due in the evening may run in the morning, when the computer is on again.
+      ...(due ? [`This was due at ${due.toString()}: "today" and the like mean the day of then.`] : []),
     ].join('\n\n'),
     followsBoundaries: true,
     ...options,
