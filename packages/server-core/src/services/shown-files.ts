@@ -54,7 +54,13 @@ async function storeCopy(content: Buffer, name: string, sessionFolder: string): 
   // What is left of a killed app can't be written over.
   await rm(copyPath, { force: true })
   // Read-only: what somebody corrected there, having opened it from the answer, would miss their own file.
-  await writeFile(copyPath, content, { mode: 0o444 })
+  try {
+    await writeFile(copyPath, content, { mode: 0o444 })
+  } catch (error) {
+    // Half a copy would keep the last room of a full disk from the chat itself.
+    await rm(copyPath, { force: true })
+    throw error
+  }
   return copy
 }
 
