@@ -62,11 +62,11 @@ export async function endBrowser({ debugger: pipe, ended, kill }: BrowserProcess
 
 /**
  * On Linux the browser's own languages are often packages apart. Without them it would tell its pages, and so the app at
- * its first start, that the user reads English.
+ * its first start, that the user reads English, and as in Britain where they are from India. It keeps what it was told.
  */
 function languageFlags(): string[] {
   const { locale } = Intl.DateTimeFormat().resolvedOptions()
-  return process.platform !== 'linux' || locale.startsWith('en') ? [] : [`--accept-lang=${locale}`]
+  return process.platform === 'linux' ? [`--accept-lang=${new Intl.Locale(locale).baseName}`] : []
 }
 
 /**
