@@ -32,24 +32,17 @@ const listShown = (figures: Figure[]) =>
 const listClear = (figures: Figure[]) => listShown(figures.filter(isClear))
 const findOnly = (signs: DecimalSign[]) => (new Set(signs).size === 1 ? signs[0] : undefined)
 
-/** Nothing for a country that writes 1.5 unlike others of its language: models answer a Swiss as they do a German. */
-export function decimalOf(language: string): DecimalSign | undefined {
-  const inCountry = [language, language.split('-')[0]!]
-  return findOnly(inCountry.map((each) => new Intl.NumberFormat(each).format(1.5)[1] as DecimalSign))
-}
-
 /**
  * How the columns of a table write decimals; nothing for one that stays text, as one of its figures has two readings.
  * What has one only, such as 1,234.5 or 7.5%, shows it for its column or else for the table. Without such figures it is as
- * in the page's language, unless a 7,5 speaks against that. And 1.234 is little more than one only in a column with other
- * decimals, and a thousand only in a table without thousands such as 5 678.
+ * usual, unless a 7,5 speaks against that. And 1.234 is little more than one only in a column with other decimals, and a
+ * thousand only in a table without thousands such as 5 678.
  */
-export function findColumnDecimals(columns: readonly string[][], language?: string) {
+export function findColumnDecimals(columns: readonly string[][], usual?: DecimalSign) {
   const read = columns.map(listFigures)
   const all = read.flat()
   const clear = listClear(all)
-  const ofPage = (language && decimalOf(language)) || []
-  const ofTable = findOnly(clear.length > 0 ? clear : [ofPage, listShown(all)].flat())
+  const ofTable = findOnly(clear.length > 0 ? clear : [usual ?? [], listShown(all)].flat())
   const hasGaps = columns.flat().some((text) => WITH_GAP.test(withPlainSigns(text)))
   return read.map((figures): DecimalSign | undefined => {
     if (figures.length === 0) return '.'
@@ -64,8 +57,8 @@ export function findColumnDecimals(columns: readonly string[][], language?: stri
   })
 }
 
-/** In JSON, 1.234 may also be a number of a database: there, a language with decimal commas doesn't tell. */
-export function findJsonDecimals(columns: readonly string[][], language: string) {
-  const isOpen = decimalOf(language) !== '.' && columns.flat().some((text) => /^-?\d+\.\d{3}$/.test(text))
-  return findColumnDecimals(columns, isOpen ? undefined : language)
+/** In JSON, 1.234 may also be a number of a database: there, usual decimal commas don't tell. */
+export function findJsonDecimals(columns: readonly string[][], usual?: DecimalSign) {
+  const isOpen = usual !== '.' && columns.flat().some((text) => /^-?\d+\.\d{3}$/.test(text))
+  return findColumnDecimals(columns, isOpen ? undefined : usual)
 }

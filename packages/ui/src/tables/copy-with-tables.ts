@@ -6,6 +6,7 @@ import { fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
 import { createCellMarker } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
+import { findUsualDecimal } from './usual-decimal'
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement)
 
@@ -33,7 +34,7 @@ function getWholeParts(selected: Range): Range {
 export function findTableDecimals(table: HTMLTableElement, language: string) {
   const rows = [...table.rows].map((row) => [...row.cells].map(({ textContent }) => textContent))
   const columns = rows[0]?.map((_, i) => rows.map((texts) => texts[i] ?? '')) ?? []
-  return findColumnDecimals(columns, language)
+  return findColumnDecimals(columns, findUsualDecimal(language))
 }
 
 function markCells(table: HTMLTableElement, language: string): void {

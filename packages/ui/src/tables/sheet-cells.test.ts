@@ -52,7 +52,7 @@ it.each([
   ['1.234', '\u2212120', 'sdval="-120"'],
   ['120', '1E5', '"\\@"\'>1E5'],
 ])('reads of the written cells %s and %s what is clear', (a, b, expected) => {
-  const decimals = findColumnDecimals([[a], [b]], 'en')
+  const decimals = findColumnDecimals([[a], [b]], '.')
   const columns = ['a', 'b'].map((key, i) => ({
     key,
     label: key,
@@ -92,7 +92,7 @@ it.each([
   ['2-', '1', '"\\@"\'>2-'],
 ])('reads %s beside %s in a column', (loss, other, expected) => {
   // Written as no German does, a figure such as 1'234.50 is clear all the same.
-  const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? 'de' : 'en')
+  const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? ',' : '.')
   const columns = [{ key: 'a', label: 'a', type: 'text', decimal } as const]
   expect(toSheetCells(columns, [{ a: loss }, { a: other }], false)).toContain(expected)
 })

@@ -9,7 +9,7 @@ import { PLAIN_NUMBER } from './value-sizes'
 function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRow[]) {
   if (type === 'text') return decimal
   const texts = rows.map((row) => row[key]).filter((value) => typeof value === 'string')
-  return findColumnDecimals([texts.filter((text) => !PLAIN_NUMBER.test(text))], 'en')[0]
+  return findColumnDecimals([texts.filter((text) => !PLAIN_NUMBER.test(text))], '.')[0]
 }
 
 function toCell(text: string, marks: string): string {

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { PASSING_MS, useComesNear } from '../../lib/use-comes-near'
 import { useShownLanguage } from '../../lib/shown-language'
 import { useIsDark } from '../../lib/use-is-dark'
+import { findUsualDecimal } from '../../tables/usual-decimal'
 import { cn } from '../../lib/cn'
 import { MarkdownContext } from '../markdown-context'
 import { countRows, MAX_NAMES } from './axis-names'
@@ -24,7 +25,7 @@ export default function ChartBlock({ code }: { code: string }) {
   const { onChartError } = use(MarkdownContext)
   const check = useMemo(() => {
     const checked = validateChartCode(code)
-    return checked.ok ? { ...checked, ...readFigures(checked.option, language) } : checked
+    return checked.ok ? { ...checked, ...readFigures(checked.option, findUsualDecimal(language)) } : checked
   }, [code, language])
   const error = check.ok ? undefined : check.error
   useEffect(() => {

@@ -7,6 +7,7 @@ import { DataTable } from '../../tables/DataTable'
 import { toSheet } from '../../tables/sheet-cells'
 import { searchRows, toCsv } from '../../tables/table-values'
 import { useTableOrder } from '../../tables/use-table-order'
+import { findUsualDecimal } from '../../tables/usual-decimal'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
@@ -46,7 +47,7 @@ function useTableSpec(text: string | undefined) {
   return useMemo(() => {
     if (text === undefined) return {}
     try {
-      return { spec: parseTableSpec(text, language) }
+      return { spec: parseTableSpec(text, findUsualDecimal(language)) }
     } catch (error) {
       return { error: (error as Error).message }
     }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { DecimalSign } from '../../tables/written-figures'
 import { readFigures } from './chart-figures'
 
 const names = { type: 'category', data: ['1,234', 'b'] }
@@ -31,7 +32,7 @@ test.each([
 ])(
   'a chart draws what is clearly a number, and counts what is not: %s',
   (_what, axes, data, read, unread) => {
-    const { option, ...rest } = readFigures({ ...axes, series: [{ data }] }, 'en')
+    const { option, ...rest } = readFigures({ ...axes, series: [{ data }] }, '.')
     expect(option.series).toEqual([{ data: read }])
     expect(rest).toEqual({ unread, negative: 0 })
   },
@@ -40,7 +41,7 @@ test.each([
 test.each([
   [
     'names of its rows and columns',
-    'en',
+    '.',
     [
       ['Size', '2015', '2016'],
       ['1,000', '1,234', '5%'],
@@ -52,7 +53,7 @@ test.each([
   ],
   [
     'sizes beside figures with decimal commas',
-    'de',
+    ',',
     [
       { size: 'S', sold: '1.234', share: '1,234' },
       { size: 'M', sold: '9', share: '12,5' },
@@ -62,15 +63,15 @@ test.each([
       { size: 'M', sold: 9, share: 12.5 },
     ],
   ],
-])('of a table stay the %s', (_what, language, source, read) => {
-  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } }, language)
+])('of a table stay the %s', (_what, usual, source, read) => {
+  const { option } = readFigures({ dataset: { source }, series: { type: 'pie' } }, usual as DecimalSign)
   expect(option.dataset).toEqual({ source: read })
 })
 
 test('a table tells how many of its figures may be thousands', () => {
   const count = (...sold: string[]) => {
     const source = [['city', 'sold'], ...sold.map((each) => ['Oslo', each])]
-    return readFigures({ dataset: { source } }, 'en').unread
+    return readFigures({ dataset: { source } }, '.').unread
   }
   expect(count('1.234', '987')).toBe(1)
   expect(count('1.234', '12.500')).toBe(0)
@@ -78,7 +79,7 @@ test('a table tells how many of its figures may be thousands', () => {
 
 test('a first row of figures written as texts is no header where the columns are named apart', () => {
   const read = (dimensions: unknown[], source: unknown[]) =>
-    readFigures({ dataset: { dimensions, source } }, 'en')
+    readFigures({ dataset: { dimensions, source } }, '.')
   const rows = [
     ['North', '5.50'],
     ['South', '6.00'],
@@ -93,9 +94,9 @@ test('a first row of figures written as texts is no header where the columns are
 
 test('a loss is no part of a pie, and the heat of a map is a figure', () => {
   const data = [{ name: 'Oslo', value: '-1,500' }, { value: 5 }]
-  expect(readFigures({ series: { type: 'pie', data } }, 'en')).toMatchObject({ negative: 1, unread: 0 })
+  expect(readFigures({ series: { type: 'pie', data } }, '.')).toMatchObject({ negative: 1, unread: 0 })
   const map = { type: 'heatmap', data: [['b', 'b', '1,234']] }
-  expect(readFigures({ xAxis: names, yAxis: names, series: map }, 'en').option.series).toMatchObject({
+  expect(readFigures({ xAxis: names, yAxis: names, series: map }, '.').option.series).toMatchObject({
     data: [['b', 'b', 1234]],
   })
 })

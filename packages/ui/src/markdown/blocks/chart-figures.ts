@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
-import { decimalOf, findJsonDecimals } from '../../tables/column-decimals'
-import { createLossReader, readWrittenFigure } from '../../tables/written-figures'
+import { findJsonDecimals } from '../../tables/column-decimals'
+import { createLossReader, readWrittenFigure, type DecimalSign } from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
 
 const isFigureAxis = (axis: unknown) =>
@@ -21,11 +21,11 @@ const UNCLEAR = /^-?[1-9]\d{0,2}\.\d{3}$/
  * For values that stand together: gives what a chart can draw of each, and else what it can't. Names beside them, such as
  * 0,5 l or 2,4-D, may make them doubtful.
  */
-function createReader(figures: unknown[], all: unknown[], language: string): (value: unknown) => unknown {
+function createReader(figures: unknown[], all: unknown[], usual?: DecimalSign): (value: unknown) => unknown {
   const [written = [], beside = []] = [figures, all].map((values) => values.filter(isText))
   // A database's numbers come as texts, too. Where people write them so themselves, nothing speaks against them.
-  const areNumbers = decimalOf(language) === '.' && written.every((text) => /^-?\d+\.\d+$/.test(text))
-  const decimal = areNumbers ? '.' : findJsonDecimals([written, beside], language)[0]
+  const areNumbers = usual === '.' && written.every((text) => /^-?\d+\.\d+$/.test(text))
+  const decimal = areNumbers ? '.' : findJsonDecimals([written, beside], usual)[0]
   const readLoss = createLossReader(written)
   return (value) => {
     if (!isText(value)) return value
@@ -49,8 +49,8 @@ function withHeader(rows: unknown[], dimensions: unknown): unknown[] {
 }
 
 /** A table's first column names its rows, and a first row of texts alone its columns: 2015 is no figure there. */
-function readTable(dataset: unknown, language: string, onUnread: () => void): unknown {
-  if (Array.isArray(dataset)) return dataset.map((each) => readTable(each, language, onUnread))
+function readTable(dataset: unknown, usual: DecimalSign | undefined, onUnread: () => void): unknown {
+  if (Array.isArray(dataset)) return dataset.map((each) => readTable(each, usual, onUnread))
   if (!isRecord(dataset) || !Array.isArray(dataset.source)) return dataset
   const rows = withHeader(dataset.source, dataset.dimensions)
   const isHeader = (row: unknown) =>
@@ -59,7 +59,7 @@ function readTable(dataset: unknown, language: string, onUnread: () => void): un
   const reader = createReader(
     cells.flatMap((row) => row.slice(1)),
     cells.flat(),
-    language,
+    usual,
   )
   const read = (cell: unknown, i: number) => {
     const figure = i > 0 ? reader(cell) : cell
@@ -81,7 +81,7 @@ function readTable(dataset: unknown, language: string, onUnread: () => void): un
  */
 export function readFigures(
   option: Part,
-  language: string,
+  usual?: DecimalSign,
 ): { option: Part; unread: number; negative: number } {
   let unread = 0
   let negative = 0
@@ -93,7 +93,7 @@ export function readFigures(
     const figures = values.flatMap((value): unknown[] =>
       Array.isArray(value) ? value.filter((_, i) => isFigure[i]) : [value],
     )
-    const reader = createReader(figures, values.flat(), language)
+    const reader = createReader(figures, values.flat(), usual)
     const read = (value: unknown): unknown => {
       const figure = reader(value)
       if (isText(value) && !Number.isFinite(Number(figure))) unread++
@@ -112,7 +112,7 @@ export function readFigures(
     return { ...series, data }
   }
   const series = Array.isArray(option.series) ? option.series.map(readSeries) : readSeries(option.series)
-  const dataset = readTable(option.dataset, language, () => unread++)
+  const dataset = readTable(option.dataset, usual, () => unread++)
   return {
     option: { ...option, series, ...(dataset !== undefined && { dataset }) },
     unread,

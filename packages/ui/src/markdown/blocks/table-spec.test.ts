@@ -7,7 +7,7 @@ it.each([
   ['no columns', { rows: [[2024, 1, 2]] }],
   ['a value that few rows have', [...Array.from({ length: 200 }, () => ({ a: 2024, b: 1 })), { c: 2 }]],
 ])('keeps each value in its column with %s', (_, spec) => {
-  const { columns, rows } = parseTableSpec(JSON.stringify(spec), 'en')
+  const { columns, rows } = parseTableSpec(JSON.stringify(spec), '.')
   const shown = columns.map(({ key }) => (rows[0]![key] ?? rows.at(-1)![key]) as number)
   expect(shown).toEqual([2024, 1, 2])
 })
@@ -18,7 +18,7 @@ it('writes years as years, and numbers as numbers', () => {
     { year: 2024, orders: 1999 },
     { year: '2025', orders: 2100 },
   ]
-  expect(parseTableSpec(JSON.stringify({ columns, rows }), 'en').columns.map(({ type }) => type)).toEqual([
+  expect(parseTableSpec(JSON.stringify({ columns, rows }), '.').columns.map(({ type }) => type)).toEqual([
     'value',
     'number',
   ])
@@ -26,6 +26,6 @@ it('writes years as years, and numbers as numbers', () => {
 
 it('reads whole numbers as those beside them are written', () => {
   const rows = [['1.234', '7,5 %', 1.5]]
-  const { columns } = parseTableSpec(JSON.stringify({ columns: ['sold', 'share', 'score'], rows }), 'en')
+  const { columns } = parseTableSpec(JSON.stringify({ columns: ['sold', 'share', 'score'], rows }), '.')
   expect(columns.map(({ decimal }) => decimal)).toEqual([',', ',', '.'])
 })

@@ -2,6 +2,7 @@ import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
 import { findJsonDecimals } from '../../tables/column-decimals'
+import type { DecimalSign } from '../../tables/written-figures'
 
 export interface TableSpec extends TableData {
   title?: string
@@ -12,17 +13,17 @@ export interface TableSpec extends TableData {
 const TYPES = new Set<ColumnType>(['text', 'number', 'currency', 'percent', 'badge', 'boolean', 'formula'])
 
 /** Reads the text of a table block or of the file that it names; raises when that is no table. */
-export function parseTableSpec(text: string, language: string): TableSpec & { src?: string } {
+export function parseTableSpec(text: string, usual?: DecimalSign): TableSpec & { src?: string } {
   const spec = readSpec(text)
   const columns = spec.columns.map((column) => nameYears(column, spec.rows))
-  return { ...spec, columns: addDecimals(columns, spec.rows, language) }
+  return { ...spec, columns: addDecimals(columns, spec.rows, usual) }
 }
 
-function addDecimals(columns: TableColumn[], rows: readonly TableRow[], language: string): TableColumn[] {
+function addDecimals(columns: TableColumn[], rows: readonly TableRow[], usual?: DecimalSign): TableColumn[] {
   const texts = columns.map(({ key, type }) =>
     type === 'text' ? rows.map((row) => row[key]).filter((value) => typeof value === 'string') : [],
   )
-  const decimals = findJsonDecimals(texts, language)
+  const decimals = findJsonDecimals(texts, usual)
   return columns.map((column, i) =>
     column.type === 'text' && decimals[i] ? { ...column, decimal: decimals[i] } : column,
   )
