@@ -24,6 +24,8 @@ export interface ChannelEnvelope {
   threadId?: string
   /** Comes back with the hooks about its turn, so that the channel can mark or answer this very message. */
   messageId?: string
+  /** In milliseconds; when it came in, where the platform doesn't tell. */
+  writtenAt?: number
   /** Without the mention of the bot; a caption or a placeholder for media. */
   text: string
   isGroup: boolean

@@ -3,6 +3,7 @@ import type { ChannelEnvelope } from '../envelope'
 import { errorLine, logChannel, logId } from '../text/channel-log'
 import { cutText } from '@lumet/core/cut-text'
 import { sanitizeQuotedText, sanitizeSenderName } from '../text/sanitize-text'
+import { writtenBefore } from '../text/written-before'
 import { toWholeLimit, type HistoryEntry } from './group-history-store'
 
 const GROUP_HISTORY_ENTRY_TEXT_LIMIT = 1000
@@ -44,7 +45,7 @@ export function recordPendingGroupHistory(channel: ChannelBase, envelope: Channe
       senderName: cut(envelope.senderName),
       text: cutText(envelope.text, GROUP_HISTORY_ENTRY_TEXT_LIMIT),
       ...(envelope.messageId !== undefined && { messageId: cut(envelope.messageId) }),
-      timestamp: Date.now(),
+      timestamp: envelope.writtenAt ?? Date.now(),
     }
     channel.groupHistory.record(groupHistoryKey(envelope), entry, limit)
   })
@@ -74,9 +75,11 @@ export function prependGroupHistoryContext(
   // Somebody may have been shut out meanwhile.
   const allowed = entries.filter(({ senderId }) => channel.gate.isAllowed(senderId))
   if (allowed.length === 0) return promptText
-  const lines = allowed.map(
-    ({ senderName, senderId, text }) =>
-      `- [${sanitizeSenderName(senderName || senderId)}] ${sanitizeQuotedText(text, GROUP_HISTORY_ENTRY_TEXT_LIMIT)}`,
-  )
+  const lines = allowed.map(({ senderName, senderId, text, timestamp }) => {
+    const written = writtenBefore(timestamp)
+    const line = `- [${sanitizeSenderName(senderName || senderId)}] ${sanitizeQuotedText(text, GROUP_HISTORY_ENTRY_TEXT_LIMIT)}`
+    // "I am late" may be from last week.
+    return written ? `${line} (${written})` : line
+  })
   return [GROUP_HISTORY_CONTEXT_MARKER, ...lines, '', CURRENT_MESSAGE_MARKER, promptText].join('\n')
 }

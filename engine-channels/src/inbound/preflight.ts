@@ -25,6 +25,7 @@ export function preflightInbound(
 
   const sender = channel.gate.check(senderId, senderName)
   if (sender.allowed) {
+    envelope.writtenAt ??= Date.now()
     channel.markPreflighted(envelope)
     channel.arrivals.add(envelope)
     return true

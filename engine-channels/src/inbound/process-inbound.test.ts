@@ -61,6 +61,17 @@ test('a group is answered when it asks, with what it said before', async () => {
   ])
 })
 
+test('what is read the next morning is known to be from the evening before', async () => {
+  const { channel, bridge } = aRecordingChannel({ groupHistoryLimit: 2 })
+  const inGroup = { isGroup: true, chatId: 'g', writtenAt: new Date(2026, 0, 2, 21).getTime() }
+  await channel.handleInbound(anEnvelope({ ...inGroup, text: 'I am late' }))
+  await channel.handleInbound(anEnvelope({ ...inGroup, isMentioned: true, text: 'who comes tomorrow?' }))
+  expect(bridge.prompts[0]!.text).toMatch('I am late (Fri Jan 02 2026 21:00)\n')
+  expect(bridge.prompts[0]!.text).toMatch(
+    'who comes tomorrow?\n\nThis message is from Fri Jan 02 2026 21:00:',
+  )
+})
+
 test('a message whose file takes long is not overtaken by the next, but by a command', async () => {
   const { channel, bridge } = aRecordingChannel({ dispatchMode: 'followup' })
   const [picture, question] = [anEnvelope({ text: '(image)' }), anEnvelope({ text: 'what is it?' })]

@@ -6,6 +6,7 @@ import { drainPendingGroupHistory, prependGroupHistoryContext } from '../history
 import { findMemoryIntent, handleChannelMemoryIntent } from '../memory/handle-memory-intent'
 import { logChannel, logId } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
+import { writtenBefore } from '../text/written-before'
 import { BlockStreamer } from '../turns/block-streamer'
 import { abandonTurn, CLEAR_CANCEL_TIMEOUT_MS } from '../turns/cancel-turn'
 import { bufferMessage, isBuffered } from '../turns/collect-buffer'
@@ -108,7 +109,14 @@ async function dispatch(
     const context = isCommand ? [] : await claimContext(channel, envelope, sessionId, claimsContext)
     if (isStale()) return
     const history = isCommand ? [] : drainPendingGroupHistory(channel, envelope)
-    const prompt = [...context, prependGroupHistoryContext(channel, promptText, history)].join('\n\n')
+    const written = isCommand ? undefined : writtenBefore(envelope.writtenAt!)
+    const prompt = [
+      ...context,
+      prependGroupHistoryContext(channel, promptText, history),
+      ...(written
+        ? [`This message is from ${written}: "today", "now" and the like mean that moment in it.`]
+        : []),
+    ].join('\n\n')
     await runChatTurn(channel, envelope, sessionId, prompt)
   })
   channel.arrivals.pass(envelope)

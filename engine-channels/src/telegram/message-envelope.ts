@@ -43,6 +43,7 @@ export function buildEnvelope(
     senderId: String((channel ?? from)?.id ?? ''),
     senderName: channel?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
     chatId: String(chat.id),
+    writtenAt: message.date * 1000 || undefined,
     ...(threadId && { threadId }),
     text: hasMention ? removeName(text, bot.username) : text,
     isGroup: chat.type === 'group' || chat.type === 'supergroup',
