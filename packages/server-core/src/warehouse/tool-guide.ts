@@ -78,8 +78,8 @@ Gate 2  行数限制
 ### 知识库工具（本地，不连接数据库）
 
 - \`mcp__tavrel__kb_list_bases\`：列出内置和客户知识库
-- \`mcp__tavrel__kb_create_base\`：新建知识库，一个主题一个库
-- \`mcp__tavrel__kb_add_document\`：添加文档，自动分段；包含凭据的内容会被拒绝
+- \`mcp__tavrel__kb_create_base\`：新建知识库，一个主题一个库；只有当前数据源的会话能看到，其他数据源也适用时用 \`mcp__tavrel__kb_set_base_datasource_keys\` 设置
+- \`mcp__tavrel__kb_add_document\`：添加文档，自动分段；包含凭据的内容会被拒绝。\`datasource_keys\` 为空的库对所有数据源可见，其他数据源可能属于另一个客户：只在当前数据源的会话中约定的口径，写入只绑定当前数据源的库，没有时新建
 - \`mcp__tavrel__kb_add_document_from_file\`：从本地文件添加文档
 - \`mcp__tavrel__kb_search\`：检索，返回段落、来源和得分
 - \`mcp__tavrel__kb_list_documents\`：列出文档

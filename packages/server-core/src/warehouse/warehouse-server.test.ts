@@ -859,6 +859,15 @@ test('knowledge is found by its words, within what the data source may see', asy
   )
 })
 
+test('what an agent keeps about one database is no rule for others, as what the user keeps on the page may be', async () => {
+  await call('kb_create_base', { name: 'Rules of one client' })
+  await callKbTool('kb_create_base', { name: 'Rules of all' })
+  const listFor = async (id: string) =>
+    JSON.stringify(await call('kb_list_bases', { data_source_id: id })).match(/Rules of \w+/g)
+  expect(await listFor(sourceId)).toEqual(['Rules of one', 'Rules of all'])
+  expect(await listFor('another')).toEqual(['Rules of all'])
+})
+
 test('a new text in the place of a disabled passage stays disabled, and is told', async () => {
   const { base_id } = await call('kb_create_base', { name: 'Handbook' })
   const path = join(homedir(), 'handbook.md')

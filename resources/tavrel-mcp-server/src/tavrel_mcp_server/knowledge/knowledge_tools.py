@@ -41,12 +41,26 @@ def kb_list_bases(context: CallContext) -> list:
         return knowledge.list_bases(store, _sight(context))
 
 
-@tool("新建知识库，一个主题一个库", WRITES, name=TEXT, description=TEXT)
+@tool(
+    "新建知识库，一个主题一个库；只有当前数据源的会话能看到它，其他数据源也适用时用 kb_set_base_datasource_keys 设置",
+    WRITES,
+    name=TEXT,
+    description=TEXT,
+)
 def kb_create_base(context: CallContext, name: str, description: str = "") -> dict:
     if not name.strip():
         raise ToolError("知识库名称不能为空")
+    # What is agreed on in a chat about one database need not hold for another, which may be another customer's.
+    keys = [context.data_source_id] if context.data_source_id else []
     with _open(context) as store:
-        return {"base_id": knowledge.add_base(store, name.strip(), description.strip())}
+        base_id = knowledge.add_base(store, name.strip(), description.strip())
+        _bind(store, base_id, keys)
+    return {"base_id": base_id, **({"datasource_keys": keys} if keys else {})}
+
+
+def _bind(store, base_id: str, keys: list[str]) -> None:
+    stored = json.dumps([str(key) for key in keys], ensure_ascii=False)
+    store.execute("UPDATE bases SET datasource_keys = ? WHERE id = ?", (stored, base_id))
 
 
 def _require_name(store, table: str, column: str, item_id: str, name: str) -> None:
@@ -68,8 +82,7 @@ def kb_delete_base(context: CallContext, base_id: str, name: str = "") -> dict:
 def kb_set_base_datasource_keys(context: CallContext, base_id: str, datasource_keys: list[str]) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
-        keys = json.dumps([str(key) for key in datasource_keys], ensure_ascii=False)
-        store.execute("UPDATE bases SET datasource_keys = ? WHERE id = ?", (keys, base_id))
+        _bind(store, base_id, datasource_keys)
     return DONE
 
 
