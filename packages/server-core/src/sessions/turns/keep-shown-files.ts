@@ -17,26 +17,24 @@ export async function keepShownFiles(
   { messageId, text }: EventOf<'text_complete'>,
 ): Promise<void> {
   try {
-    const files = await Promise.all(
-      listShownFiles(text).map(async ({ name, isPicture }, place): Promise<ShownFile[]> => {
-        const folder = getSessionPath(managed.workspace.rootPath, managed.id)
-        const folders = [folder, getWorkingFolder(managed)]
-        if (isPicture) folders.reverse()
-        const allowed = getWorkspaceAllowedDirs(managed.workspace.id)
-        try {
-          const { path, value: realPath } = await readNamedFile(name, folders, async (each) => {
-            const real = await validateFilePath(each, allowed)
-            await checkRegularFile(real)
-            return real
-          })
-          return [{ place, ...(await copyShownFile(path, realPath, folder)) }]
-        } catch (error) {
-          context.log.debug(`No copy is kept of ${name}, which an answer shows:`, error)
-          return []
-        }
-      }),
-    )
-    const shownFiles = files.flat()
+    const shownFiles: ShownFile[] = []
+    // One after another: together, a folder of photos could fill the memory.
+    for (const [place, { name, isPicture }] of listShownFiles(text).entries()) {
+      const folder = getSessionPath(managed.workspace.rootPath, managed.id)
+      const folders = [folder, getWorkingFolder(managed)]
+      if (isPicture) folders.reverse()
+      const allowed = getWorkspaceAllowedDirs(managed.workspace.id)
+      try {
+        const { path, value: realPath } = await readNamedFile(name, folders, async (each) => {
+          const real = await validateFilePath(each, allowed)
+          await checkRegularFile(real)
+          return real
+        })
+        shownFiles.push({ place, ...(await copyShownFile(path, realPath, folder)) })
+      } catch (error) {
+        context.log.debug(`No copy is kept of ${name}, which an answer shows:`, error)
+      }
+    }
     if (shownFiles.length === 0 || managed.isDeleted) return
     await context.operations.ensureMessagesLoaded(managed)
     applyEvent(context, managed, { type: 'shown_files_kept', messageId, shownFiles })

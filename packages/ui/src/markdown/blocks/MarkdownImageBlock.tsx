@@ -25,15 +25,17 @@ export function MarkdownImageBlock({ code }: { code: string }) {
   const read = useCallback(
     async (text: string) => {
       const spec = parseFileSpec(text)
-      const images = spec.items.map(async (item): Promise<ReadImage> => {
+      const items: ReadImage[] = []
+      // One after another: the line to the server breaks when a folder of photos comes over it at once.
+      for (const item of spec.items) {
         try {
           const { value: url, path } = await readFile(item.src)
-          return { ...item, url, path }
+          items.push({ ...item, url, path })
         } catch (error) {
-          return { ...item, error: errorText(error) }
+          items.push({ ...item, error: errorText(error) })
         }
-      })
-      return { ...spec, items: await Promise.all(images) }
+      }
+      return { ...spec, items }
     },
     [readFile],
   )
