@@ -116,7 +116,7 @@ test('what a user may not see of others is not told as if there were nothing', a
     CREATE VIEW own_stock WITH (security_invoker) AS SELECT id FROM stock; CREATE VIEW all_stock AS SELECT id FROM stock;
     CREATE SCHEMA semantic; GRANT USAGE ON SCHEMA semantic TO reader;
     CREATE VIEW semantic.list_all_columns AS SELECT 'stock' AS table_name, 'public' AS table_schema, name AS column_name,
-      'x' AS column_display_name, NULL AS description, NULL AS agg_default, 7 AS sample_values FROM unnest(ARRAY['id', 'amount']) name;
+      'x' AS column_display_name, NULL AS synonyms, NULL AS description, NULL AS agg_default, 7 AS sample_values FROM unnest(ARRAY['id', 'amount']) name;
     GRANT SELECT ON semantic.list_all_columns TO reader`)
   const described: unknown = JSON.parse(
     await call('describe_table', { data_source_id: id, table_name: 'stock' }),
