@@ -71,7 +71,7 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
   return [
     session.lastingContext || IDENTITY,
     BASICS,
-    `Commands run, and relative paths begin, in ${session.cwd}\nPlatform: ${process.platform}`,
+    `Commands run, and relative paths begin, in this folder, even if another is called the working directory: ${session.cwd}\nPlatform: ${process.platform}`,
     skills.length > 0
       ? `Skills, each a set of instructions; read its SKILL.md before you do what it is for:\n${skills
           .map(({ slug, metadata, path }) => inOneLine(`- ${slug} (${path}): ${metadata.description}`))
