@@ -13,6 +13,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { getAutomationMetadata, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { findTurnError, type PromptOutcome } from './prompt-automations'
+import { runInOrder } from './run-in-order'
 import type { RunAtWork } from './runs-at-work'
 
 const CUT_RUN_CHECK_MS = 1000
@@ -31,7 +32,7 @@ export function startAutomations(context: SessionContext, rootPath: string, work
     workspaceId,
     enableScheduler: true,
     onPromptsReady(prompts) {
-      for (const prompt of prompts) void runPrompt(context, rootPath, workspaceId, prompt)
+      runInOrder(prompts, (prompt, turn) => runPrompt(context, rootPath, workspaceId, prompt, turn))
     },
   })
   automationSystems.set(rootPath, system)
@@ -48,6 +49,7 @@ async function runPrompt(
   workspaceRoot: string,
   workspaceId: string,
   pending: PendingPrompt,
+  turn: () => Promise<unknown>,
 ): Promise<void> {
   const { matcherId, automationName, prompt } = pending
   const causes = findCauses(context, workspaceRoot, pending)
@@ -67,6 +69,7 @@ async function runPrompt(
   if (run) context.runsAtWork.add(startedId, run)
   if (pending.dueAt !== undefined) {
     await wait(WAKING_MS, undefined, { ref: false })
+    await turn()
     if (context.isStopping) return
   }
   const automation = {
