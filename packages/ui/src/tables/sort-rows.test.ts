@@ -89,3 +89,9 @@ it('knows an Austrian January by both of its names', () => {
     expect(sorted.map(({ id }) => id)).toEqual([january, 'Februar', 'März'])
   }
 })
+
+it('reads 03/11/2026 as people do in their country', () => {
+  const rows = ['04/10/2026', '03/11/2026'].map((id) => ({ id }))
+  const first = (language: string) => sortRows(rows, { key: 'id', isDescending: false }, language)[0]?.id
+  expect(['en-IN', 'en'].map(first)).toEqual(['04/10/2026', '03/11/2026'])
+})

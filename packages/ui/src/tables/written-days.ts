@@ -58,6 +58,10 @@ function readNamedMonth(text: string, months: Map<string, number>): string | und
   return month && year && words.length === (day ? 3 : 2) ? toDay(year, month, day) : undefined
 }
 
+/** Of those who write English, only some do so. */
+const isMonthFirstIn = (language: string) =>
+  new Intl.DateTimeFormat(language).formatToParts()[0]?.type === 'month'
+
 /**
  * Gives days of a column as databases write them, and other texts as they are. Which part of a day is its month, and
  * whether May is one, shows only beside the column's other values.
@@ -71,7 +75,7 @@ export function createDayReader(texts: readonly string[], language: string): (te
   )
   const readDay = (text: string) => DAY.exec(text) ?? SHORT_DAY.exec(text)
   const hasOver12 = (place: number) => texts.some((text) => Number(readDay(text)?.[place]) > 12)
-  const isMonthFirst = hasOver12(3) || (language.startsWith('en') && !hasOver12(1))
+  const isMonthFirst = hasOver12(3) || (isMonthFirstIn(language) && !hasOver12(1))
   const hasMonths = texts.some((text) => text.startsWith('0') && MONTH.test(text))
   const toPlainDay = (text: string) => {
     const [whole, first = '', sign, second = '', year = ''] = readDay(text) ?? []
