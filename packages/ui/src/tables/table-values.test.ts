@@ -38,6 +38,10 @@ it('writes an amount in the currency of its column', () => {
   expect(formatCell('0.00020', { type: 'currency', currency: 'EUR' }, 'en')).toBe('€0.0002')
 })
 
+it('writes figures as spreadsheets in Austria read them', () => {
+  expect(formatCell(1234.5, { type: 'number' }, 'de-AT')).toBe('1.234,5')
+})
+
 it('takes a written "false" for what it says, and a missing value for neither', () => {
   expect([true, 'True', 't', '是', 1].map(readTruth)).toEqual(Array(5).fill(true))
   expect([false, 'False', 'f', '否', '0', 0].map(readTruth)).toEqual(Array(6).fill(false))

@@ -1,5 +1,6 @@
 import { ExactNumber, writeExactJson } from '@lumet/core/exact-json'
 import { asSearched } from '@lumet/core/plain-signs'
+import { createNumberFormat } from '../lib/number-format'
 import type { ColumnType, TableColumn, TableRow } from './table-types'
 import { asNumber } from './value-sizes'
 
@@ -38,7 +39,7 @@ function getFormatter(
     if (!isShare) options.minimumFractionDigits = decimals
   }
   if (decimals > 0) delete options.trailingZeroDisplay
-  let formatter = new Intl.NumberFormat(language, options)
+  let formatter = createNumberFormat(language, options)
   if (type === 'currency' && currency) {
     try {
       const { trailingZeroDisplay } = options

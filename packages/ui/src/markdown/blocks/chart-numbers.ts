@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { createNumberFormat } from '../../lib/number-format'
 import type { Part } from './chart-parts'
 
 const PLAIN = /^-?(0|[1-9]\d*)(\.(?<decimals>\d+))?$/
@@ -21,7 +22,7 @@ export function writeNumber(value: unknown, language: string): string {
   const number = PLAIN.exec(text)
   if (!number) return ['', 'NaN'].includes(text) ? '-' : text
   const format = digitsOf(text, number.groups?.decimals?.length ?? 0)
-  return new Intl.NumberFormat(language, format).format(text as Intl.StringNumericLiteral)
+  return createNumberFormat(language, format).format(text as Intl.StringNumericLiteral)
 }
 
 /** The numbers along an axis. Left to itself, the chart writes 1,234, which is little more than one to a German. */
