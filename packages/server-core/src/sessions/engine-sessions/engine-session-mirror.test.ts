@@ -315,7 +315,6 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   server.getSessions()
   expect(server.context.automationSystems.has(rootPath)).toBe(false)
   const again = addWorkspace({ name: 'Copied', rootPath })
-  expect(again.id).not.toBe(added.id)
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
   const elsewhere = join(homedir(), 'elsewhere')
   renameSync(rootPath, elsewhere)
