@@ -4,6 +4,7 @@ import type { SessionTarget } from '../envelope'
 import { errorLine } from '../text/channel-log'
 import { ChannelLoopSkippedError } from '../turns/skipped-error'
 import type { ChannelLoop } from './channel-loop'
+import { lastFireTime } from './cron-times'
 import type { ChannelLoopStore, LoopPatch } from './loop-store'
 import type { LoopRunOptions } from './run-loop-prompt'
 
@@ -109,6 +110,9 @@ export class ChannelLoopScheduler {
         !this.inFlightJobs.has(loop.id) &&
         this.isDue(loop, time),
     )
+    // Of what the machine has slept through, a list may be read out of the plan that was due before it.
+    const timeOf = ({ cron }: ChannelLoop) => lastFireTime(cron, time)?.getTime() ?? 0
+    due.sort((a, b) => timeOf(a) - timeOf(b))
     // The others stay due.
     const freeSlots = MAX_CONCURRENT_LOOP_FIRES - this.inFlightJobs.size
     for (const loop of due.slice(0, Math.max(0, freeSlots))) void this.fire(loop.id, time, generation)

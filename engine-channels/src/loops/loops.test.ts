@@ -71,6 +71,16 @@ test('expressions have five fields and fire some day', () => {
     expect(() => validateCron(wrong), wrong).toThrow()
 })
 
+test('loops that were missed run in the order in which they were due', async () => {
+  await addLoop({ cron: '5 6 * * *', prompt: 'list' })
+  await addLoop({ cron: '0 6 * * *', prompt: 'plan' })
+  const { tick, runLoopPrompt } = aScheduler(async () => '')
+  setTime(8, 0, 2)
+  await tick()
+  const prompts = runLoopPrompt.mock.calls.map((call) => (call as unknown as [{ prompt: string }])[0].prompt)
+  expect(prompts).toEqual(['plan', 'list'])
+})
+
 test('a loop runs when it is due, once for all that it missed', async () => {
   await addLoop()
   const { tick, runLoopPrompt } = aScheduler(async () => 'x'.repeat(600))
