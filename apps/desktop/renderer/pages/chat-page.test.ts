@@ -136,7 +136,10 @@ test('a note on an answer goes along with the next message, once', async () => {
   await page.getByRole('button', { name: 'To do' }).last().click({ delay: 200 })
   await page.getByRole('option', { name: 'Done' }).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('listitem').filter({ hasText: 'Add them up' }).waitFor()
+  await page.getByText('Add them up').click()
+  await page.getByRole('textbox', { name: 'Follow up' }).fill('Add them up now')
+  await page.reload()
+  await page.getByRole('listitem').filter({ hasText: 'Add them up now' }).waitFor()
 
   // Their answer goes once its question is asked otherwise; the note is still there to be sent.
   await page.locator('[data-turn^=user]').last().hover()
@@ -144,7 +147,7 @@ test('a note on an answer goes along with the next message, once', async () => {
   await page.getByRole('textbox', { name: 'Edit message' }).fill('And others.')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Typed meanwhile')
-  const draft = '12 34 (Pens Ink …)\n→ Add them up\n\nTyped meanwhile'
+  const draft = '12 34 (Pens Ink …)\n→ Add them up now\n\nTyped meanwhile'
   await expect.poll(() => field.textContent()).toContain(draft)
   await field.fill('')
 })

@@ -116,29 +116,47 @@ export function AnnotationLayer({
   const written = useRef('')
   const panel = useRef<HTMLDivElement>(null)
   const noteWritten = (text: string) => void (written.current = text.trim())
-  /** A press beside the panel closes it, as when somebody looks something up; what is written there stays. */
-  const keepWritten = () => {
+  /** What is left of a note that somebody has neither saved nor given up. Gives what saves it. */
+  const takeWritten = () => {
     const text = written.current
     written.current = ''
-    if (!text) return
-    const save = () =>
-      open?.mode === 'new'
-        ? onAddAnnotation?.(messageId!, withNewNote(open.draft, text))
-        : viewed &&
-          text !== noteOf(viewed) &&
-          onUpdateAnnotation?.(messageId!, viewed.id, withNote(viewed, text))
+    if (!text) return undefined
+    return async () => {
+      if (open?.mode === 'new') await onAddAnnotation?.(messageId!, withNewNote(open.draft, text))
+      else if (viewed && text !== noteOf(viewed)) {
+        await onUpdateAnnotation?.(messageId!, viewed.id, withNote(viewed, text))
+      }
+    }
+  }
+  // The page says why not.
+  const saveQuietly = (save?: () => Promise<void>) => void save?.().catch(() => {})
+  /** A press beside the panel closes it, as when somebody looks something up; what is written there stays. */
+  const keepWritten = () => {
+    const save = takeWritten()
+    if (!save) return
     // Not before the press is over: the page may move under the pointer to make room for the note.
     const isOver = new AbortController()
     const end = () => {
       isOver.abort()
-      const saving = save()
-      // The page says why not.
-      if (saving) saving.catch(() => {})
+      saveQuietly(save)
     }
     const options = { capture: true, signal: isOver.signal }
     document.addEventListener('pointerup', end, options)
     document.addEventListener('pointercancel', end, options)
   }
+  const leave = useRef(() => {})
+  useEffect(() => {
+    leave.current = () => saveQuietly(takeWritten())
+  })
+  // By keys, too, people go to another chat, or close the window.
+  useEffect(() => {
+    const leaveNow = () => leave.current()
+    window.addEventListener('pagehide', leaveNow)
+    return () => {
+      window.removeEventListener('pagehide', leaveNow)
+      leaveNow()
+    }
+  }, [])
   // Heard before anything else: the press may lead to another chat, and this one is gone then.
   useEffect(() => {
     const press = ({ target }: PointerEvent) =>
