@@ -1,7 +1,10 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import type { AgentEvent } from '../turns/translate-agent-events'
+import { findOwnWindow } from './browser-window-target'
+import { findSeenId } from './seen-pages'
 
 /** They look after the window, or only ask; the agent does nothing in the page. */
 const COMMANDS_WITHOUT_OVERLAY = [
@@ -47,6 +50,22 @@ export function showBrowserControl(
   const name = displayMeta?.displayName ?? displayName ?? toolName
   // An agent that gives no reason repeats the tool's name.
   browserPanes.setDadudControl(managed.id, { displayName: name, ...(intent !== toolName && { intent }) })
+}
+
+/** Who is asked whether a site may have a file wants to know which. A reference such as "@e5" says nothing of it. */
+export function nameUploadSite(
+  { browserPanes }: Pick<SessionContext, 'browserPanes'>,
+  managed: ManagedSession,
+  { toolName, toolInput }: PermissionRequest,
+): Partial<PermissionRequest> {
+  const verbs = isBrowserTool(toolName) ? getBrowserToolCommandVerbs(toolInput) : []
+  // What looks after windows may go on in another one.
+  if (!browserPanes || !verbs.includes('upload')) return {}
+  if (verbs.some((verb) => COMMANDS_WITHOUT_OVERLAY.includes(verb))) return {}
+  const page = findOwnWindow(browserPanes.listInstances(), managed.id, findSeenId(managed))
+  if (!page || !URL.canParse(page.url)) return {}
+  const { protocol, host } = new URL(page.url)
+  return { toolInput: { site: `${protocol}//${host}`, ...toolInput } }
 }
 
 /** The user takes over: the session's browsers stay open and are nobody's. */

@@ -1,6 +1,7 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { loadSource } from '@lumet/shared/sources/source-folders'
+import { nameUploadSite } from '../browser/browser-control'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -18,7 +19,12 @@ export function askPermission(
   const sessionId = managed.id
   const { requestId, command, directory, type } = request
   log.info(`Permission request for session ${sessionId}:`, command)
-  const shown: PermissionRequest = { ...request, ...nameSourceCall(managed, request), sessionId }
+  const shown: PermissionRequest = {
+    ...request,
+    ...nameSourceCall(managed, request),
+    ...nameUploadSite(context, managed, request),
+    sessionId,
+  }
   if (type === 'admin_approval' && command) {
     const { commandHash, approvalTtlSeconds } = privilegedBroker.createRequest({
       ...request,

@@ -1,0 +1,26 @@
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import { expect, test } from 'vitest'
+import type { ManagedSession } from '../managed-session'
+import { nameUploadSite } from './browser-control'
+import type { BrowserPaneManager } from './browser-pane-manager'
+
+test('who is asked about an upload is told which site gets the file', () => {
+  const windows = [
+    { id: 'b1', url: 'https://bank.test/', boundSessionId: 'two' },
+    { id: 'b2', url: 'https://paper.test:8443/letters?id=1', boundSessionId: 'one' },
+  ] as BrowserInstanceInfo[]
+  const browserPanes = { listInstances: () => windows } as BrowserPaneManager
+  const name = (command: string | string[], toolName = 'mcp__session__browser_tool') =>
+    nameUploadSite({ browserPanes }, { id: 'one' } as ManagedSession, {
+      toolName,
+      toolInput: { command },
+      requestId: 'r',
+      description: '',
+      type: 'mcp_mutation',
+    }).toolInput?.site
+  expect(name('upload @e5 /notes.txt')).toBe('https://paper.test:8443')
+  expect(name(['upload', '@e5', '/my notes.txt'])).toBe('https://paper.test:8443')
+  // It goes on in the other window.
+  expect(name('focus b1; upload @e5 /notes.txt')).toBeUndefined()
+  expect(name('upload', 'mcp__drive__run')).toBeUndefined()
+})
