@@ -14,6 +14,7 @@ import {
   describeSnapshot,
   describeWindow,
   findElements,
+  notePart,
 } from './describe-page'
 import { takeOptions, toNumbers, unquote, type BrowserCommandCall } from './parse-command'
 
@@ -150,7 +151,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
       const found = findElements(page, args)
       const lines = found.slice(0, MAX_FOUND).map((element) => describeElement({ ...element, depth: 0 }))
       if (found.length > MAX_FOUND) lines.push(`… and ${found.length - MAX_FOUND} more.`)
-      return lines.join('\n') || `Nothing on the page fits "${args.join(' ')}".`
+      if (lines.length === 0) lines.push(`Nothing on the page fits "${args.join(' ')}".`)
+      return [...lines, ...notePart(page)].join('\n')
     },
   },
   screenshot: {

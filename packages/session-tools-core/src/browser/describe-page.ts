@@ -21,7 +21,14 @@ export function describeElement({ ref, role, name, value, states = [], depth }: 
   return `${'  '.repeat(Math.min(depth, MAX_INDENT))}- ${parts.filter(Boolean).join(' ')}`
 }
 
-export function describeSnapshot({ url, title, elements }: PageSnapshot): string {
+const PART =
+  'Only a part of this page has come: it still loads, or the line was cut. Open it again before you rely on what stands here.'
+
+/** Ends what is told of a page's text. */
+export const notePart = ({ isPart }: PageSnapshot): string[] => (isPart ? [PART] : [])
+
+export function describeSnapshot(page: PageSnapshot): string {
+  const { url, title, elements } = page
   const lines: string[] = []
   let length = 0
   for (const element of elements) {
@@ -32,7 +39,7 @@ export function describeSnapshot({ url, title, elements }: PageSnapshot): string
   }
   const left = elements.length - lines.length
   const note = left > 0 ? [`… and ${left} more lines. Use "find words" for what is missing.`] : []
-  return [`${title || 'Untitled'} — ${url}`, ...lines, ...note].join('\n')
+  return [`${title || 'Untitled'} — ${url}`, ...lines, ...note, ...notePart(page)].join('\n')
 }
 
 export function findElements({ elements }: PageSnapshot, words: string[]): PageElement[] {

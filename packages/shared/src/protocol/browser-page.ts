@@ -15,6 +15,8 @@ export interface PageSnapshot {
   url: string
   title: string
   elements: PageElement[]
+  /** Its end has not come, or never will, since the line was cut. */
+  isPart?: boolean
   /** In base64, for a page that is no more than a document such as a PDF. */
   file?: { mimeType: string; data: string }
 }

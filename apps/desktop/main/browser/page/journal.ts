@@ -68,10 +68,17 @@ export class PageJournal {
   #onRequest(method: string, id: string, params: Record<string, unknown>): void {
     const running = this.#running.get(id)
     if (method === 'Network.requestWillBeSent') {
-      const { request, type = 'Other' } = params as {
+      const {
+        request,
+        type = 'Other',
+        redirectResponse,
+      } = params as {
         request: { method: string; url: string }
         type?: string
+        redirectResponse?: { status: number }
       }
+      // The next address is asked for under the same id.
+      if (running && redirectResponse) running.entry.status = redirectResponse.status
       const entry = { method: request.method, url: request.url, type }
       keep(this.network, entry)
       this.#running.set(id, { entry, since: Date.now() })

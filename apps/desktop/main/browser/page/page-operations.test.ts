@@ -58,6 +58,11 @@ beforeAll(async () => {
       response.writeHead(200, { 'content-type': 'text/html' }).write('<title>Slow</title>')
       return void setTimeout(() => response.end('<h1>Come at last</h1>'), 300)
     }
+    if (url === '/cut') {
+      response.writeHead(200, { 'content-type': 'text/html', 'content-length': 99 }).write('<p>It cost 12.5')
+      return void setTimeout(() => response.destroy(), 100)
+    }
+    if (url === '/moved') return void response.writeHead(302, { location: '/inner' }).end()
     const body = {
       '/form': FORM(`http://127.0.0.1:${port}`),
       '/inner': INNER,
@@ -578,6 +583,19 @@ test('nothing is done in a page that shows another customer by now until the age
   await page.screenshot()
   await page.sendKey('Enter')
   await refOf('Got')
+})
+
+test('a page whose line is cut is no whole one', async () => {
+  await page.evaluate(`location = '/cut'`)
+  expect(await page.getAccessibilitySnapshot()).toMatchObject({
+    elements: [{ name: 'It cost 12.5' }],
+    isPart: true,
+  })
+  await page.navigate(`${origin}/moved`)
+  expect(await page.getAccessibilitySnapshot()).not.toHaveProperty('isPart')
+  expect(await page.getNetworkLogs()).toContainEqual(
+    expect.objectContaining({ url: `${origin}/moved`, status: 302 }),
+  )
 })
 
 test('a PDF comes as a file, also one that a page has made', async () => {

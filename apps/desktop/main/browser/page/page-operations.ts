@@ -131,13 +131,14 @@ export function createPageOperations(
     },
     getAccessibilitySnapshot: () =>
       look(async (pane) => {
+        const isPart = await evaluate<boolean>(pane, `document.readyState === 'loading'`, { isAct: false })
         const [elements, { currentIndex, entries }, file] = await Promise.all([
           readElements(pane, refs),
           readHistory(pane),
           readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
-        return { url, title, elements, ...(file && { file }) }
+        return { url, title, elements, ...(isPart && { isPart }), ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await onElement(ref, clickElement)
