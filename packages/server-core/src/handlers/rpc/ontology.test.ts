@@ -271,6 +271,10 @@ test('the agent reads each metric with its table, as the models have it now', as
       concepts: [],
     },
   })
+  const description = expect.stringContaining('get_domain_overview') as unknown
+  expect(await invoke(client, ONTOLOGY.listOntologyConcepts, 'sales', database)).toMatchObject({
+    result: [{ name: 'order_count', description }],
+  })
   const { nodes } = await invoke(client, ONTOLOGY.getOntologyGraph, 'sales', database)
   expect(nodes).toContainEqual(
     expect.objectContaining({ type: 'metric', label: 'order_count', isUnmodelled: true }),

@@ -69,10 +69,13 @@ def list_domains(context: CallContext) -> list:
 def list_all_concepts(context: CallContext, domain: str = "") -> list:
     found = ("name", "concept_type", "description", "authority_score", "defined_by")
     answer = "RETURN DISTINCT c.name, c.concept_type, c.description, c.authority_score, c.defined_by ORDER BY c.name"
+    of_domain = "-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain" if domain else ""
     with ontology_graph(context) as run:
-        if not domain:
-            return run(f"MATCH (c:Concept) {answer}", *found)
-        return run(f"MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain {answer}", *found, domain=domain)
+        concepts = run(f"MATCH (c:Concept){of_domain} {answer}", *found, domain=domain)
+        is_modelled = has_models(run)
+    # Each build makes a concept of each metric, and that keeps what the models said then.
+    now = {"description": "get_domain_overview tells how it is defined now."}
+    return [concept | (now if is_modelled and concept["concept_type"] == "metric" else {}) for concept in concepts]
 
 
 def _without_gaps(row: dict[str, Any]) -> dict[str, Any]:
