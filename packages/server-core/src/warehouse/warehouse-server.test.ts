@@ -1057,7 +1057,8 @@ test('a table tells what its semantic model says of its columns', async () => {
     UNION ALL SELECT 'orders', 'public', expr, 'Day', 'in Vienna', NULL, NULL, NULL FROM unnest(ARRAY['"at"::date', 'gone', NULL]) expr;
     CREATE TABLE IF NOT EXISTS semantic.views (view_name text PRIMARY KEY, definition jsonb);
     INSERT INTO semantic.views (view_name, definition) VALUES ('m', '{"tables": [{"base_table": {"table": "orders"}, "filters": null,
-    "metrics": [{"name": "Orders", "synonyms": "Aufträge", "expr": "count(ordered_at)", "ai_hints": "in thousands"}]}, {"base_table": {"schema": "old", "table": "orders"}, "metrics": [{}]}]}')`)
+    "metrics": [{"name": "Orders", "synonyms": "Aufträge", "expr": "count(ordered_at)", "ai_hints": "in thousands"}]}, {"base_table": {"schema": "old", "table": "orders"}, "metrics": [{}]},
+    {"base_table": {"table": "customers"}, "metrics": [{"name": "Buyers", "expr": "count(orders.customer_id)"}]}]}')`)
   const meant = {
     meaning: 'State, Zustand, 状态: as the bank has it',
     agg_default: 'max',
@@ -1070,14 +1071,15 @@ test('a table tells what its semantic model says of its columns', async () => {
   })
   // A newer column took the name: what is told or calculated of it may not hold.
   await shop.db.exec(`ALTER TABLE orders RENAME status TO former; ALTER TABLE orders ADD status text;
-    ALTER TABLE orders ALTER ordered_at TYPE timestamp(0)`)
+    ALTER TABLE orders ALTER ordered_at TYPE timestamp(0), ALTER customer_id TYPE bigint`)
   const { columns } = await call('describe_table', { table_name: 'orders' })
   expect(columns.filter(({ note }: { note?: string }) => note)).toMatchObject([
+    { name: 'customer_id' },
     { name: 'ordered_at' },
     { name: 'status', ...meant },
   ])
   await shop.db.exec(`ALTER TABLE orders DROP status; ALTER TABLE orders RENAME former TO status;
-    ALTER TABLE orders ALTER ordered_at TYPE timestamp`)
+    ALTER TABLE orders ALTER ordered_at TYPE timestamp, ALTER customer_id TYPE integer`)
   // The model names no schema, and so means no table that needs one.
   await shop.db.exec('CREATE SCHEMA archive; CREATE TABLE archive.orders (id int)')
   const readArchive = () => call('describe_table', { table_name: 'archive.orders' })

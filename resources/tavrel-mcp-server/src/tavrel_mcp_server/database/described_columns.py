@@ -47,6 +47,10 @@ MODELS_AGE = """(SELECT max(age(xmin)) FROM semantic.views WHERE definition @> j
 # with rights of its own, which looks altered since these were granted.
 IS_NEWER = f"""(a.attacl IS NULL AND age(a.xmin) < {MODELS_AGE} AND {MODELS_AGE} <
   (SELECT max(age(xmin)) FROM pg_attribute WHERE attrelid = $1::oid AND attnum > 0))"""
+# Models of other tables may calculate from it, too, such as a margin from what the products cost.
+IS_NEWER_THAN_ITS_USE = """(a.attacl IS NULL AND EXISTS (SELECT FROM semantic.views WHERE age(xmin) > age(a.xmin)
+  AND age(xmin) < (SELECT max(age(xmin)) FROM pg_attribute WHERE attrelid = $1::oid AND attnum > 0)
+  AND strpos(definition::text, (SELECT relname FROM pg_class WHERE oid = $1::oid) || '.' || a.attname) > 0))"""
 NEWER = "Added, renamed or altered after its meaning was written, which may hold no longer: check some values."
 
 

@@ -6,7 +6,7 @@ from typing import Any
 from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .busy_tables import BUSY
-from .described_columns import ARE_THERE, HAS_RULES, IS_NEWER, MAY_MEAN_ANOTHER, NEWER, describe_columns, describe_rules
+from .described_columns import ARE_THERE, HAS_RULES, IS_NEWER, IS_NEWER_THAN_ITS_USE, MAY_MEAN_ANOTHER, NEWER, describe_columns, describe_rules
 from .named_tables import spellings
 from .own_schemas import OWN_SCHEMAS
 from .reading import read_rows
@@ -45,7 +45,7 @@ COLUMNS = """
 SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,
   -- An INSERT may not name these; older servers have none.
   concat(to_json(a) ->> 'attidentity', to_json(a) ->> 'attgenerated') IN ('a', 's', 'v') AS always_generated,
-  {default} AS default, {is_newer} AS is_newer, col_description(a.attrelid, a.attnum) AS comment,
+  {default} AS default, {is_newer} AS is_newer, {is_used} AS is_newer_than_its_use, col_description(a.attrelid, a.attnum) AS comment,
   coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key,
   NOT (has_column_privilege(a.attrelid, a.attnum, 'SELECT')
     AND has_schema_privilege((SELECT relnamespace FROM pg_class WHERE oid = a.attrelid), 'USAGE')) AS not_readable
@@ -73,13 +73,14 @@ def _read_columns(context: CallContext, table: dict[str, Any], rules: dict[str, 
     """With what the models say of them, and of what they calculate from them."""
     calculating = " ".join(str(rule.get("expr")) for kind in rules.values() for rule in kind)
     default = "NULL" if table["is_busy"] else "pg_get_expr(d.adbin, d.adrelid)"
-    is_newer = IS_NEWER if table["has_rules"] else "false"
-    columns = read_rows(context, COLUMNS.format(default=default, is_newer=is_newer), (table["id"],))
+    is_newer, is_used = (IS_NEWER, IS_NEWER_THAN_ITS_USE) if table["has_rules"] else ("false", "false")
+    columns = read_rows(context, COLUMNS.format(default=default, is_newer=is_newer, is_used=is_used), (table["id"],))
     described = describe_columns(context, table["table"], table["schema"]) if table["is_described"] else {}
     is_doubtful = any([what.pop("may_mean_another") for what in described.values()])
     for column in columns:
         is_meant = column["name"] in described or re.search(rf"(?<!\w){re.escape(column['name'])}(?!\w)", calculating)
-        if column.pop("is_newer") and is_meant:
+        is_newer, is_newer_than_its_use = column.pop("is_newer"), column.pop("is_newer_than_its_use")
+        if is_newer and is_meant or is_newer_than_its_use:
             column["note"] = NEWER
         if column["not_readable"]:
             # Whoever wrote the models may read more.
