@@ -16,8 +16,15 @@ const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
 const MOST_DECIMALS: Partial<Record<ColumnType, number>> = { number: 10, formula: 10, percent: 4 }
 const formatters = new Map<string, Intl.NumberFormat>()
 
-/** Rates and unit prices that rounding would make nothing; what is smaller still comes from inexact sums. */
-const isTiny = (value: number) => Math.abs(value) < 0.001 && Math.abs(value) > 1e-9
+/** What inexact sums leave in place of 0: it has few binary digits, unlike small numbers such as p-values. */
+const isRest = (value: number) => Math.abs(value) < 1e-9 && Math.fround(value) === value
+
+/** Numbers that rounding would make nothing, such as rates and unit prices. */
+function writeTiny(value: number): Intl.NumberFormatOptions | undefined {
+  if (Math.abs(value) >= 0.001 || isRest(value)) return undefined
+  const notation = Math.abs(value) < 1e-9 ? 'scientific' : 'standard'
+  return { maximumSignificantDigits: 3, notation }
+}
 
 function getFormatter(
   { type, currency }: Figures,
@@ -25,8 +32,9 @@ function getFormatter(
   decimals: number,
   language: string,
 ): Intl.NumberFormat {
-  const digits = isTiny(Number(value)) ? { maximumSignificantDigits: 3 } : undefined
-  const key = [type, currency, decimals, language, Boolean(digits)].join(' ')
+  const isWritten = decimals > 0 && decimals <= (MOST_DECIMALS[type] ?? 0)
+  const digits = isWritten ? undefined : writeTiny(Number(value))
+  const key = [type, currency, decimals, language, digits?.notation].join(' ')
   const known = formatters.get(key)
   if (known) return known
   // A sum that is nothing but for its last bits would be -0.
