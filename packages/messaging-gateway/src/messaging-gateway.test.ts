@@ -395,6 +395,15 @@ test('whoever edits a question hears that the old one is answered', async () => 
   for (const text of ['sales in May?', 'sales in June?']) telegram.edit(text)
   await expect.poll(texts).toEqual([expect.stringContaining('send the change as a new message')])
   expect(delivered()).toEqual([['orders', 'sales in May?']])
+
+  // It waits behind a photo, or for a machine that sleeps.
+  telegram.files = { large: Buffer.from('pixels') }
+  telegram.delay = 50
+  telegram.write({ photo: [{ file_id: 'large' }] })
+  telegram.write({ text: 'and in Rome?' })
+  telegram.edit('and in Oslo?')
+  await expect.poll(delivered).toHaveLength(3)
+  await expect.poll(texts).toHaveLength(2)
 })
 
 test('a long text that comes in pieces is one question', async () => {

@@ -233,10 +233,10 @@ export class TelegramAdapter implements MessagingAdapter {
     // What one person writes comes in order, though a photo takes longer than a text: it is meant for the session that the
     // chat had then. Other commands and buttons never wait.
     bot.use(
-      sequentialize(({ message, callbackQuery, chat }: Context) => {
+      sequentialize(({ message, editedMessage, callbackQuery, chat }: Context) => {
         const isInOrder = message
           ? !message.text?.startsWith('/') || MOVES.test(message.text)
-          : callbackQuery?.data?.startsWith('bind:')
+          : editedMessage !== undefined || callbackQuery?.data?.startsWith('bind:')
         return isInOrder ? String(chat?.id) : undefined
       }),
     )
