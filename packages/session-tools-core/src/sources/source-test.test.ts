@@ -106,6 +106,20 @@ test('an API is asked with the stored key, which no report repeats', async () =>
   expect(requests).toEqual([])
 })
 
+test('an MCP server that refuses the stored key fails the test', async () => {
+  const source = { type: 'mcp', mcp: { transport: 'http', url: `${url}/mcp`, authType: 'bearer' } }
+  addSource('wiki', source)
+  expect((await testSource('wiki')).isError).toBe(false)
+
+  addSource('wiki', { ...source, isAuthenticated: true })
+  await saveSourceCredential(loadSource(workspace, 'wiki')!, { value: 'mistyped' })
+  activateSourceInSessionFn.mockClear()
+  const { content, isError } = await testSource('wiki')
+  expect(isError).toBe(true)
+  expect(content).toContain('✗ MCP server refused the stored credentials\n  Use source_credential_prompt')
+  expect(activateSourceInSessionFn).not.toHaveBeenCalled()
+})
+
 test('a program is started as a chat would start it and joins the chat, unless the workspace runs none', async () => {
   const mcp = { transport: 'stdio', command: process.execPath, args: [resolve('tests/mcp-server.mjs')] }
   addSource('tools', { type: 'mcp', mcp })

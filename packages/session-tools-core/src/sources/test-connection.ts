@@ -12,7 +12,7 @@ export async function testConnection(
     case 'api':
       return testApiConnection(source, hasCredential)
     case 'mcp':
-      return testMcpConnection(source)
+      return testMcpConnection(source, hasCredential)
     case 'local':
       return testLocalConnection(source)
   }

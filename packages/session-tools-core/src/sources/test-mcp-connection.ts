@@ -12,7 +12,10 @@ import { connected, failed, unconfirmed, type ConnectionOutcome } from './connec
 const SHOWN_TOOLS = 5
 
 /** Reaches the server as a chat would, and asks for its tools. */
-export async function testMcpConnection(source: LoadedSource): Promise<ConnectionOutcome> {
+export async function testMcpConnection(
+  source: LoadedSource,
+  hasCredential: boolean,
+): Promise<ConnectionOutcome> {
   const { mcp } = source.config
   if (mcp?.transport === 'stdio') return testProgram(source)
   if (!mcp?.url) return failed('No MCP URL or command configured')
@@ -37,11 +40,11 @@ export async function testMcpConnection(source: LoadedSource): Promise<Connectio
     return failed(error, about, `✗ ${error}`)
   }
   const authTool = getAuthToolName(source)
-  return connected(
-    about,
-    '⚠ MCP server requires authentication',
-    ...(authTool ? [`  Use ${authTool} to authenticate`] : []),
-  )
+  const advice = authTool ? [`  Use ${authTool} to authenticate`] : []
+  // A key with a typing error, or one that has run out.
+  if (hasCredential)
+    return failed('Credentials refused', about, '✗ MCP server refused the stored credentials', ...advice)
+  return connected(about, '⚠ MCP server requires authentication', ...advice)
 }
 
 async function testProgram(source: LoadedSource): Promise<ConnectionOutcome> {
