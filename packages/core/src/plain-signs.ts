@@ -27,6 +27,16 @@ export const findAlike = (character: string): string | undefined =>
 export const withPlainSigns = (text: string): string =>
   text.replace(OTHERS, (character) => findAlike(character)![0]!)
 
-/** A text as it is compared with others in a search. */
+/** Letters that not every keyboard has: many write "Weiss" for "Weiß", and "coeur" for "cœur". */
+export const JOINED_LETTERS = [
+  ['ß', 'ss'],
+  ['œ', 'oe'],
+  ['æ', 'ae'],
+] as const
+const PAIRS = new Map<string, string>(JOINED_LETTERS)
+
+/** A text as it is compared with others in a search. It may be longer than the text; see `find-places`. */
 export const asSearched = (text: string): string =>
-  withPlainSigns(text.toLowerCase()).replace(ACCENTED, withoutAccent)
+  withPlainSigns(text.toLowerCase())
+    .replace(ACCENTED, withoutAccent)
+    .replace(/[ßœæ]/g, (letter) => PAIRS.get(letter)!)

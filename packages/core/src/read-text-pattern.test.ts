@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findPlaces } from './find-places'
 import { asSearched, withPlainSigns } from './plain-signs'
 import { readTextPattern } from './read-text-pattern'
 
@@ -21,10 +22,18 @@ test('a search asks for no accents, and minds none', () => {
     ['Théorème', 'THEOREME'],
     ['lodz', 'Łódź'],
     ['da nang', 'Đà Nẵng'],
+    ['strasse', 'Straße'],
+    ['Weiß', 'WEISS'],
+    ['coeur', 'cœur'],
     ['か', 'か'],
   ] as const) {
     expect(find(typed, text)).toBe(text)
     expect(asSearched(text)).toBe(asSearched(typed))
   }
   expect(find('か', 'が')).toBeUndefined()
+  expect(findPlaces('Herr Weiß, Frau Weiss.', 'weiss')).toEqual([
+    { start: 5, end: 9 },
+    { start: 16, end: 21 },
+  ])
+  expect(findPlaces('Weiß', 'weis')).toEqual([])
 })

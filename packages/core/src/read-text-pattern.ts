@@ -1,5 +1,5 @@
 import { escapePattern } from './escape-pattern'
-import { findAlike } from './plain-signs'
+import { findAlike, JOINED_LETTERS } from './plain-signs'
 
 const MARKS = '[*_~`]*'
 
@@ -8,15 +8,21 @@ const MARKS = '[*_~`]*'
  * "结论：华东" is written "**结论：**华东". `write` gives each character as the searched text has it.
  */
 export function readTextPattern(text: string, write = (character: string) => character): string {
+  const readSign = (character: string) => {
+    const alike = findAlike(character)
+    return alike ? `[${alike}]` : escapePattern(write(character))
+  }
   let before = ''
   let pattern = ''
-  for (const character of text) {
-    const isInWord = before === '' || /^\w\w$/.test(before + character)
+  for (const part of text.match(/ss|oe|ae|[^]/giu) ?? []) {
+    const joined = JOINED_LETTERS.find((forms) => forms.some((form) => form === part.toLowerCase()))
+    const signs = joined ? [...joined[1]] : [part]
+    const isInWord = before === '' || /^\w\w$/.test(before + signs[0]!)
     // Two things that take the same marks would try every way to share a long row of them.
-    const isMark = /[*_~`]/.test(character)
-    const alike = findAlike(character)
-    pattern += (isInWord || isMark ? '' : MARKS) + (alike ? `[${alike}]` : escapePattern(write(character)))
-    before = character
+    const isMark = /[*_~`]/.test(part)
+    const written = signs.map(readSign).join('')
+    pattern += (isInWord || isMark ? '' : MARKS) + (joined ? `(?:${joined[0]}|${written})` : written)
+    before = signs.at(-1)!
   }
   return pattern
 }

@@ -1,4 +1,4 @@
-import { asSearched } from '@lumet/core/plain-signs'
+import { findPlaces } from '@lumet/core/find-places'
 import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-text'
 import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
 import type { Turn } from '@lumet/ui/chat/turn-types'
@@ -125,17 +125,15 @@ function showRange(viewport: HTMLElement, range: Range): void {
 }
 
 function findRanges(content: HTMLElement, turnIds: ReadonlySet<string>, query: string): Map<string, Range[]> {
-  const searched = asSearched(query)
   const found = new Map<string, Range[]>()
   let left = MAX_HIGHLIGHT_RANGES
   for (const container of content.querySelectorAll<HTMLElement>('[data-turn]')) {
     const key = container.dataset.turn!
     if (!turnIds.has(key)) continue
     const text = readElementText(container.querySelector('[data-search-root="response"]') ?? container)
-    const inText = asSearched(text.text)
     const ranges: Range[] = []
-    for (let at = inText.indexOf(searched); at >= 0; at = inText.indexOf(searched, at + searched.length)) {
-      const range = rangeOf(text, at, at + searched.length)
+    for (const { start, end } of findPlaces(text.text, query)) {
+      const range = rangeOf(text, start, end)
       if (range) ranges.push(range)
       if (--left === 0) return found.set(key, ranges)
     }

@@ -1,4 +1,4 @@
-import { asSearched } from '@lumet/core/plain-signs'
+import { findPlaces } from '@lumet/core/find-places'
 import { Fragment, memo } from 'react'
 
 export interface HighlightedTextProps {
@@ -18,12 +18,11 @@ export const HighlightedText = memo(function HighlightedText({ text, query }: Hi
 
 /** Every second part is a match. */
 function splitAtMatches(text: string, query: string): string[] {
-  const [inText, wanted] = [asSearched(text), asSearched(query)]
   const parts: string[] = []
   let end = 0
-  for (let at; (at = inText.indexOf(wanted, end)) >= 0;) {
-    parts.push(text.slice(end, at), text.slice(at, at + query.length))
-    end = at + query.length
+  for (const place of findPlaces(text, query)) {
+    parts.push(text.slice(end, place.start), text.slice(place.start, place.end))
+    end = place.end
   }
   return [...parts, text.slice(end)]
 }
