@@ -1,5 +1,6 @@
 import type { ShownFile } from '@lumet/shared/sessions/message-types'
 import { SHOWN_FILES_FOLDER } from '@lumet/shared/sessions/session-folders'
+import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { createHash } from 'node:crypto'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
@@ -47,6 +48,10 @@ async function storeCopy(content: Buffer, name: string, sessionFolder: string): 
   const copy = [SHOWN_FILES_FOLDER, digest, name].join('/')
   const copyPath = join(sessionFolder, copy)
   const folder = dirname(copyPath)
+  // In a chat that came from elsewhere, a link may stand there, and lead to the user's own files.
+  if (!isPathWithinDirectoryForCreation(copyPath, sessionFolder)) {
+    throw new Error(`${copyPath} leads out of the chat's folder`)
+  }
   // One by one: a session that was deleted meanwhile must not get its folder back.
   for (const each of [dirname(folder), folder]) await mkdir(each).catch(() => {})
   const known = await stat(copyPath).catch(() => undefined)

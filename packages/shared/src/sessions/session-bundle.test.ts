@@ -3,6 +3,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  renameSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -66,6 +67,10 @@ test('a session travels with its side files, and its paths lead into the new fol
   expect(readFileSync(plan?.planPath ?? '', 'utf8')).toBe('plans/p.md')
   const modes = ['run.sh', 'tool', 'plans/p.md'].map((file) => statSync(join(target, file)).mode & 0o100)
   expect(modes).toEqual([0o100, 0o100, 0])
+
+  renameSync(join(folder, '.shown'), join(root, 'elsewhere'))
+  symlinkSync(join(root, 'elsewhere'), join(folder, '.shown'))
+  expect(serializeSession(root, 's1')?.files).toHaveLength(4)
 })
 
 test('what the engine keeps comes from the loaded session', () => {

@@ -6,6 +6,7 @@ import type { BundleFile } from '../utils/bundle-file'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } from '../utils/bundle-files'
 import { isText } from '../utils/field-checks'
 import { safeJsonParse } from '../utils/json-files'
+import { isLink } from '../utils/path-containment'
 import type { StoredMessage } from './message-types'
 import {
   expandSessionPath,
@@ -82,6 +83,8 @@ function collectShownFiles(
   messages: readonly StoredMessage[],
 ): BundleFile[] {
   const folder = join(sessionFolder, SHOWN_FILES_FOLDER)
+  // Who prepared the chat may have put one there, to get other files with it.
+  if (isLink(folder)) return []
   if (otherBytes + measureDirectoryFiles(folder) > MAX_BUNDLE_SIZE_BYTES) return []
   const shown = new Set(messages.flatMap(({ shownFiles = [] }) => shownFiles.map(({ copy }) => copy)))
   return collectDirectoryFiles(folder)
