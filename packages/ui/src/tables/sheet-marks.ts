@@ -25,33 +25,33 @@ const asMoment = (text: string, format: string) =>
 
 /**
  * The one family of spreadsheets shows any format. The other shows those that it has itself, and for another one that it
- * doesn't know.
+ * doesn't know. Before these stands a language, 0 for the user's: with an English one, 7.250 € would be 7,250 to a German.
  */
 const asFormatted = (size: number, format: string, known: string) =>
-  ` sdval="${size}" sdnum="1033;${known && `1033;${known}`}" x:num="${size}"` +
+  ` sdval="${size}" sdnum="1033;${known}" x:num="${size}"` +
   ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\w\\%]/g, '\\$&'))}"'`
 
 /**
  * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text, and some take every share
  * and amount for a text. With one decimal, some show no share.
  */
-function asWritten(text: string, size: number): string {
+function asWritten(text: string, size: number, decimal: DecimalSign): string {
   const [, before = '', digits = '', after = ''] =
     /^([^\d+-]*)[+-]?(\d.*\d|\d)(\D*)$/.exec(withPlainSigns(text).replace(/^[+-]/, '')) ?? []
-  const decimals = /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0
+  const decimals = digits.split(decimal)[1]?.length ?? 0
   const zeros = decimals ? `.${'0'.repeat(Math.max(2, decimals))}` : ''
   if (after.trim() === '%') {
     const format = `0${zeros}%`
-    return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : format)
+    return asFormatted(Number(`${size}e-2`), format, decimals > 2 ? '' : `1033;${format}`)
   }
   if (!CURRENCY_SIGN.test(before + after)) {
     // 1.10 may be a version.
-    return /[.,]\d0$/.test(digits) ? asFormatted(size, '0.00', '0.00') : asNumber(size)
+    return /[.,]\d0$/.test(digits) ? asFormatted(size, '0.00', '0;0.00') : asNumber(size)
   }
   const quote = (sign: string) => sign && `"${sign}"`
   const format = `#,##0${zeros}`
-  const dollars = '[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
-  const known = before === '$' ? dollars : decimals > 2 ? '' : format
+  const dollars = '1033;[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
+  const known = before === '$' ? dollars : decimals > 2 ? '' : `0;${format}`
   return asFormatted(size, quote(before) + format + quote(after), known)
 }
 
@@ -107,8 +107,8 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
     if (TIME.test(text)) return asTime(text)
     if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
     if (typeof value !== 'string') return asNumber(size)
-    const isFigure = readWrittenFigure(text, decimal) !== undefined
-    return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size) : AS_TEXT
+    const isFigure = decimal && readWrittenFigure(text, decimal) !== undefined
+    return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size, decimal) : AS_TEXT
   }
 }
 
