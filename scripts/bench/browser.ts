@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { ElementRefs } from '../../apps/desktop/main/browser/page/element-refs'
 import { evaluate } from '../../apps/desktop/main/browser/page/evaluate'
-import { readElements } from '../../apps/desktop/main/browser/page/snapshot'
+import { readPage } from '../../apps/desktop/main/browser/page/snapshot'
 import { findBrowser } from '../../apps/desktop/shell/find-browser'
 import { startPageServer } from '../../apps/desktop/shell/page-server'
 import { PANE_PATH, PaneSet } from '../../apps/desktop/shell/pane-set'
@@ -58,7 +58,7 @@ async function measureSnapshot(pane: Pane): Promise<number> {
   const refs = new ElementRefs()
   const ways = {
     bare: () => pane.protocol('Accessibility.getFullAXTree'),
-    whole: () => readElements(pane, refs),
+    whole: () => readPage(pane, refs),
   }
   const time = async (way: () => Promise<unknown>) => {
     const start = performance.now()

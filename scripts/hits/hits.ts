@@ -14,6 +14,7 @@ import { changePage, drawPage, makePage, type RandomPage } from './pages'
 import { SHOW_PAGE } from './show-page'
 
 const PANES = 4
+const MAX_TRIES = 3
 const WORKS = /^(button|checkbox|textbox)$/
 
 interface Hits {
@@ -78,27 +79,33 @@ async function tryClick(pane: Pane, seed: number, hits: Hits): Promise<void> {
   const controls = elements.filter(({ ref, role }) => ref && WORKS.test(role))
   const readHit = (ref: string) => callOn<string[]>(pane, refs.find(ref), READ_HIT).catch(() => [])
   const { ref, role } = random.pick(controls)
-  const [meant, state] = await readHit(ref!)
-  if (!meant) return
-  const told = drawPage(page)
-  page = changePage(page, random)
-  const isMeanwhile = random.chance(0.3)
-  await show(isMeanwhile ? random.between(0, 150) : 0)
-  if (!isMeanwhile) await sleep(5)
-  const act = role === 'textbox' ? operations.fillElement(ref!, '5') : operations.clickElement(ref!)
-  const refusal = await act.then(
-    () => '',
-    (error: Error) => error.message,
-  )
-  const found = (await operations.evaluate('hits')) as string[]
-  const [now, stateNow] = await readHit(ref!)
-  const isUnchanged = now === meant && stateNow === state
-  if (isUnchanged) hits.unchanged++
-  const isWrong = found.some((hit) => hit !== meant)
-  const isNeedless = isUnchanged && refusal !== ''
-  if (isWrong) hits.wrong++
-  if (isNeedless) hits.needless++
-  if (!isWrong && !isNeedless) return
-  console.log(`${seed} ${page.layout}: meant "${meant}", ${isWrong ? `hit "${found.join()}"` : refusal}`)
-  if (process.env.HITS_SHOWS) console.log(`  told ${told}\n  then ${drawPage(page)}`)
+  // Whoever is refused does it again, and means what they were told.
+  for (let tries = 1, isRefused = true; isRefused && tries <= MAX_TRIES; tries++) {
+    const [meant, state] = await readHit(ref!)
+    if (!meant) return
+    const told = drawPage(page)
+    page = changePage(page, random)
+    const isMeanwhile = tries === MAX_TRIES && random.chance(0.3)
+    await show(isMeanwhile ? random.between(0, 150) : 0)
+    if (!isMeanwhile) await sleep(5)
+    // The agent looks for something else.
+    if (random.chance(0.2)) await operations.getAccessibilitySnapshot(() => [])
+    const act = role === 'textbox' ? operations.fillElement(ref!, '5') : operations.clickElement(ref!)
+    const refusal = await act.then(
+      () => '',
+      (error: Error) => error.message,
+    )
+    isRefused = refusal !== ''
+    const found = (await operations.evaluate('hits')) as string[]
+    const [now, stateNow] = await readHit(ref!)
+    const isUnchanged = now === meant && stateNow === state
+    if (isUnchanged) hits.unchanged++
+    const isWrong = found.some((hit) => hit !== meant)
+    const isNeedless = isUnchanged && isRefused
+    if (isWrong) hits.wrong++
+    if (isNeedless) hits.needless++
+    if (!isWrong && !isNeedless) continue
+    console.log(`${seed} ${page.layout}: meant "${meant}", ${isWrong ? `hit "${found.join()}"` : refusal}`)
+    if (process.env.HITS_SHOWS) console.log(`  told ${told}\n  then ${drawPage(page)}`)
+  }
 }

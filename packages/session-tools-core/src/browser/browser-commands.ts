@@ -14,6 +14,7 @@ import {
   describeSnapshot,
   describeWindow,
   findElements,
+  fitSnapshot,
   notePart,
 } from './describe-page'
 import { takeOptions, toNumbers, unquote, type BrowserCommandCall } from './parse-command'
@@ -137,8 +138,13 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     usage: 'snapshot',
     does: 'lists what the page holds, each element with its reference',
     run: async (browser) => {
-      const page = await browser.snapshot()
-      return { text: describeSnapshot(page), file: page.file }
+      let left = 0
+      const page = await browser.snapshot((elements) => {
+        const fitting = fitSnapshot(elements)
+        left = elements.length - fitting.length
+        return fitting
+      })
+      return { text: describeSnapshot(page, left), file: page.file }
     },
   },
   find: {
@@ -146,11 +152,15 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     does: 'lists the elements that fit all the words',
     run: async (browser, { args }, usage) => {
       need(args[0], usage)
-      const page = await browser.snapshot()
+      let left = 0
+      const page = await browser.snapshot((elements, readRow) => {
+        const found = findElements(elements, args)
+        left = Math.max(found.length - MAX_FOUND, 0)
+        return found.slice(0, MAX_FOUND).map((element) => ({ ...element, depth: 0, row: readRow(element) }))
+      })
       if (page.file) return { text: describeSnapshot(page), file: page.file }
-      const found = findElements(page, args)
-      const lines = found.slice(0, MAX_FOUND).map((element) => describeElement({ ...element, depth: 0 }))
-      if (found.length > MAX_FOUND) lines.push(`… and ${found.length - MAX_FOUND} more.`)
+      const lines = page.elements.map(describeElement)
+      if (left > 0) lines.push(`… and ${left} more.`)
       if (lines.length === 0) lines.push(`Nothing on the page fits "${args.join(' ')}".`)
       return [...lines, ...notePart(page)].join('\n')
     },

@@ -25,7 +25,12 @@ const note =
   }
 const browser = {
   navigate: note('navigate', { url: 'https://shop.test/', title: 'Shop' }),
-  snapshot: note('snapshot', { url: 'https://shop.test/', title: 'Shop', elements }),
+  snapshot: ((choose = (all) => all) =>
+    Promise.resolve({
+      url: 'https://shop.test/',
+      title: 'Shop',
+      elements: choose(elements, ({ role }) => (role === 'button' ? 'Order 7' : undefined)),
+    })) satisfies BrowserPaneFns['snapshot'],
   screenshot: note('screenshot', { data: 'abc', mimeType: 'image/jpeg' }),
   fill: note('fill'),
   click: vi.fn(note('click')),
@@ -82,7 +87,7 @@ test('the agent reads the page, and sees it', async () => {
   expect((await call('snapshot')).content).toBe(
     'Shop — https://shop.test/\n- heading "Orders" @e1\n  - button "Save order" (disabled) @e2',
   )
-  expect((await call('find SAVE button')).content).toBe('- button "Save order" (disabled) @e2')
+  expect((await call('find SAVE button')).content).toBe('- button "Save order" (disabled) @e2 in "Order 7"')
   expect((await call('screenshot')).images).toEqual([{ type: 'image', data: 'abc', mimeType: 'image/jpeg' }])
 })
 
@@ -114,6 +119,7 @@ test('a batch ends where the page may change, and at the first error', async () 
     content: expect.stringContaining('Error: It is gone.') as string,
     isError: true,
   })
+  expect((await call('find save; click @e2')).content).toContain('read first')
   expect(done).toEqual([['click', '@e2']])
 })
 

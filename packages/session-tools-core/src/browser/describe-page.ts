@@ -11,12 +11,13 @@ import type { BrowserLifecycleResult } from './browser-pane-fns'
 const MAX_TEXT = 40_000
 const MAX_INDENT = 12
 
-export function describeElement({ ref, role, name, value, states = [], depth }: PageElement): string {
+export function describeElement({ ref, role, name, value, states = [], depth, row }: PageElement): string {
   const parts = [
     role === 'text' ? name : `${role}${name && ` "${name}"`}`,
     value !== undefined && `= "${value}"`,
     states.length > 0 && `(${states.join(', ')})`,
     ref,
+    row && `in "${row}"`,
   ]
   return `${'  '.repeat(Math.min(depth, MAX_INDENT))}- ${parts.filter(Boolean).join(' ')}`
 }
@@ -27,22 +28,21 @@ const PART =
 /** Ends what is told of a page's text. */
 export const notePart = ({ isPart }: PageSnapshot): string[] => (isPart ? [PART] : [])
 
-export function describeSnapshot(page: PageSnapshot): string {
-  const { url, title, elements } = page
-  const lines: string[] = []
+/** As many as one text holds. */
+export function fitSnapshot(elements: PageElement[]): PageElement[] {
   let length = 0
-  for (const element of elements) {
-    const line = describeElement(element)
-    length += line.length + 1
-    if (length > MAX_TEXT) break
-    lines.push(line)
-  }
-  const left = elements.length - lines.length
+  const end = elements.findIndex((element) => (length += describeElement(element).length + 1) > MAX_TEXT)
+  return end < 0 ? elements : elements.slice(0, end)
+}
+
+export function describeSnapshot(page: PageSnapshot, left = 0): string {
+  const { url, title, elements } = page
+  const lines = elements.map(describeElement)
   const note = left > 0 ? [`… and ${left} more lines. Use "find words" for what is missing.`] : []
   return [`${title || 'Untitled'} — ${url}`, ...lines, ...note, ...notePart(page)].join('\n')
 }
 
-export function findElements({ elements }: PageSnapshot, words: string[]): PageElement[] {
+export function findElements(elements: PageElement[], words: string[]): PageElement[] {
   const wanted = words.map((word) => word.toLowerCase())
   return elements.filter(({ role, name, value = '' }) => {
     const text = `${role} ${name} ${value}`.toLowerCase()

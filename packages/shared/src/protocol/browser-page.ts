@@ -9,6 +9,8 @@ export interface PageElement {
   states?: string[]
   /** How deep it stands below the page. */
   depth: number
+  /** What else stands in its row, where the agent is told of it without that. */
+  row?: string
 }
 
 export interface PageSnapshot {
@@ -75,11 +77,17 @@ export interface PageClickOptions {
 
 export type ScrollDirection = 'up' | 'down' | 'left' | 'right'
 
+/** What an agent is told of a page's elements. `readRow` gives the text by which people know one, such as that of its row. */
+export type ChooseElements = (
+  elements: PageElement[],
+  readRow: (element: PageElement) => string | undefined,
+) => PageElement[]
+
 /** What can be done in a page of the built-in browser. */
 export interface BrowserPageOperations {
   /** Takes an address, or words to search for. */
   navigate: (text: string) => Promise<{ url: string; title: string }>
-  getAccessibilitySnapshot: () => Promise<PageSnapshot>
+  getAccessibilitySnapshot: (choose?: ChooseElements) => Promise<PageSnapshot>
   /** Fails, and clicks nothing, when something else lies over the element. */
   clickElement: (ref: string, options?: PageClickOptions) => Promise<void>
   clickAtCoordinates: (x: number, y: number) => Promise<void>

@@ -1,13 +1,10 @@
-import { cutText } from '@lumet/core/cut-text'
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { bringToRest } from './element-box'
 import { PAGE_CHANGED, readOther } from './row-text'
-import { findRow, type Row } from './rows'
+import { findToldRow, showRow, type Row } from './rows'
 
 const MAX_TRIES = 5
-/** To tell the agent where the element stands now. */
-const MAX_TOLD = 200
 
 /**
  * Does something to the element that the agent was told of, if it is still that: lists that draw their rows anew keep the
@@ -22,7 +19,7 @@ export async function actOnElement<Result>(
 ): Promise<Result> {
   const place = refs.find(ref)
   const name = refs.name(place)
-  const row = refs.told && findRow(refs.told, refs, name)
+  const row = findToldRow(refs, name)
   for (let tries = 1; ; tries++) {
     // Lists that draw no more than what is seen change what their rows show as they are scrolled.
     await bringToRest(pane, place).catch(() => {
@@ -31,11 +28,9 @@ export async function actOnElement<Result>(
     const now = row && (await readOther(pane, place, row))
     requireTurn()
     if (row && typeof now === 'string') {
-      // Where figures or even words change all the time, the agent could do nothing otherwise.
-      const isRestless = row.exactness === 'words'
-      refs.told!.rows.set(name, isRestless ? undefined : { ...row, text: now, exactness: 'words' })
+      refs.tellRow(name, { ...row, text: now, exactness: row.later ?? row.exactness })
       throw new Error(
-        `Nothing was done: the page has changed, and at ${name} it now says "${cutText(now.replaceAll(' | ', ' '), MAX_TOLD)}". If you mean that, do it again; else take a new snapshot.`,
+        `Nothing was done: the page has changed, and at ${name} it now says "${showRow(now)}". If you mean that, do it again; else take a new snapshot.`,
       )
     }
     try {

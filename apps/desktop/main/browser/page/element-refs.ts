@@ -1,4 +1,5 @@
-import type { ToldPage } from './rows'
+import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import type { Row, ToldPage } from './rows'
 
 /** An element as the browser knows it; `frameId` when its frame runs in a process of its own. */
 export interface ElementPlace {
@@ -9,11 +10,15 @@ export interface ElementPlace {
 /** Of all pages: once its page is closed, an agent goes on in another one, where an old name must mean nothing. */
 let last = 0
 
+/** Of which the agent may still know elements that a later look did not show. */
+const MAX_PAGES = 10
+
 /** The short names by which the agent speaks of elements. No name is ever given twice. */
 export class ElementRefs {
   readonly #places = new Map<string, ElementPlace>()
   readonly #refs = new Map<string, string>()
-  told?: ToldPage
+  /** The page as it was when the agent was last told of each element, or what it was told of that one alone since. */
+  readonly #told = new Map<string, ToldPage | Row>()
   /** Since the agent's last look, the user has worked in the page, or it went to another address without loading anew. */
   isOutdated = false
 
@@ -37,12 +42,40 @@ export class ElementRefs {
     return place
   }
 
+  /** The agent is told of these elements of the page. What it knows of others stays as it was. */
+  tell(page: ToldPage, elements: PageElement[]): void {
+    for (const { ref } of elements) {
+      if (!ref) continue
+      this.#told.delete(ref)
+      this.#told.set(ref, page)
+    }
+    const [oldest, ...others] = this.toldPages()
+    if (others.length < MAX_PAGES) return
+    for (const [ref, told] of this.#told) if (told === oldest) this.#told.delete(ref)
+  }
+
+  tellRow(ref: string, row: Row): void {
+    this.#told.set(ref, row)
+  }
+
+  findTold(ref: string): ToldPage | Row {
+    const told = this.#told.get(ref)
+    if (!told) throw new Error(`Nothing was done: you have not seen ${ref} lately. Take a new snapshot.`)
+    return told
+  }
+
+  /** From the oldest on. */
+  toldPages(): ToldPage[] {
+    return [...new Set([...this.#told.values()].filter((told) => 'documents' in told))]
+  }
+
   /** Another page has come, or only another one into a frame whose process then counts its elements anew. */
   forget(frameId?: string): void {
     for (const [key, ref] of this.#refs) {
       if (frameId && this.#places.get(ref)?.frameId !== frameId) continue
       this.#refs.delete(key)
       this.#places.delete(ref)
+      this.#told.delete(ref)
     }
   }
 }

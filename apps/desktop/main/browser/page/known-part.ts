@@ -10,6 +10,8 @@ export interface ToldElement extends PageElement {
 interface KnownPart {
   part: Part
   exactness: Exactness
+  /** Once the agent was told what it says now. */
+  later?: Exactness
 }
 
 const alone = (top: number): Part => ({ top, before: 0, after: 0 })
@@ -57,9 +59,9 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
     const siblings = copy.children[parents[top]!] ?? [top]
     const isTaken = (sibling: number) => sorted.some((each) => holds(copy, sibling, each))
     const at = siblings.indexOf(top)
-    const next = siblings.findIndex((sibling, i) => i > at && isTaken(sibling))
-    const last = siblings.findLastIndex((sibling, i) => i < at && isTaken(sibling))
-    return { top, before: at - last - 1, after: (next < 0 ? siblings.length : next) - at - 1 }
+    const next = siblings.slice(at + 1).findIndex(isTaken)
+    const last = siblings.slice(0, at).findLastIndex(isTaken)
+    return { top, before: at - last - 1, after: next < 0 ? siblings.length - at - 1 : next }
   }
   for (;;) {
     const top = tops[sorted.indexOf(node)]!
@@ -70,8 +72,9 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
       tops[i] === top ? [] : readPart(copy, withNeighbours(tops[i]!), each),
     )
     if (!others.includes(text)) {
-      const isNamesake = others.some((other) => toName(other, 'names') === toName(text, 'names'))
-      return { part, exactness: isNamesake ? 'all' : 'names' }
+      const isUnlikeOthers = (exactness: Exactness) =>
+        others.every((other) => toName(other, exactness) !== toName(text, exactness))
+      return { part, exactness: (['names', 'numbers'] as const).find(isUnlikeOthers) ?? 'all' }
     }
     tops = tops.map((each) => Math.max(parents[each]!, 0))
   }
@@ -94,7 +97,11 @@ function findQuestion(copy: DocumentCopy, told: ToldElement[], node: number): Kn
     // Its heading may stand around that.
     most = answers.length
   }
-  return { part: alone(top), exactness: top === dialog ? 'all' : 'names' }
+  // Some count the seconds until they close.
+  return {
+    part: alone(top),
+    ...(top === dialog ? { exactness: 'all', later: 'names' } : { exactness: 'names' }),
+  }
 }
 
 function listAround(copy: DocumentCopy, node: number): number[] {

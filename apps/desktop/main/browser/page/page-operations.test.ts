@@ -266,6 +266,12 @@ test('an old name presses nothing in a row that shows another thing now', async 
   expect(await title()).toBe('Bea 12 h ago')
   await page.clickElement(last!)
   expect(await title()).toBe('Dan 4 h ago')
+  // However often the agent tries it, and whatever else it has looked for since.
+  for (const name of ['Eva', 'Fay', 'Gus']) {
+    await page.evaluate(`show('Ann 1 h ago', 'Bea 12 h ago', '${name} 4 h ago')`)
+    await page.getAccessibilitySnapshot(() => [])
+    await expect(page.clickElement(last!)).rejects.toThrow(`it now says "${name} 4 h ago Drop`)
+  }
   // The number that a row goes by is not its thing, and many others change all the time.
   for (const [told, now, isSame] of [
     [['1 Ann', '2 Bea', '3 Cid'], ['1 Ann', '2 Cid', '3 Dan'], false],
@@ -320,6 +326,10 @@ test('an answer goes to the question that was asked', async () => {
   await expect(page.clickElement(erase)).rejects.toThrow('it now says "Erase order 8?')
   await page.clickElement(erase)
   expect(await title()).toBe('Erase order 8?')
+  await page.evaluate(`asked.textContent = 'Erase order 8 in 9 s?'`)
+  await expect(page.clickElement(erase)).rejects.toThrow('in 9 s?')
+  await page.evaluate(`asked.textContent = 'Erase order 8 in 7 s?'`)
+  await page.clickElement(erase)
   await page.evaluate(`document.querySelector('dialog').remove()`)
 })
 

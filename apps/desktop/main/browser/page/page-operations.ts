@@ -15,10 +15,10 @@ import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 import { dragBetween, pointAt, press, scroll } from './pointer'
-import { noteFilled, type Row } from './rows'
+import { findRow, noteFilled, showRow, type Row } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
-import { readElements } from './snapshot'
+import { readPage } from './snapshot'
 
 /** Under the same names and at the same places, there may be another customer's order by now. */
 const OUTDATED =
@@ -129,15 +129,20 @@ export function createPageOperations(
       const url = await host.toAddress(typed)
       return leave(goTo(await host.pane, url))
     },
-    getAccessibilitySnapshot: () =>
+    getAccessibilitySnapshot: (choose = (elements) => elements) =>
       look(async (pane) => {
         const isPart = await evaluate<boolean>(pane, `document.readyState === 'loading'`, { isAct: false })
-        const [elements, { currentIndex, entries }, file] = await Promise.all([
-          readElements(pane, refs),
+        const [page, { currentIndex, entries }, file] = await Promise.all([
+          readPage(pane, refs),
           readHistory(pane),
           readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
+        const elements = choose(page.elements, ({ ref, name }) => {
+          const text = ref && findRow(page, refs, ref)?.text
+          return text && text !== name ? showRow(text) : undefined
+        })
+        refs.tell(page, elements)
         return { url, title, elements, ...(isPart && { isPart }), ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
@@ -154,7 +159,7 @@ export function createPageOperations(
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
         const held = await fill(pane, place, row, value)
-        noteFilled(refs.told, place, held ?? value)
+        noteFilled(refs.toldPages(), place, held ?? value)
         return held
       }),
     typeText: (text) => actInPage((pane) => typeText(pane, text)),

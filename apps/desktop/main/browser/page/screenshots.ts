@@ -9,7 +9,7 @@ import type { ElementRefs } from './element-refs'
 import { findBox, type Point } from './element-box'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
-import { readElements } from './snapshot'
+import { readPage } from './snapshot'
 
 type Box = Point & { width: number; height: number }
 
@@ -26,8 +26,8 @@ export async function capture(
 ): Promise<PagePicture> {
   if (!annotated) return take(pane)
   const { width, height } = await readViewport(pane)
-  const elements = await readElements(pane, refs)
-  const active = elements.filter(({ ref, role }) => ref && ACTIVE.test(role))
+  const page = await readPage(pane, refs)
+  const active = page.elements.filter(({ ref, role }) => ref && ACTIVE.test(role))
   const found = await Promise.all(
     active.slice(0, MAX_LABELS * 5).map(async (element) => {
       const box = await findShownBox(pane, refs, element.ref!)
@@ -37,6 +37,10 @@ export async function capture(
     }),
   )
   const labels = found.filter((one) => one !== undefined).slice(0, MAX_LABELS)
+  refs.tell(
+    page,
+    labels.map(({ element }) => element),
+  )
   await evaluate(pane, `(${DRAW_LABELS})(${JSON.stringify(labels.map(toLabel))})`)
   try {
     return { ...(await take(pane)), labels: labels.map(({ element }) => element) }

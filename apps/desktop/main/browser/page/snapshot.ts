@@ -10,17 +10,15 @@ interface FrameTree {
   childFrames?: FrameTree[]
 }
 
-/** What the page and its frames hold, as a reader meets it. The agent is told of that. */
-export async function readElements(pane: Pane, refs: ElementRefs): Promise<PageElement[]> {
+/** What the page and its frames hold, as a reader meets it. */
+export async function readPage(pane: Pane, refs: ElementRefs): Promise<ToldPage> {
   const documents: ToldPage['documents'] = new Map()
   const frames = await Promise.all(
     [undefined, ...pane.frameIds].map((process) =>
       readProcess(pane, refs, documents, process).catch(() => []),
     ),
   )
-  const elements = frames.flat()
-  refs.told = { elements, documents, rows: new Map() }
-  return elements
+  return { elements: frames.flat(), documents }
 }
 
 /** All frames that share one process; the first is that of the page, or of the frame that the process is for. */
