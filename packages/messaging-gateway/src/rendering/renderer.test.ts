@@ -148,6 +148,10 @@ test('the progress bubble skips what is outdated, and becomes the answer', async
   play({}, [asked, text('Half'), interrupted, asked, text('Next'), complete])
   await vi.advanceTimersByTimeAsync(100)
   expect(chat.slice(4).join(' ')).toBe('Half ⚠️ Response interrupted Next')
+  // What waited behind the first question may take long.
+  play({}, [asked, tool('Query'), text('900'), asked, tool('Write')])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chat.slice(-2)).toEqual(['900', '🔧 Write…'])
 })
 
 test('an answer is kept for the next start until the chat has it, also while the next one comes', async () => {

@@ -63,7 +63,11 @@ export class Renderer {
         return
       case 'user_message':
         chat.state.isWaiting = true
-        return outbox.add(() => withdrawPlan(chat, this.planTokens))
+        return all(
+          // The work on this message may take long, or wait for a permission: the answer to the one before is ready.
+          event.status !== 'queued' && chat.state.answer ? sendAnswer(chat) : Promise.resolve(),
+          outbox.add(() => withdrawPlan(chat, this.planTokens)),
+        )
       case 'error':
       case 'typed_error':
         return all(
