@@ -1,6 +1,12 @@
 /** Signs that look the same and are not: models put a space that breaks no line between 5 and €, keyboards another. */
 const LOOK_ALIKE = [' \u00a0\u2009\u202f', '-\u2011\u2212', "'\u2019", '¥￥']
-const OTHERS = new RegExp(`[${LOOK_ALIKE.map((signs) => signs.slice(1)).join('')}]`, 'g')
+/** Those of full width, which Chinese input methods write, have the order of the plain ones. */
+const FULL_WIDTH = /[\uff01-\uff5e]/
+const TO_FULL_WIDTH = 0xfee0
+const OTHERS = new RegExp(`[${LOOK_ALIKE.map((signs) => signs.slice(1)).join('')}]|${FULL_WIDTH.source}`, 'g')
+
+const toPlainWidth = (character: string): string =>
+  FULL_WIDTH.test(character) ? String.fromCharCode(character.charCodeAt(0) - TO_FULL_WIDTH) : character
 
 /** Latin letters with accents, some of which are no letter and accent to a computer. */
 const ACCENTED = /[\u00c0-\u024f\u1e00-\u1eff]/g
@@ -20,8 +26,12 @@ for (let code = 0xc0; code <= 0x1eff; code = code === 0x24f ? 0x1e00 : code + 1)
 }
 
 /** All that a search takes for it, itself among them: people write "Etats" for "États". */
-export const findAlike = (character: string): string | undefined =>
-  LOOK_ALIKE.find((signs) => signs.includes(character)) ?? LETTERS.get(withoutAccent(character))
+export function findAlike(character: string): string | undefined {
+  const narrow = toPlainWidth(character)
+  const alike = LOOK_ALIKE.find((signs) => signs.includes(narrow)) ?? LETTERS.get(withoutAccent(narrow))
+  if (!/^[!-~]$/.test(narrow)) return alike
+  return (alike ?? narrow) + String.fromCharCode(narrow.charCodeAt(0) + TO_FULL_WIDTH)
+}
 
 /** With one sign for all that look like it, each at its place. */
 export const withPlainSigns = (text: string): string =>

@@ -16,6 +16,17 @@ test('what was typed finds signs that look the same', () => {
     expect(find(withPlainSigns(text.replaceAll('*', '')).replace('¥', '￥'), text)).toBeTruthy()
 })
 
+test('signs of either width find the other', () => {
+  for (const [typed, text] of [
+    ['GMV(万元),"满300-50"', 'ＧＭＶ（万元），＂满３００－５０＂'],
+    ['[a]^b\\', '［ａ］＾ｂ＼'],
+  ] as const) {
+    expect(find(typed, text)).toBe(text)
+    expect(find(text, typed)).toBe(typed)
+    expect(asSearched(text)).toBe(asSearched(typed))
+  }
+})
+
 test('a search asks for no accents, and minds none', () => {
   for (const [typed, text] of [
     ['etats generaux', 'États généraux'],

@@ -9,8 +9,8 @@ const MARKS = '[*_~`]*'
  */
 export function readTextPattern(text: string, write = (character: string) => character): string {
   const readSign = (character: string) => {
-    const alike = findAlike(character)
-    return alike ? `[${alike}]` : escapePattern(write(character))
+    const alike = [...(findAlike(character) ?? character)].map((each) => escapePattern(write(each)))
+    return alike.length > 1 ? `(?:${alike.join('|')})` : alike[0]!
   }
   let before = ''
   let pattern = ''

@@ -88,25 +88,29 @@ type MarkCell = (value: unknown, text: string) => string
 
 /** For the cells of a column, whose texts stay texts where it is not clear how they write decimals. */
 export function createCellMarker(values: unknown[], decimal: DecimalSign | undefined): MarkCell {
-  const texts = values.filter((value) => typeof value === 'string')
+  const texts = values.filter((value) => typeof value === 'string').map(withPlainSigns)
   const readLoss = createLossReader(texts)
   // Beside the account 0100, 1000 is another one: as a number, no search for either would find both.
   const areCodes = texts.some((text) => /^0\d+$/.test(text))
   const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
   // Without their signs, nobody could tell which amounts are which.
   const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
-  return (given, shown) => {
+  return (value, written) => {
+    const [given, shown] = [
+      typeof value === 'string' ? withPlainSigns(value) : value,
+      withPlainSigns(written),
+    ]
     const dayFirst = typeof given === 'string' ? asDayFirst(given) : undefined
     if (dayFirst) return dayFirst
     if (typeof given === 'string' && (!decimal || (areCodes && /^\d+$/.test(given)))) return AS_TEXT
-    const [value, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
-    const size = sizeOf(value, decimal)
+    const [read, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
+    const size = sizeOf(read, decimal)
     if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
     if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
     if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
     if (TIME.test(text)) return asTime(text)
     if (CLOCK.test(text)) return ` sdval="${size / 86_400}" sdnum="1033;1033;[HH]:MM:SS"`
-    if (typeof value !== 'string') return asNumber(size)
+    if (typeof read !== 'string') return asNumber(size)
     const isFigure = decimal && readWrittenFigure(text, decimal) !== undefined
     return isFigure && !(hasCurrencies && CURRENCY_SIGN.test(text)) ? asWritten(text, size, decimal) : AS_TEXT
   }

@@ -1,3 +1,4 @@
+import { withPlainSigns } from '@lumet/core/plain-signs'
 import { readMoment, sizeOf } from './value-sizes'
 import { createDayReader } from './written-days'
 import { createLossReader, readFirstFigure, type DecimalSign } from './written-figures'
@@ -41,6 +42,18 @@ const SPAN = /^\d+\s?(days?|years?|d|h|min|m|s)$/
 /** Beside 2-3 days and 4+ days, 1 day is a figure as they are. */
 const GROUP_OF_SPANS = /^\d+\s?(\+|([-\u2013]|to)\s?\d+|or [a-z]+)\s?(days?|years?|d|h|min|m|s)$/
 
+const CHINESE_DIGITS = '零一二三四五六七八九'
+
+/** By its sound, 第一季度 would come last. */
+const withPlainOrdinals = (text: string) =>
+  text.replace(/(?<=第)[一二三四五六七八九十]{1,3}|[一二三四](?=季度)/g, (number) => {
+    const digits = [...number].map((digit) => CHINESE_DIGITS.indexOf(digit))
+    const ten = digits.indexOf(-1)
+    return String(ten < 0 ? Number(digits.join('')) : (ten ? digits[0]! : 1) * 10 + (digits[ten + 1] ?? 0))
+  })
+
+const toPlainText = (text: string) => withPlainOrdinals(withPlainSigns(text))
+
 export interface ReadValue {
   /** What it is ordered by, where that is no text. */
   size: number | undefined
@@ -57,8 +70,10 @@ export function createColumnReader(
   language: string,
   decimal: DecimalSign = '.',
 ): (text: string) => ReadValue {
-  const readDay = createDayReader(given, language)
-  const texts = given.map(readDay)
+  const plain = given.map(toPlainText)
+  const readPlainDay = createDayReader(plain, language)
+  const readDay = (text: string) => readPlainDay(toPlainText(text))
+  const texts = plain.map(readPlainDay)
   const readLoss = createLossReader(texts)
   const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
   const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
