@@ -41,12 +41,14 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
             <Check />
             {t('permission.allow')}
           </Button>
-          <Button type="button" size="sm" variant="secondary" onClick={() => respond(true, true)}>
-            <RefreshCw />
-            {t('permission.alwaysAllow')}
-          </Button>
+          {alwaysHint && (
+            <Button type="button" size="sm" variant="secondary" onClick={() => respond(true, true)}>
+              <RefreshCw />
+              {t('permission.alwaysAllow')}
+            </Button>
+          )}
           <RefuseButton onClick={() => respond(false)}>{t('permission.deny')}</RefuseButton>
-          <ActionsHint>{t(alwaysHint)}</ActionsHint>
+          {alwaysHint && <ActionsHint>{t(alwaysHint)}</ActionsHint>}
         </>
       }
     >

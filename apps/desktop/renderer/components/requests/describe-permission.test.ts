@@ -28,6 +28,7 @@ test.each<[Partial<PermissionRequest>, object]>([
     { toolName: EXPORT_TOOL, description: EXPORT_TOOL, toolInput: { file_path: '/a.csv' } },
     { alwaysHint: 'permission.alwaysAllowOtherHint' },
   ],
+  [{ toolName: 'mcp__session__source_test' }, { alwaysHint: undefined }],
   [
     { command: 'ls', toolInput: { command: 'ls', then: 'rm -rf ~' } },
     { subject: 'command: ls\nthen: rm -rf ~' },

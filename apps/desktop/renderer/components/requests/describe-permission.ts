@@ -1,9 +1,10 @@
 import { EXPORT_TOOL, formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 
 export interface PermissionDescription {
-  /** Keys of texts: what the agent wants, and what it means to allow it always. */
+  /** Keys of texts: what the agent wants, and what it means to allow it always, where that is possible. */
   wants: string
-  alwaysHint: string
+  alwaysHint?: string
   detail?: string
   /** Where a command runs, if not in the session's working folder. */
   directory?: string
@@ -39,10 +40,11 @@ export function describePermission(request: PermissionRequest): PermissionDescri
   const isWhole = description === toolName && toolName !== EXPORT_TOOL
   // What another tool is given may hold more than a command.
   const subject = formatToolInput(toolInput) || (command ?? (isNamed ? description : impact))
+  const isAskedEachTime = getSessionToolConsent(toolName, toolInput) === 'ask'
+  const toolHint = isWhole ? 'permission.alwaysAllowToolHint' : 'permission.alwaysAllowOtherHint'
   return {
     wants: WANTS[type] ?? 'permission.wantsTool',
-    alwaysHint:
-      ALWAYS[type] ?? (isWhole ? 'permission.alwaysAllowToolHint' : 'permission.alwaysAllowOtherHint'),
+    alwaysHint: isAskedEachTime ? undefined : (ALWAYS[type] ?? toolHint),
     detail: description === subject || description === toolName ? undefined : description,
     directory,
     subject,
