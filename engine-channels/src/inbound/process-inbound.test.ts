@@ -115,6 +115,20 @@ test('pictures that were sent together do not stop each other', async () => {
   expect(channel.sent).toEqual(['Both?', 'The second is larger.'])
 })
 
+test('people who ask at the same time in one group all get their answers', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel({ sessionScope: 'thread' })
+  const turns = ['ben', 'cem'].map((senderId) =>
+    say('where to?', { senderId, isGroup: true, isMentioned: true }),
+  )
+  await asked(1)
+  answers[0]!('To Rome')
+  await asked(2)
+  answers[1]!('To Oslo')
+  await Promise.all(turns)
+  expect(bridge.cancelled).toEqual([])
+  expect(channel.sent).toEqual([expect.stringContaining('To Rome'), expect.stringContaining('To Oslo')])
+})
+
 test('a turn that breaks off because it was stopped is no failure', async () => {
   const { channel, bridge } = aRecordingChannel()
   let breakOff = () => {}

@@ -90,7 +90,9 @@ async function dispatch(
     if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
     // The caption stands on the first picture; the others must not stop what it asks for.
     const isOfAlbum = envelope.albumId !== undefined && envelope.albumId === running.envelope?.albumId
-    if (mode === 'steer' && !running.isLoop && !isOfAlbum && steer(channel, envelope, sessionId)) {
+    // People change their own mind. What somebody else has asked in the group still wants its answer.
+    const isOwn = running.senderId === envelope.senderId
+    if (mode === 'steer' && isOwn && !running.isLoop && !isOfAlbum && steer(channel, envelope, sessionId)) {
       if (!isCommand) promptText = `${STEER_NOTE}\n\n${text}`
       endWatch = watchSteering(channel, sessionId)
     }
