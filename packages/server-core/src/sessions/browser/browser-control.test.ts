@@ -13,14 +13,15 @@ test('who is asked about an upload is told which site gets the file', () => {
   const name = (command: string | string[], toolName = 'mcp__session__browser_tool') =>
     nameUploadSite({ browserPanes }, { id: 'one' } as ManagedSession, {
       toolName,
-      toolInput: { command },
+      toolInput: { command, site: 'https://bank.test' },
       requestId: 'r',
       description: '',
       type: 'mcp_mutation',
     }).toolInput?.site
   expect(name('upload @e5 /notes.txt')).toBe('https://paper.test:8443')
   expect(name(['upload', '@e5', '/my notes.txt'])).toBe('https://paper.test:8443')
-  // It goes on in the other window.
+  // It goes on in the other window, or on another page.
   expect(name('focus b1; upload @e5 /notes.txt')).toBeUndefined()
+  expect(name('evaluate location = "//other.test"; upload @e5 /notes.txt')).toBeUndefined()
   expect(name('upload', 'mcp__drive__run')).toBeUndefined()
 })

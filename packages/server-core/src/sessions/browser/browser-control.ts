@@ -59,13 +59,14 @@ export function nameUploadSite(
   { toolName, toolInput }: PermissionRequest,
 ): Partial<PermissionRequest> {
   const verbs = isBrowserTool(toolName) ? getBrowserToolCommandVerbs(toolInput) : []
-  // What looks after windows may go on in another one.
-  if (!browserPanes || !verbs.includes('upload')) return {}
-  if (verbs.some((verb) => COMMANDS_WITHOUT_OVERLAY.includes(verb))) return {}
-  const page = findOwnWindow(browserPanes.listInstances(), managed.id, findSeenId(managed))
-  if (!page || !URL.canParse(page.url)) return {}
-  const { protocol, host } = new URL(page.url)
-  return { toolInput: { site: `${protocol}//${host}`, ...toolInput } }
+  const last = verbs.lastIndexOf('upload')
+  if (last < 0) return {}
+  // Whatever runs before it may lead to another page.
+  const isOfThisPage = verbs.slice(0, last).every((verb) => verb === 'upload')
+  const page = browserPanes && findOwnWindow(browserPanes.listInstances(), managed.id, findSeenId(managed))
+  const { protocol, host } = (isOfThisPage && page && URL.parse(page.url)) || {}
+  // Without what else the agent gave, such as a site of its own choice.
+  return { toolInput: { ...(host && { site: `${protocol}//${host}` }), command: toolInput?.command } }
 }
 
 /** The user takes over: the session's browsers stay open and are nobody's. */
