@@ -16,6 +16,7 @@ interface KnownPart {
 
 const alone = (top: number): Part => ({ top, before: 0, after: 0 })
 
+const WHOLE = /^(TR|LI)$/
 const FIELDS = /^(textbox|searchbox|combobox|spinbutton|slider|listbox)$/
 const DIALOG = /^(dialog|alertdialog|tooltip)$/
 /** They do something by themselves, while links and tabs only lead elsewhere. */
@@ -66,12 +67,14 @@ function findRow(copy: DocumentCopy, alike: number[], node: number): KnownPart {
   for (;;) {
     const top = tops[sorted.indexOf(node)]!
     if (tops.every((each) => each === top)) return { part: alone(top), exactness: 'names' }
-    const part = withNeighbours(top)
-    const text = readPart(copy, part, node)
-    const others = sorted.flatMap((each, i) =>
-      tops[i] === top ? [] : readPart(copy, withNeighbours(tops[i]!), each),
-    )
-    if (!others.includes(text)) {
+    // Those beside a whole row may have no such button.
+    for (const toPart of WHOLE.test(copy.tags[top]!) ? [alone, withNeighbours] : [withNeighbours]) {
+      const part = toPart(top)
+      const text = readPart(copy, part, node)
+      const others = sorted.flatMap((each, i) =>
+        tops[i] === top ? [] : readPart(copy, toPart(tops[i]!), each),
+      )
+      if (others.includes(text)) continue
       const isUnlikeOthers = (exactness: Exactness) =>
         others.every((other) => toName(other, exactness) !== toName(text, exactness))
       return { part, exactness: (['names', 'numbers'] as const).find(isUnlikeOthers) ?? 'all' }

@@ -16,7 +16,7 @@ import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 import { dragBetween, pointAt, press, scroll } from './pointer'
 import { findRow, noteFilled, showRow, type Row } from './rows'
-import { capture, captureRegion } from './screenshots'
+import { ACTIVE, capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readPage } from './snapshot'
 
@@ -138,8 +138,8 @@ export function createPageOperations(
           readDocumentFile(pane),
         ])
         const { url, title } = entries[currentIndex]!
-        const elements = choose(page.elements, ({ ref, name }) => {
-          const text = ref && findRow(page, refs, ref)?.text
+        const elements = choose(page.elements, ({ ref, role, name }) => {
+          const text = ref && ACTIVE.test(role) && findRow(page, refs, ref)?.text
           return text && text !== name ? showRow(text) : undefined
         })
         refs.tell(page, elements)

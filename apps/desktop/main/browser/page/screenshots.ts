@@ -16,7 +16,7 @@ type Box = Point & { width: number; height: number }
 const FORMAT = { format: 'jpeg', quality: 80 }
 const MAX_LABELS = 200
 /** Roles that can be acted on, and so are worth a label. */
-const ACTIVE =
+export const ACTIVE =
   /^(button|clickable|link|textbox|searchbox|combobox|checkbox|radio|switch|slider|spinbutton|tab|option|menuitem\w*|treeitem|DisclosureTriangle|Date\w*|ColorWell|InputTime)$/
 
 export async function capture(
