@@ -50,3 +50,13 @@ it('finds the figure of a row in no other row', () => {
   const ordered = read('sum', 'id sum', 'paid 1', 'open 2')
   expect(findPassage(ordered.text, title, ordered.rows.slice(1))).toMatchObject({ start: 0 })
 })
+
+it('finds a figure again that is written otherwise in another country', () => {
+  const selectors = describePassage('Sum Jan 1.234,50 € 7 Feb 99,50 € 7', { start: 8, end: 18 })
+  const text = '😀 Sum Jan €1,234.50 7 Feb €99.50 7'
+  const rows = [text.indexOf('Jan'), text.indexOf('Feb')].map((start, i) => ({ start, end: [22, 35][i]! }))
+  const found = findPassage(text, selectors, rows)
+  expect(found && text.slice(found.start, found.end)).toBe('1,234.50')
+  const others = text.replace('1,234.50', '1,234.51')
+  expect(findPassage(others, selectors, rows)).toBeUndefined()
+})

@@ -23,7 +23,9 @@ export function describePassage(text: string, { start, end }: Passage): Annotati
   ]
 }
 
-const withoutBlanks = (text = '') => text.replace(/\s/g, '')
+/** To readers in other countries, € 1.234,50 is 1,234.50 €. */
+const LOOSE = /[\s.,'\u2019\p{Sc}]/gu
+const withoutLoose = (text = '') => text.replace(LOOSE, '')
 
 /** The rows are those that may be ordered otherwise now, or left out. */
 export function findPassage(
@@ -37,15 +39,17 @@ export function findPassage(
   const { exact, prefix = '', suffix = '' } = quote
   const wanted = position?.start ?? 0
   const found = findQuote(text, { exact, prefix, suffix }, wanted, rows)
-  if (found || (rows.length > 0 && text.includes(exact))) return found
+  if (found) return found
   // Older ones have no blanks between the cells of a table.
-  const places = Array.from(text.matchAll(/\S/g), ({ index }) => index)
+  const places = Array.from({ length: text.length }, (_, i) => i).filter((i) => withoutLoose(text[i]))
+  const toPlace = (index: number) => places.filter((place) => place < index).length
+  const solidRows = rows.map(({ start, end }) => ({ start: toPlace(start), end: toPlace(end) }))
   const solid = {
-    exact: withoutBlanks(exact),
-    prefix: withoutBlanks(prefix),
-    suffix: withoutBlanks(suffix),
+    exact: withoutLoose(exact),
+    prefix: withoutLoose(prefix),
+    suffix: withoutLoose(suffix),
   }
-  const passage = solid.exact ? findQuote(withoutBlanks(text), solid, wanted) : undefined
+  const passage = solid.exact ? findQuote(withoutLoose(text), solid, wanted, solidRows) : undefined
   return passage && { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
 }
 
@@ -62,8 +66,8 @@ function compareBeside(wanted: string, found: string): number {
 
 /** Older ones have fewer blanks, here too. */
 const outwards = {
-  before: (text: string) => [...withoutBlanks(text)].reverse().join(''),
-  after: withoutBlanks,
+  before: (text: string) => [...withoutLoose(text)].reverse().join(''),
+  after: withoutLoose,
 }
 
 /** The one most like the wanted one, by what stands around it and by its place. */
