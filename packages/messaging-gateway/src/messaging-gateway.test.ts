@@ -308,6 +308,23 @@ test('a name is cut for its button without half a character, which the platform 
   expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toMatchObject([[{ text: 'a'.repeat(29) }]])
 })
 
+test("an automation's sessions, which all have its name, are told apart by their beginning", async () => {
+  bind()
+  const at = (day: number) => new Date(2026, 0, day, 6).getTime()
+  const daily = [6, 5].map((day) => ({
+    id: `d${day}`,
+    name: 'Today',
+    createdAt: at(day),
+    lastMessageAt: day,
+  }))
+  vi.spyOn(sessions, 'listSessions').mockResolvedValueOnce(daily)
+  expect(await answerTo('/bind')).toBe('Recent sessions:')
+  expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toMatchObject([
+    [{ text: 'Today (Jan 6, 06:00)' }],
+    [{ text: 'Today (Jan 5, 06:00)' }],
+  ])
+})
+
 test('a sender who guesses codes is stopped', async () => {
   for (let i = 0; i < 5; i++) expect(await answerTo('/pair 000000')).toBe('Invalid or expired pairing code.')
   const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')

@@ -10,6 +10,7 @@ export interface ListedSession extends ChatSession {
   isArchived?: boolean
   /** Works behind a page of the app. */
   hidden?: boolean
+  createdAt?: number
   lastMessageAt?: number
 }
 

@@ -130,9 +130,9 @@ export class Commands {
     if (recent.length === 0) {
       await adapter.sendText(channelId, 'No sessions found. Use /new to create one.')
     } else if (inlineButtons) {
-      const buttons = recent.slice(0, maxButtons).map(({ id, name }) => ({
-        id: `bind:${id}`,
-        label: cutText(name || shorten(id), MAX_LABEL_LENGTH),
+      const buttons = recent.slice(0, maxButtons).map((session) => ({
+        id: `bind:${session.id}`,
+        label: cutText(nameOf(session), MAX_LABEL_LENGTH) + describeStart(session, recent),
       }))
       // The platform would refuse them all for one.
       const fitting = buttons.filter(({ id }) => Buffer.byteLength(id) <= MAX_BUTTON_ID_BYTES)
@@ -140,7 +140,10 @@ export class Commands {
       const lines = others.map(({ id, label }) => `${label}: /bind ${id.slice('bind:'.length)}`)
       await adapter.sendButtons(channelId, ['Recent sessions:', ...lines].join('\n'), fitting)
     } else {
-      const lines = recent.map(({ id, name }, i) => `${i + 1}. ${name || shorten(id)} (${shorten(id)})`)
+      const lines = recent.map(
+        (session, i) =>
+          `${i + 1}. ${nameOf(session)}${describeStart(session, recent)} (${shorten(session.id)})`,
+      )
       const hint = 'Use /bind <number> to connect, or /bind <session-id> if you already know it.'
       await adapter.sendText(channelId, ['Recent sessions:', ...lines, '', hint].join('\n'))
     }
@@ -224,6 +227,22 @@ export class Commands {
     const { workspaceId } = this
     this.bindings.bind({ workspaceId, sessionId, platform, channelId, channelName: senderName })
   }
+}
+
+const nameOf = ({ id, name }: ListedSession): string => name || shorten(id)
+
+/** For those of the same name: each morning's "Deliveries of today" is another one. */
+function describeStart(session: ListedSession, shown: ListedSession[]): string {
+  const isAlone = shown.filter((other) => nameOf(other) === nameOf(session)).length === 1
+  if (isAlone || !session.createdAt) return ''
+  const format = {
+    month: 'short',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  } as const
+  return ` (${new Date(session.createdAt).toLocaleString('en', format)})`
 }
 
 function getArgument({ text }: IncomingMessage): string {
