@@ -65,7 +65,7 @@ it('names weeks and the last days of months, not the days and months beside them
   const axisLabel = { customValues: [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()] }
   expect(nameDays({ type: 'time' }, { data: source })).toMatchObject({ axisLabel })
   const own = { type: 'time', axisLabel: { formatter: { month: '{MMM}' } } }
-  expect(nameDays(own, { data: source })).toMatchObject({ axisLabel: { formatter: '{MM}-{dd}\n{yyyy}' } })
+  expect(nameDays(own, { data: source })).toMatchObject({ axisLabel: { formatter: '{MMM} {d}\n{yyyy}' } })
   const weeks = Array.from({ length: 52 }, (_, week) => [new Date(2026, 0, 5 + 7 * week).getTime(), 5])
   expect(nameDays({ type: 'time' }, { data: weeks })).not.toHaveProperty('axisLabel.customValues')
 })

@@ -104,6 +104,9 @@ function pointAt(step: number): Part {
   return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, false) } }
 }
 
+/** In most countries, 10-03 would be the tenth of March. */
+const DAY_NAME = '{MMM} {d}'
+
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
 export function nameDays(axis: unknown, series: unknown): unknown {
   if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
@@ -118,11 +121,11 @@ export function nameDays(axis: unknown, series: unknown): unknown {
     const ticks = { customValues: days }
     const own = axis.axisLabel as Part | undefined
     // Forms for years, months and days would name each of them by its day alone.
-    const formatter = typeof own?.formatter === 'string' ? own.formatter : '{MM}-{dd}\n{yyyy}'
+    const formatter = typeof own?.formatter === 'string' ? own.formatter : `${DAY_NAME}\n{yyyy}`
     const axisLabel = { ...own, ...ticks, formatter }
     return { ...axis, axisPointer, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
   }
-  const axisLabel = { formatter: { day: '{MM}-{dd}' }, ...(axis.axisLabel as Part) }
+  const axisLabel = { formatter: { day: DAY_NAME }, ...(axis.axisLabel as Part) }
   return { minInterval, ...axis, axisPointer, axisLabel }
 }
 
