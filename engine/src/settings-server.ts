@@ -1,5 +1,6 @@
 import type { OrvanPermissionSettings } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { JsonRpcHandler, JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { installSkill } from './install-skill'
 import { toMcpServer } from './mcp/mcp-server'
 import { callServerTool } from './mcp/server-tools'
@@ -7,8 +8,13 @@ import { describeModelsByEndpoint } from './model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from './model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './settings/core-settings'
 import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './settings/memory-settings'
-import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
-import { parseRule } from './settings/rule-matching'
+import {
+  isRuleType,
+  readPermissionSettings,
+  readRulesInForce,
+  setPermissionRules,
+} from './settings/permission-rules'
+import { findRule, parseRule } from './settings/rule-matching'
 import { optionalText, refuse, requireText } from './params'
 import {
   asRecord,
@@ -18,6 +24,7 @@ import {
 } from './settings/settings-file'
 import { deleteSkill, setSkillEnabled } from './skills'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+import { readFileTool } from './tools/read-file'
 
 /** A rule for a tool that there isn't would only seem to protect. Servers may still come, so that any of theirs will do. */
 function namesTool(rule: string): boolean {
@@ -36,6 +43,15 @@ function showPermissionSettings(cwd: string): OrvanPermissionSettings {
       rules.filter((rule) => !namesTool(rule)),
     ),
   }
+}
+
+/** Without asking the user. What the app itself copies of files must not get around the rules. */
+function mayRead({ path, ...params }: JsonRpcParams): boolean {
+  const cwd = folderOf(params)
+  const { name, ruleNames } = readFileTool
+  const target = expandPath(requireText({ path }, 'path'), cwd)
+  const rule = findRule(readRulesInForce(cwd), { names: [name, ...ruleNames], target, isCommand: false, cwd })
+  return rule !== 'deny' && rule !== 'ask'
 }
 
 const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
@@ -126,6 +142,7 @@ export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
       setPermissionRules(scope, cwd, ruleType, wanted)
       return showPermissionSettings(folderOf(params))
     },
+    'orvan/permissions/mayRead': (params) => ({ mayRead: mayRead(params) }),
     'orvan/providers/list': (params) => listProviders(folderOf(params)),
     'orvan/providers/connect': (params) => connectProvider(folderOf(params), params),
     'orvan/status/workspace/providers': (params) => describeModelsByEndpoint(folderOf(params)),

@@ -92,6 +92,22 @@ test('rules that name no tool are shown as such, and not taken', () => {
   expect(() => set!({ ...change, rules: ['read(keys/*)'] })).toThrow('No tool is named in "read(keys/*)"')
 })
 
+test('the app may copy only what the agent may read', () => {
+  const { 'orvan/permissions/mayRead': ask } = createSettingsHandlers()
+  writeJson(userFile, { permissions: { deny: ['Read(private/**)'], ask: ['Read(*.key)'] } })
+  mkdirSync(join(cwd, 'private'))
+  symlinkSync(join(cwd, 'private'), join(cwd, 'link'))
+  const isReadable = (path: string) => (ask!({ cwd, path }) as { mayRead: boolean }).mayRead
+  expect(['private/a.png', 'link/a.png', 'a.key', 'a.png'].map(isReadable)).toEqual([
+    false,
+    false,
+    false,
+    true,
+  ])
+  writeFileSync(userFile, '{')
+  expect(() => isReadable('a.png')).toThrow()
+})
+
 test('changes keep what the engine does not know, and settings made here count at once', () => {
   writeJson(userFile, { other: { kept: 1 }, env: { KEY: 'secret' } })
   setCoreValue('user', cwd, 'general.gitCoAuthor.commit', false)

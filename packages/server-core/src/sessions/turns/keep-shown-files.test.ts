@@ -3,14 +3,15 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { findShownFile } from '../../services/shown-files'
-import { createTestContext } from '../fixtures/test-context'
+import { createTestContext, fakeAgent } from '../fixtures/test-context'
 import { keepShownFiles } from './keep-shown-files'
 
 const allow = (path: string) => Promise.resolve(path)
+const dadud = fakeAgent({ mayReadFile: (path) => Promise.resolve(!path.includes('private')) })
 
 test('an answer keeps its files as they were, however often they are written anew', async () => {
   const context = createTestContext({ ensureMessagesLoaded: () => Promise.resolve() })
-  const managed = context.addSession('s')
+  const managed = context.addSession('s', { dadud })
   const { rootPath } = managed.workspace
   const folder = getSessionPath(rootPath, 's')
   mkdirSync(folder, { recursive: true })
@@ -20,7 +21,7 @@ test('an answer keeps its files as they were, however often they are written ane
     writeFileSync(table!, `${day}'s table`)
   }
   const answer = async (messageId: string) => {
-    const text = `![](missing.png) ![](fig.png) ![](same.png)\n\`\`\`datatable\n{"src":"${table}"}\n\`\`\``
+    const text = `![](missing.png) ![](private.png) ![](fig.png) ![](same.png)\n\`\`\`datatable\n{"src":"${table}"}\n\`\`\``
     managed.messages.push({ id: messageId, role: 'assistant', content: text, timestamp: 1 })
     await keepShownFiles(context, managed, { type: 'text_complete', text, messageId, timestamp: 1 })
   }
@@ -30,6 +31,7 @@ test('an answer keeps its files as they were, however often they are written ane
   }
 
   writeFileSync(same!, 'always')
+  writeFileSync(join(rootPath, 'private.png'), 'not for agents')
   write('Monday')
   await answer('monday')
   expect(await shownBy('monday')).toEqual([picture, same, table])
@@ -52,7 +54,7 @@ test('an answer keeps its files as they were, however often they are written ane
 
 test('a picture that is still being written is kept once it is whole', async () => {
   const context = createTestContext({ ensureMessagesLoaded: () => Promise.resolve() })
-  const managed = context.addSession('s')
+  const managed = context.addSession('s', { dadud })
   const folder = getSessionPath(managed.workspace.rootPath, 's')
   mkdirSync(folder, { recursive: true })
   const path = join(managed.workspace.rootPath, 'fig.png')

@@ -16,6 +16,7 @@ export async function keepShownFiles(
   managed: ManagedSession,
   { messageId, text }: EventOf<'text_complete'>,
 ): Promise<void> {
+  const agent = managed.dadud
   try {
     const shownFiles: ShownFile[] = []
     // One after another: together, a folder of photos could fill the memory.
@@ -30,6 +31,8 @@ export async function keepShownFiles(
           await checkRegularFile(real)
           return real
         })
+        // From the copy, it could read what its user keeps from it.
+        if (!(await agent?.mayReadFile?.(path))) throw new Error('The agent may not read it')
         shownFiles.push({ place, ...(await copyShownFile(path, realPath, folder)) })
       } catch (error) {
         context.log.debug(`No copy is kept of ${name}, which an answer shows:`, error)

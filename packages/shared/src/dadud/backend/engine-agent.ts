@@ -275,6 +275,7 @@ export abstract class EngineAgent
   readonly setExtensionSetting = this.engineSettings.setExtensionSetting
   readonly getPermissionSettings = this.engineSettings.getPermissionSettings
   readonly setPermissionRules = this.engineSettings.setPermissionRules
+  readonly mayReadFile = this.engineSettings.mayReadFile
   readonly listProviders = this.engineSettings.listProviders
   readonly connectProvider = this.engineSettings.connectProvider
 

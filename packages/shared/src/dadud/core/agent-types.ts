@@ -431,6 +431,8 @@ export interface EngineCapabilities {
     ruleType: OrvanPermissionRuleType,
     rules: string[],
   ): Promise<OrvanPermissionSettings>
+  /** By the user's rules, without asking. */
+  mayReadFile(path: string): Promise<boolean>
   listProviders(): Promise<OrvanProviderCatalog>
   connectProvider(params: OrvanProviderConnectParams): Promise<OrvanProviderConnectResult>
   installSkill(request: OrvanSkillInstallRequest): Promise<OrvanSkillInstallResult>

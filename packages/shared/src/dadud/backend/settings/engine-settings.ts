@@ -68,6 +68,8 @@ export function createEngineSettings(call: CallEngineSettings) {
     getPermissionSettings: () => permissions('getSettings', {}),
     setPermissionRules: (scope: OrvanSettingsScope, ruleType: OrvanPermissionRuleType, rules: string[]) =>
       permissions('setRules', { scope, ruleType, rules }),
+    mayReadFile: async (path: string) =>
+      (await call('orvan/permissions/mayRead', { path }, SETTING_TIMEOUT_MS)).mayRead === true,
 
     listProviders: async (): Promise<OrvanProviderCatalog> => {
       const { providers } = await call('orvan/providers/list', {}, SETTING_TIMEOUT_MS)
