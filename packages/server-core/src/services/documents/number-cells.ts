@@ -23,10 +23,22 @@ export function cellText(cell: CellObject): string {
   return utils.format_cell({ ...cell, z: look.replace(LANGUAGE, '') || 'General', w: undefined })
 }
 
+/**
+ * Chinese, Japanese and Korean programs have looks of their own for days and times, such as 2月3日, which a file names by
+ * number only. With the first cell that has one, the reader gives no look, and for the Japanese 2月3日 a time's.
+ */
+function lookOf({ z = '', w = '', v }: CellObject): string {
+  const isUnnamed = z === '' ? /^\d+([/:])\d+\1\d+$/.test(w) : String(z).startsWith('"上午/下午 "')
+  if (!isUnnamed) return String(z)
+  const days = Number(v)
+  if (days < 1) return 'hh:mm:ss'
+  return Number.isInteger(days) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss'
+}
+
 /** As the sheet shows a number, unless that hides a part of it: long ids become 2.02401E+11, and red alone may say minus. */
 export function numberText(cell: CellObject, date1904?: boolean): string {
   const shown = cellText(cell)
-  const look = String(cell.z ?? '').replace(WEEKDAY, 'dddd')
+  const look = lookOf(cell).replace(WEEKDAY, 'dddd')
   if (isDate(look) && isOutside(Number(cell.v))) return outsideText(look, Number(cell.v), date1904)
   const [date, time, seconds] = UNCLEAR_DATE.exec(look.replace(NO_PART_OF_DATE, '')) ?? []
   if (date) {
@@ -89,8 +101,8 @@ function readNumber(shown: string): number {
   return /^\D*[-(]/.test(shown) ? -size : size
 }
 
-/** What is quoted, escaped or in brackets, and signs that only give their width or fill the cell. */
-const MARKED = /("[^"]*"|[\\_*].|\[[^\]]*\])/
+/** What is quoted, escaped or in brackets, signs that only give their width or fill the cell, and Chinese halves of days. */
+const MARKED = /("[^"]*"|[\\_*].|\[[^\]]*\]|上午\/下午)/
 const unmarkedParts = (look: string) => look.split(MARKED).filter((_, i) => i % 2 === 0)
 /** A dot, but for that of split seconds, the T before a time, and all letters that aren't Latin. */
 const PLAIN_SIGNS = /\.(?!0)|T|[^\0-\x7f]/g

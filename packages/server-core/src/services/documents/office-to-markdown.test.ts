@@ -178,6 +178,7 @@ test.each<[shown: string, format: string, value: number | string]>([
   ['1850-05-01', 'yyyy-mm-dd', -18140],
   ['20240131', 'yyyy-mm-dd', 20240131],
   ['Tuesday', '[$-804]aaaa;@', 45293],
+  ['下午6时05分', '上午/下午h"时"mm"分"', 45293.7535],
   ['2024-01-02 18:00', 'm/d/yy h:mm', 45293.75],
   ['36:00', '[h]:mm', 1.5],
   ['2026-02-03', 'dd/mm/yy', 46056],
@@ -190,6 +191,16 @@ test.each<[shown: string, format: string, value: number | string]>([
   const book = utils.book_new(utils.aoa_to_sheet([[{ t: typeof v === 'string' ? 's' : 'n', v, z }]]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
   expect(await officeToMarkdown(bytes)).toContain(`| ${shown} |`)
+})
+
+test.each([58, 56])('a workbook gives days whose Chinese or Japanese look %s is only named', async (look) => {
+  const days = [46056, 46057].map((v) => ({ t: 'n', v, z: 'd.m' }))
+  const book = utils.book_new(utils.aoa_to_sheet([days]), 'Days')
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)
+  const styles = strFromU8(parts['xl/styles.xml']!)
+  const [, id] = /numFmtId="(\d+)" formatCode="d.m"/.exec(styles)!
+  parts['xl/styles.xml'] = strToU8(styles.replace(`<xf numFmtId="${id}"`, `<xf numFmtId="${look}"`))
+  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toContain('| 2026-02-03 | 2026-02-04 |')
 })
 
 /** Written by a program that can't calculate: 2, and A1+5. */
