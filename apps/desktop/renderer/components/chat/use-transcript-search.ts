@@ -37,11 +37,11 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   const { start, gap, showAround } = options.shown
   const { isActive, query: typed } = useAtomValue(sessionSearchAtom)
   // Typing does not wait for the chats that mark what is searched.
-  const query = useDeferredValue(isActive ? typed : '')
+  const query = useDeferredValue(isActive ? typed.trim() : '')
   const { isFocusedPanel, chatDisplayRef } = useAppShellContext()
   const setMatchInfo = useSetAtom(chatMatchInfoAtom)
   const matches = useMemo(() => findSearchMatches(turns, query), [turns, query])
-  const isHighlighting = query.trim() !== ''
+  const isHighlighting = query !== ''
   const [chosen, setChosen] = useState<{ query: string; matchId?: string }>({ query })
   const held = chosen.query === query ? matches.findIndex(({ matchId }) => matchId === chosen.matchId) : -1
   // A new search begins at the last place, which is the nearest to what is shown.

@@ -55,8 +55,8 @@ export function useSessionSearch() {
   )
 
   // Typing never waits for the list.
-  const typed = useDeferredValue(search.query)
-  const query = search.isActive && typed.trim().length >= MIN_QUERY_LENGTH ? typed : null
+  const typed = useDeferredValue(search.query).trim()
+  const query = search.isActive && typed.length >= MIN_QUERY_LENGTH ? typed : null
   // The first answer gives a session its last id; results under the one before would be lost. What a turn has said is
   // there to be found when it ends.
   const searched = useMemo(
