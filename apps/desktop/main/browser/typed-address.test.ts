@@ -14,6 +14,7 @@ test.each([
   ['www。a。test：8080／x', 'https://www.a.test:8080/x'],
   ['https://a.test/说明，一', 'https://a.test/说明，一'],
   ['增长。为什么？', `${BRAND.searchUrl}${encodeURIComponent('增长。为什么？')}`],
+  ['http://desk.test/guests?name=Ann Lee', 'http://desk.test/guests?name=Ann Lee'],
   ['about:blank', 'about:blank'],
   ['数据.example/表', 'https://数据.example/表'],
   ['例子.中国', 'https://例子.中国'],

@@ -9,7 +9,9 @@ const HOST =
 const LOCAL = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[)/i
 const SCHEME = /^([a-z][a-z\d+.-]*):/i
 
-const isAddress = (text: string) => HOST.test(text) || /^https?:\/\//i.test(text)
+const WHOLE = /^(https?|file):\/\//i
+
+const isAddress = (text: string) => HOST.test(text) || WHOLE.test(text)
 
 /** The address that was meant, or that of a search. Fails for one that no pane may show. */
 export function toAddress(typed: string): string {
@@ -24,7 +26,7 @@ export function toAddress(typed: string): string {
   // Local servers seldom speak TLS.
   if (HOST.test(text)) return `${LOCAL.test(text) ? 'http' : 'https'}://${text}`
   const scheme = SCHEME.exec(text)?.[1]?.toLowerCase()
-  if (!scheme || /\s/.test(text)) return BRAND.searchUrl + encodeURIComponent(text)
+  if (!scheme || (/\s/.test(text) && !WHOLE.test(text))) return BRAND.searchUrl + encodeURIComponent(text)
   const isShown = ['http', 'https', 'file'].includes(scheme) || text.toLowerCase() === 'about:blank'
   if (!isShown || !URL.canParse(text)) throw new Error(`The browser does not open ${text}`)
   return text
