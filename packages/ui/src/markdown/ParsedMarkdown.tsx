@@ -12,10 +12,11 @@ export function ParsedMarkdown({ text: written, elements }: { text: string; elem
   const text = withoutOverrides(written)
   const { t } = useTranslation()
   const plugins = useContext(MarkdownContext).isAnswer ? ANSWER_PLUGINS : PLUGINS
-  // Read out by screen readers.
   const notes: Options['remarkRehypeOptions'] = {
+    // Read out by screen readers.
     footnoteLabel: t('markdown.footnotes'),
-    footnoteBackLabel: t('markdown.backToText'),
+    // An arrow would lead nowhere, as no link leads to a place in the page, and get into copies.
+    footnoteBackContent: () => '',
   }
   const plain = (
     <ReactMarkdown

@@ -1,6 +1,6 @@
-/** What only a page can use, or doesn't show. The mark of a note would make 52 of a 5. */
+/** What only a page can use, or doesn't show. In a table, the mark of a note would make 52 of a 5. */
 const OF_PAGE =
-  'sup, button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
+  ':is(td, th) sup, button, input[type=search], svg, [role=img], .select-none, .sr-only, [role=status], [style*="display: none"], link, script'
 
 /** What other programs would get several times, letter by letter, or not at all. */
 export const DRAWN = '.katex, input[type=checkbox]'

@@ -3,7 +3,7 @@ import { findColumnDecimals } from './column-decimals'
 import { DRAWN, cleanCopy, writeDrawn } from './copied-part'
 import { readMarkedRows } from './marked-cells'
 import { fitsSheet, toSheetTable, wrapSheet } from './sheet-cells'
-import { createCellMarker } from './sheet-marks'
+import { createCellMarker, keepDecimals } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { formatCell, toText } from './table-values'
 import { findUsualDecimal } from './usual-decimal'
@@ -39,17 +39,16 @@ export function findTableDecimals(table: HTMLTableElement, language: string) {
 
 function markCells(table: HTMLTableElement, language: string): void {
   const rows = [...table.rows].map((row) => [...row.cells])
-  const markers = findTableDecimals(table, language).map((decimal, i) =>
-    createCellMarker(
-      rows.map((cells) => cells[i]?.textContent),
-      decimal,
-    ),
-  )
+  const markers = findTableDecimals(table, language).map((decimal, i) => {
+    const texts = rows.map((cells) => cells[i]?.textContent)
+    const mark = createCellMarker(texts, decimal)
+    return (text: string) => keepDecimals(mark(text, text), text, decimal ?? '.')
+  })
   table.setAttribute('border', '1')
   for (const [i, cell] of rows.flatMap((cells) => [...cells.entries()])) {
     const text = cell.textContent
     const tag = cell.localName
-    if (text) cell.outerHTML = `<${tag}${markers[i]?.(text, text) ?? ''}>${cell.innerHTML}</${tag}>`
+    if (text) cell.outerHTML = `<${tag}${markers[i]?.(text) ?? ''}>${cell.innerHTML}</${tag}>`
   }
 }
 

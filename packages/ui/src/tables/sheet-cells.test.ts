@@ -4,7 +4,8 @@ import { findColumnDecimals } from './column-decimals'
 
 it.each([
   ['1.234', 'sdval="1.234"'],
-  [1e-7, 'x:num="1e-7"'],
+  [1e-7, 'sdnum="1033;0;0.00E+00" x:num="1e-7"'],
+  [-0.01116779, 'sdnum="1033;10249;0.00000000"'],
   ['14.2857142857142857', 'sdval="14.285714285714286"'],
   ['123456789012345678', '"\\@"'],
   ['1234567890123456.78', '"\\@"'],
@@ -39,6 +40,7 @@ it.each([
   ['5,20 €', '−1.234,50 €', 'sdval="-1234.5" sdnum="1033;0;#,##0.00"'],
   ['7.250 €', '99,50 €', 'sdval="7250" sdnum="1033;0;#,##0"'],
   ['$5.20', '€7.10', 'sdval="7.1" sdnum="1033;0;#,##0.00"'],
+  ['7,5 %', '0,004', 'sdval="0.004" sdnum="1033;6156;0,000"'],
   ['1,234', '12.5%', 'sdval="1234"'],
   ['1,234', '5,678,901', 'sdval="1234"'],
   ['1.234', '007', '"\\@"\'>007'],
@@ -68,7 +70,7 @@ it.each([
 it('shows people in a text what the page shows, and spreadsheets the figures', () => {
   const columns = (['percent', 'number'] as const).map((type) => ({ key: type, label: '2026', type }))
   const table = toSheetTable(columns, [{ percent: 0.62904, number: '12345678901234567' }], true, 'de')
-  expect(table).toContain('x:num="0.62904">62,9\u00a0%</td>')
+  expect(table).toContain('sdnum="1033;6156;0,0%" x:num="0.62904">62,9\u00a0%</td>')
   expect(table).toContain('>12345678901234567</td>')
   expect(table).toContain('>2026</td>')
 })

@@ -1,9 +1,10 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import { findColumnDecimals } from './column-decimals'
-import { AS_TEXT, createCellMarker, tellsFigure } from './sheet-marks'
+import { AS_TEXT, createCellMarker, keepDecimals, tellsFigure } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
 import { PLAIN_NUMBER } from './value-sizes'
+import type { DecimalSign } from './written-figures'
 
 /** A database's own figures have points; what else it holds, somebody wrote. */
 function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRow[]) {
@@ -45,17 +46,21 @@ export function toSheetTable(
   language?: string,
 ): string {
   const header = hasHeader ? [columns.map(({ label }) => toCell(label, AS_TEXT))] : []
-  const markers = columns.map((column) => {
-    const values = rows.map((row) => row[column.key])
-    return createCellMarker(values, findDecimal(column, rows))
+  const decimals = columns.map((column) => findDecimal(column, rows))
+  const markers = columns.map(({ key }, i) => {
+    const values = rows.map((row) => row[key])
+    return createCellMarker(values, decimals[i])
   })
+  const usual = new Intl.NumberFormat(language).format(1.5)[1] as DecimalSign
   const lines = rows.map((row) =>
     columns.map((column, i) => {
       const value = row[column.key]
       if (value === null || value === undefined) return '<td></td>'
       const text = asText(value)
       const marks = markers[i]!(value, text)
-      return toCell(language && tellsFigure(marks) ? formatCell(value, column, language) : text, marks)
+      const shown = language && tellsFigure(marks) ? formatCell(value, column, language) : text
+      const own = typeof value === 'string' ? decimals[i] : '.'
+      return toCell(shown, keepDecimals(marks, shown, (shown === text ? own : usual) ?? '.'))
     }),
   )
   return `<table>${[...header, ...lines].map((cells) => `<tr>${cells.join('')}</tr>`).join('\n')}</table>`

@@ -116,5 +116,26 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
   }
 }
 
+/** In which hardly any sheet has formats of its own: English as in Belize, French as in Monaco. */
+const RARE_LANGUAGES: Record<DecimalSign, number> = { '.': 10249, ',': 6156 }
+/** Where a spreadsheet doesn't know a format, it writes all digits, and its columns have room for so many. */
+const MOST_DIGITS = 10
+
+function findFormat(shown: string, decimal: DecimalSign): string {
+  const hasRoom = shown.replace(/\D/g, '').length <= MOST_DIGITS
+  if (/\de[+-]?\d+$/i.test(shown) || (!hasRoom && /^-?0[.,]00/.test(shown))) return '0;0.00E+00'
+  const decimals = /^\d*/.exec(shown.split(decimal)[1] ?? '')![0].length
+  const share = shown.endsWith('%') ? '%' : ''
+  if (!share && (decimals <= 2 || !hasRoom)) return ''
+  return `${RARE_LANGUAGES[decimal]};0${decimals ? decimal + '0'.repeat(decimals) : ''}${share}`
+}
+
+/**
+ * Has word processors write a figure as it is shown: without a format, they round it to two decimals, and a p-value of
+ * 0.004 would be 0.
+ */
+export const keepDecimals = (marks: string, shown: string, decimal: DecimalSign) =>
+  marks.replace(' sdnum="1033;"', () => ` sdnum="1033;${findFormat(shown, decimal)}"`)
+
 /** Whether a spreadsheet reads a figure there, whatever the text in the cell is. */
 export const tellsFigure = (html: string) => html.includes(' sdval=')

@@ -552,7 +552,7 @@ test('of several rows of a table all cells are copied, each under its column', a
 
 test('tables and formulas keep what they say when they are copied with the text around them', async () => {
   await say(
-    'Sold **today** by $$a^2$$:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\n```sql\nselect 1\n```\n\nNo more.\n',
+    'Sold **today** by $$a^2$$:\n\n| code | sum |\n|---|---|\n| 007 | =1+1 |\n\n```sql\nselect 1\n```\n\nLess.[^1]\n\nNo more.\n\n[^1]: Net.\n',
   )
   await isShown('No more.')
   await page.locator('p .katex').last().waitFor()
@@ -563,7 +563,9 @@ test('tables and formulas keep what they say when they are copied with the text 
   if (process.env.SHOTS) writeFileSync(`${process.env.SHOTS}/copied.html`, html)
   expect(await copy('text/plain')).toContain('Sold today by a^2:\n')
   expect(html).not.toContain('>sql<')
-  expect(html).toMatch(/<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*No more/)
+  expect(html).toMatch(
+    /<strong>today<[^]*<td[^>]*@[^>]*>007<[^]*<td[^>]*@[^>]*>=1\+1<[^]*Less\.<sup[^]*>1<[^]*No more/,
+  )
 
   // From within the formula to within the row.
   await page.evaluate(() => {
