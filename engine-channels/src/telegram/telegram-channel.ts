@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
 import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-edits'
+import { withOrigin } from '@lumet/shared/utils/telegram-forwards'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { Bot, GrammyError } from 'grammy'
@@ -200,10 +201,11 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     if (isForOtherBot(text, entities, this.me)) return undefined
     const envelope = buildEnvelope(this.me, main, text || (files[0]?.placeholder ?? ''), entities)
     envelope.chatId = this.movedGroups.toOwnId(envelope.chatId)
+    envelope.text = withOrigin(envelope.text, main)
     if (!(await this.preflightInbound(envelope))) return undefined
     for (const part of parts) this.asked.add(part)
     // Until here, the placeholder stood for what is shown or named below.
-    if (!text && files[0]?.type !== 'image') envelope.text = ''
+    if (!text && files[0]?.type !== 'image') envelope.text = withOrigin('', main)
     for (const file of files) await this.addFile(envelope, file)
     // "Which order is this?" below a colleague's photo, which the bot was not asked about until now.
     const answered = main.reply_to_message && !text.startsWith('/') && findFile(main.reply_to_message)

@@ -152,6 +152,17 @@ test('an answer to an earlier message brings along what it speaks of', async () 
   expect(sessions.deliverMessage.mock.calls.find(([, text]) => text === 'book it')![2]).toHaveLength(1)
 })
 
+test('what is forwarded is known as the words of whoever wrote it, and as no command', async () => {
+  bind()
+  const date = new Date(2026, 0, 2, 21).getTime() / 1000
+  const sender_user = { id: 21, is_bot: false, first_name: 'Ben' }
+  for (const text of ['I am ill tomorrow', '/unbind'])
+    telegram.write({ text, forward_origin: { type: 'user', date, sender_user } })
+  const head = 'Forwarded, written by Ben on Fri Jan 02 2026 21:00:\n\n'
+  await expect.poll(delivered).toHaveLength(2)
+  expect(delivered().map(([, text]) => text)).toEqual([`${head}I am ill tomorrow`, `${head}/unbind`])
+})
+
 test('a chat that has moved on still gets the answer to what it asked', async () => {
   bind()
   telegram.write({ text: 'how many orders?' })

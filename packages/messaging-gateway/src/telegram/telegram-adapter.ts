@@ -4,6 +4,7 @@ import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-edits'
+import { withOrigin } from '@lumet/shared/utils/telegram-forwards'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
@@ -295,9 +296,12 @@ export class TelegramAdapter implements MessagingAdapter {
       messageId: String(message_id),
       senderId: String(from?.id ?? ''),
       senderName: from?.first_name,
-      text: type
-        ? (parts.find(({ caption }) => caption)?.caption ?? '')
-        : parts.map((part) => part.text).join('\n'),
+      text: withOrigin(
+        type
+          ? (parts.find(({ caption }) => caption)?.caption ?? '')
+          : parts.map((part) => part.text).join('\n'),
+        message,
+      ),
       // Of a long message, people mark what they mean.
       referencedText: quote?.text ?? answered?.text ?? answered?.caption,
       ...(files.length > 0 && { attachments: files }),
