@@ -7,9 +7,12 @@ import { createLossReader, CURRENCY_SIGN, readWrittenFigure, type DecimalSign } 
 
 /**
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
- * or numbers to call.
+ * or +4915112345.
  */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+?\d+( \d+)+$|^\+\d{7,}$/
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+\d{7,}$/
+/** Only beside smaller figures is 601 234 567 no number to call. */
+const TO_CALL = /^\+?\d+( \d+){2,}$/
+const isSmall = (text: string) => /^[-+]?\d/.test(text) && text.replace(/\D/g, '').length < 9
 const CLOCK = /^-?\d+:\d\d:\d\d$/
 const DAY = /^\d{4}-\d\d-\d\d$/
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/
@@ -92,6 +95,7 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
   const readLoss = createLossReader(texts)
   // Beside the account 0100, 1000 is another one: as a number, no search for either would find both.
   const areCodes = texts.some((text) => /^0\d+$/.test(text))
+  const areToCall = !texts.some(isSmall)
   const amounts = texts.filter((text) => readWrittenFigure(readLoss(text), decimal) !== undefined)
   // Without their signs, nobody could tell which amounts are which.
   const hasCurrencies = new Set(amounts.flatMap((text) => CURRENCY_SIGN.exec(text)?.[0] ?? [])).size > 1
@@ -106,6 +110,7 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
     const [read, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
     const size = sizeOf(read, decimal)
     if (size === undefined || !Number.isFinite(size) || NAME_OF_DIGITS.test(text)) return AS_TEXT
+    if (areToCall && TO_CALL.test(text)) return AS_TEXT
     if ((DAY.test(text) || TIME.test(text)) && text < FIRST_DAY) return AS_TEXT
     if (DAY.test(text)) return asMoment(text, 'YYYY-MM-DD')
     if (TIME.test(text)) return asTime(text)
