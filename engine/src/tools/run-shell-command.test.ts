@@ -24,7 +24,8 @@ test('git waits for no editor, and says when it needs one', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
   const run = (command: string) =>
     runProgram({ ...shellCall(command), cwd, signal: new AbortController().signal, timeoutMs: 20_000 })
-  const begin = 'git init -q && git config user.name A && git config user.email a@firm.example'
+  const begin =
+    'git init -q && git config sequence.editor "sleep 60 #" && git config user.name A && git config user.email a@firm.example'
   const commit = 'git commit --allow-empty'
   await run(`${begin} && ${commit} -m First && ${commit} -m Second && ${commit} --amend`)
   expect(await run('git log --format=%s')).toMatchObject({ output: 'Second\nFirst\n' })

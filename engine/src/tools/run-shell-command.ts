@@ -44,6 +44,8 @@ const GIT_SETTINGS = [
   // Git else writes Chinese file names as numbers, by which nobody finds the files.
   ['core.quotePath', 'false'],
   ['core.editor', GIT_EDITOR],
+  // Else one of the user's, or of the repository, would count more for lists of commits.
+  ['sequence.editor', GIT_EDITOR],
 ] as const
 
 function withGitSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
