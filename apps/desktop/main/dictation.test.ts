@@ -38,6 +38,17 @@ test('what one says ends up in the composer', async () => {
     await app.until(window, `document.body.innerText.includes('${text}')`)
   }
 
+  // Nobody has to say it all again because the service was away.
+  speech.refusal = { status: 400, body: 'away' }
+  await press('Dictate')
+  await app.until(window, `document.body.innerText.includes('Listening')`)
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  app.press('Return')
+  await app.until(window, `document.body.innerText.includes('Dictation failed')`)
+  speech.refusal = undefined
+  await app.click(window, '[data-sonner-toast] [data-action]')
+  await app.until(window, `document.body.innerText.split('A whole recording.').length === 4`)
+
   await app.evaluate(window, `desktopApi.setVoiceModel('tolmi-asr-realtime')`)
   await press('Dictate')
   await app.until(window, `document.body.innerText.includes('word 2 word 4')`)

@@ -6,15 +6,23 @@ export interface Dictation {
   text: Promise<string>
   stop: () => void
   discard: () => void
+  /** What was said so far, for another try: nobody should have to say it all again. */
+  sound: ArrayBuffer[]
 }
 
 const STOP: VoiceControlMessage = { type: 'stop' }
 
 /**
  * Records until it is stopped, or its microphone is pulled out. `onSound` is called with each piece that is heard: a
- * microphone takes a while to start. `onInterim` gets the whole text so far, from models that give it.
+ * microphone takes a while to start. `onInterim` gets the whole text so far, from models that give it. With the sound of
+ * a failed dictation, nothing is recorded: that is written down.
  */
-export function dictate(url: string, onSound: () => void, onInterim: (text: string) => void): Dictation {
+export function dictate(
+  url: string,
+  onSound: () => void,
+  onInterim: (text: string) => void,
+  saidBefore?: ArrayBuffer[],
+): Dictation {
   const socket = new WebSocket(url)
   let isDiscarded = false
   const waiting: (ArrayBuffer | string)[] = []
@@ -25,10 +33,17 @@ export function dictate(url: string, onSound: () => void, onInterim: (text: stri
   socket.onopen = () => waiting.forEach((frame) => socket.send(frame))
 
   const stop = () => void endRecording().then(() => send(JSON.stringify(STOP)))
-  const recording = recordSpeech((pcm) => {
-    onSound()
+  const sound: ArrayBuffer[] = []
+  const take = (pcm: ArrayBuffer) => {
+    sound.push(pcm)
     send(pcm)
-  }, stop)
+  }
+  const record = () =>
+    recordSpeech((pcm) => {
+      onSound()
+      take(pcm)
+    }, stop)
+  const recording = saidBefore ? Promise.resolve(() => {}) : record()
   const endRecording = () =>
     recording.then(
       (stop) => stop(),
@@ -36,6 +51,10 @@ export function dictate(url: string, onSound: () => void, onInterim: (text: stri
         // It never began.
       },
     )
+  if (saidBefore) {
+    saidBefore.forEach(take)
+    stop()
+  }
   const text = new Promise<string>((resolve, reject) => {
     recording.catch((error: Error) => {
       reject(error)
@@ -55,6 +74,7 @@ export function dictate(url: string, onSound: () => void, onInterim: (text: stri
   })
   return {
     text,
+    sound,
     stop,
     discard: () => {
       isDiscarded = true

@@ -37,7 +37,7 @@ export function DictationButton() {
     [],
   )
 
-  const start = async () => {
+  const start = async (saidBefore?: ArrayBuffer[]) => {
     const url = window.desktopApi.getVoiceStreamUrl()
     if (!url) return void toast.error(t('voice.unavailable'))
     let heard = ''
@@ -49,22 +49,34 @@ export function DictationButton() {
       else addToDraft(draft, text)
     }
     show('')
-    setState('starting')
+    setState(saidBefore ? 'finishing' : 'starting')
     // What is said before would be lost.
     const noteSound = () => setState((now) => (now === 'starting' ? 'recording' : now))
-    const dictation = (running.current = dictate(url, noteSound, show))
+    const dictation = (running.current = dictate(url, noteSound, show, saidBefore))
     try {
       insert(await dictation.text)
     } catch (error) {
       // Nobody should have to say it all again.
       insert(heard)
       const isRefused = error instanceof DOMException
-      toast.error(isRefused ? t('voice.noMicrophone') : t('voice.failed'), { description: errorText(error) })
+      const { sound } = dictation
+      toast.error(isRefused ? t('voice.noMicrophone') : t('voice.failed'), {
+        description: errorText(error),
+        ...(!heard && sound.length > 0 && { duration: Infinity, action: offerRetry(sound) }),
+      })
     }
     running.current = undefined
     goOnInText()
     setState('off')
   }
+  const offerRetry = (sound: ArrayBuffer[]) => ({
+    label: t('common.retry'),
+    onClick: (event: { preventDefault: () => void }) => {
+      // The notice stays until the dictation that runs now has ended.
+      if (running.current) event.preventDefault()
+      else void start(sound)
+    },
+  })
   // The buttons of a dictation go with it, and would leave the focus nowhere.
   const goOnInText = () => {
     const { sessionId } = chat.current
