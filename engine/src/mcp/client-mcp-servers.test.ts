@@ -161,7 +161,9 @@ test("a workspace's server gets the workspace's token, not the user's of the sam
     settings.env = { TOKEN: 'of-the-workspace' }
     settings.mcpServers = { wiki: { httpUrl, headers: { Authorization: 'Bearer ${TOKEN}' } } }
   })
-  await loadMcpTools(createSession({ cwd, mcpServers: [] }), [], new AbortController().signal)
+  const session = createSession({ cwd, mcpServers: [] })
+  const { failures } = await loadMcpTools(session, [], new AbortController().signal)
   server.close()
   expect([...seen]).toEqual(['Bearer of-the-workspace'])
+  expect(failures).toEqual([expect.stringMatching(/^wiki \(.*404/)])
 })

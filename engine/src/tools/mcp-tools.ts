@@ -1,7 +1,8 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/permission-request'
-import { isUnanswered, LOOK_FIRST } from '@lumet/shared/mcp/mcp-requests'
+import { httpStatusOf, isUnanswered, LOOK_FIRST } from '@lumet/shared/mcp/mcp-requests'
 import { toModelParameters, toPlainParameters } from '@lumet/shared/mcp/model-parameters'
 import { tellStructuredContent } from '@lumet/shared/mcp/structured-content'
 import { API_ADDRESS, SERVER_MARK } from '@lumet/shared/mcp/tool-pool'
@@ -37,6 +38,8 @@ const WAIT_FOR_SERVER_MS = 20_000
 
 /** One that was waited for in vain gets so long in the next turns. */
 const SECOND_CHANCE_MS = 1000
+
+const LONGEST_REASON = 1000
 
 const missedServers = new Set<string>()
 
@@ -170,7 +173,7 @@ function isNameOfApp(name: string, session: EngineSession): boolean {
   return start === APP_SERVER_NAME || (isInApp && isReservedSourceSlug(start))
 }
 
-/** Connects the session's servers, the client's own and those of the settings. One that fails only lacks; the model is told. */
+/** Connects the session's servers, the client's own and those of the settings. One that fails only lacks; the model is told why. */
 export async function loadMcpTools(
   session: EngineSession,
   clientServers: McpServer[],
@@ -206,8 +209,11 @@ export async function loadMcpTools(
         }
       } catch (error) {
         signal.throwIfAborted()
-        console.error(`MCP server ${server.name} failed: ${(error as Error).message}`)
-        failures.push(server.name)
+        // Servers mostly refuse without a word.
+        const reason = [httpStatusOf(error) ?? [], errorText(error)].flat().join(': ')
+        console.error(`MCP server ${server.name} failed: ${reason}`)
+        // A typing error in its command, for instance, of which the user hears nowhere else.
+        failures.push(`${server.name} (${cutText(reason, LONGEST_REASON).replace(/\s+/g, ' ')})`)
       }
     }),
   )
