@@ -49,8 +49,11 @@ export type SendMessageKey = 'enter' | 'cmd-enter'
 export interface StoredConfig {
   workspaces: Workspace[]
   unusableWorkspaces?: unknown[]
-  /** The ids of removed workspaces by their folders, under which their data source and the like are still kept. */
-  removedWorkspaces?: Record<string, string>
+  /**
+   * The ids of removed workspaces by their folders, under which their data source and the like are still kept. `ownId` is
+   * the one in the folder itself.
+   */
+  removedWorkspaces?: Record<string, { id: string; ownId?: string }>
   /** The ids of deleted data sources, by a hash of their names and addresses. */
   removedDataSources?: Record<string, string>
   activeWorkspaceId: string | null

@@ -110,6 +110,9 @@ test('a project whose workspace was removed gets it back with its sessions', asy
   const sales = addWorkspace({ name: 'Sales', rootPath: join(managed, 'sales') })
   await removeWorkspace(sales.id)
   rmSync(sales.rootPath, { recursive: true })
+  // As when the next client's files are unpacked there.
+  createWorkspaceAtPath(sales.rootPath, 'Sales')
+  mkdirSync(join(sales.rootPath, 'sessions', 's1'))
   expect(addWorkspace({ name: 'Sales', rootPath: sales.rootPath }).id).not.toBe(sales.id)
 })
 

@@ -181,13 +181,13 @@ export function findRemovedWorkspace(name: string): string | undefined {
     .find(isNamed)
 }
 
-/** A folder that was emptied or made anew since the removal is another workspace. */
+/** Another workspace may lie there since the removal, such as the next client's, and must not get the former one's data source. */
 function takeFormerId({ workspaces, removedWorkspaces = {} }: StoredConfig, entry: Workspace): void {
   const folder = toPortablePath(entry.rootPath)
-  const formerId = removedWorkspaces[folder]
+  const former = removedWorkspaces[folder]
   delete removedWorkspaces[folder]
-  if (!formerId || !isUsedWorkspace(entry.rootPath)) return
-  if (!workspaces.some(({ id }) => id === formerId)) entry.id = formerId
+  if (!former?.ownId || former.ownId !== loadWorkspaceConfig(entry.rootPath)?.id) return
+  if (!workspaces.some(({ id }) => id === former.id)) entry.id = former.id
 }
 
 /** Unregisters a workspace and forgets its secrets. Its folder, with the sessions, stays on the disk. */
@@ -198,7 +198,8 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
     if (!entry || isProtectedWorkspace(entry) || isProtectedWorkspace(toReadForm(entry))) return false
     slug = entry.slug
     config.workspaces = config.workspaces.filter((workspace) => workspace !== entry)
-    config.removedWorkspaces = { ...config.removedWorkspaces, [toPortablePath(entry.rootPath)]: entry.id }
+    const former = { id: entry.id, ownId: loadWorkspaceConfig(entry.rootPath)?.id }
+    config.removedWorkspaces = { ...config.removedWorkspaces, [toPortablePath(entry.rootPath)]: former }
     if (config.activeWorkspaceId === workspaceId) {
       config.activeWorkspaceId = config.workspaces[0]?.id ?? null
     }
