@@ -15,6 +15,8 @@ function installBeepingBrowser(): void {
   process.env.PATH = `${folder}${delimiter}${process.env.PATH}`
 }
 
+const SEND_IS_OFF = `document.querySelector('button[aria-label="Send message"]').disabled`
+
 test('what one says ends up in the composer', async () => {
   const speech = await startSpeechService()
   Object.assign(process.env, { VANTREL_API_KEY: 'key', VANTREL_PROXY_BASE_URL: speech.baseUrl })
@@ -35,7 +37,10 @@ test('what one says ends up in the composer', async () => {
     await app.until(window, `document.body.innerText.includes('Listening')`)
     await new Promise((resolve) => setTimeout(resolve, 1000))
     app.press('Return')
+    // Who sends now would leave behind what was said.
+    expect(await app.evaluate(window, SEND_IS_OFF)).toBe(true)
     await app.until(window, `document.body.innerText.includes('${text}')`)
+    await app.until(window, `!${SEND_IS_OFF}`)
   }
 
   // Nobody has to say it all again because the service was away.

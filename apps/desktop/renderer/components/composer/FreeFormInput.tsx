@@ -4,7 +4,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
-import { useRef, type FormEvent, type KeyboardEvent } from 'react'
+import { useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isUnsentChat, skillsAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
@@ -59,8 +59,9 @@ function Composer() {
   const hasField = !(isCompact && isProcessing)
   const input = useInputText()
   const files = useAttachments()
-  // A file that is still being read would be left behind.
-  const canSendNow = useCanSend() && files.loadingCount === 0
+  const [isDictating, setIsDictating] = useState(false)
+  // A file that is still being read would be left behind, and so would what is being said.
+  const canSendNow = useCanSend() && files.loadingCount === 0 && !isDictating
   const enabledSources = useEnabledSources()
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
     if (!isDisabled) void files.add(dropped)
@@ -221,6 +222,7 @@ function Composer() {
         attachmentCount={files.attachments.length}
         canSend={canSend(input.text, files.attachments)}
         onFiles={stable.onFiles}
+        onDictating={setIsDictating}
       />
     </form>
   )

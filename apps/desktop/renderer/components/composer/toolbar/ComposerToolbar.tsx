@@ -24,6 +24,8 @@ export interface ComposerToolbarProps {
   attachmentCount: number
   onFiles: (files: File[]) => void
   canSend: boolean
+  /** Hears whether something is said that is not in the field yet. */
+  onDictating: (isDictating: boolean) => void
 }
 
 /**
@@ -34,6 +36,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   attachmentCount,
   onFiles,
   canSend,
+  onDictating,
 }: ComposerToolbarProps) {
   const { sessionId, isCompact } = useChat()
   // A chat in a popover is compact, too, and its window may have room for a menu.
@@ -59,7 +62,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
           <ModelMenu />
         </>
       )}
-      <DictationButton />
+      <DictationButton onDictating={onDictating} />
       <div className="ml-1 shrink-0">
         {isProcessing ? <StopButton /> : <SendButton disabled={!canSend} />}
       </div>

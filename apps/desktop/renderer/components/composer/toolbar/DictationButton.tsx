@@ -16,11 +16,12 @@ const STATUS_TEXTS = {
 }
 
 /** Writes what one says into the chat's field. */
-export function DictationButton() {
+export function DictationButton({ onDictating }: { onDictating: (isDictating: boolean) => void }) {
   const { t } = useTranslation()
   const { sessionId, isDisabled, draft } = useChat()
   const isOffered = useVoiceEnabled()
   const [state, setState] = useState<'off' | 'starting' | 'recording' | 'finishing'>('off')
+  useEffect(() => onDictating(state !== 'off'), [onDictating, state])
   const [interim, setInterim] = useState('')
   const running = useRef<Dictation>(undefined)
   const bar = useRef<HTMLDivElement>(null)
