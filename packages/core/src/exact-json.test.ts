@@ -17,6 +17,15 @@ test('numbers stay as they were written', () => {
   for (const broken of ['[1.00-2]', '[01]', '[1.]', '["a']) expect(() => parseExactJson(broken)).toThrow()
 })
 
+test('what Python writes for missing values is read, too', () => {
+  expect(parseExactJson('[NaN, -Infinity, "NaN", 1.50]')).toEqual([
+    'NaN',
+    '-Infinity',
+    'NaN',
+    new ExactNumber('1.50'),
+  ])
+})
+
 test('a text is set in lines, and holds what it held', () => {
   const indented = indentJson(TEXT)
   expect(indented.replace(/\n *|(?<=":) /g, '')).toBe(TEXT.replace('{ }', '{}'))

@@ -16,16 +16,20 @@ const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?([eE][+-]?\d+)?$/
 
 const isExact = (digits: string) => String(Number(digits)) === digits || !NUMBER.test(digits)
 
-/** As `JSON.parse`, with an `ExactNumber` wherever a number would change. */
+/** Python writes them into its JSON, such as NaN for what is missing. */
+const NO_NUMBER = /^(NaN|-?Infinity)$/
+
+/** As `JSON.parse`, with an `ExactNumber` wherever a number would change, and 'NaN' for what is no number. */
 export function parseExactJson(json: string): unknown {
   const pieces: string[] = []
   let from = 0
-  const tokens = /"|-?\d[\d.eE+-]*/g
+  const tokens = /"|-?\d[\d.eE+-]*|NaN|-?Infinity/g
   for (let token = tokens.exec(json); token; token = tokens.exec(json)) {
     const [text] = token
+    const isNoNumber = NO_NUMBER.test(text)
     if (text === '"') tokens.lastIndex = findStringEnd(json, token.index) + 1
-    else if (!isExact(text)) {
-      pieces.push(json.slice(from, token.index), `"\\u0000${text}"`)
+    else if (isNoNumber || !isExact(text)) {
+      pieces.push(json.slice(from, token.index), isNoNumber ? `"${text}"` : `"\\u0000${text}"`)
       from = tokens.lastIndex
     }
   }
