@@ -20,4 +20,8 @@ test('a file is sent as it was saved last, or as it was chosen once it is gone',
   expect(await readLatest(api, [{ ...old, path: '/gone.md' }], 0)).toMatchObject({ text: 'old' })
   // Another one was saved over it, and chosen too.
   expect(await readLatest(api, [old, corrected], 0)).toBe(old)
+  // It came with its content from the server, where others may write drafts.
+  const { path, name, ...content } = old
+  const shown = await readDraftFile(api, { path, name, content })
+  expect(await readLatest(api, [shown!], 0)).toMatchObject({ text: 'old' })
 })

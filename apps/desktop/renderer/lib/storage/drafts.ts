@@ -24,5 +24,6 @@ export function attachmentFromContentRef({
   name,
   content,
 }: DraftAttachmentRef): FileAttachment | undefined {
-  return content && { ...content, path, name }
+  // A page gives such a file no whole path. Of whoever did, another file would be sent than the one that is shown.
+  return content && { ...content, path: isAbsoluteDraftPath(path) ? name : path, name }
 }
