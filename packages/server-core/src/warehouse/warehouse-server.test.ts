@@ -493,6 +493,10 @@ test('an edited semantic model is saved to the rows with its text, with all that
   expect((await save({ loaded_text, text: 'just words' })).error).toContain('no semantic model')
   const growing = 'name: x\na: &a [1, 1]\nb: &b [*a, *a]\nc: [*b, *b]\n'
   expect((await save({ loaded_text, text: growing })).error).toContain("can't refer to parts of itself")
+  const cut = 'metrics:\n  - { name: 点击率, synonyms: , expr: coalesce(clicks, 0) }\n'
+  expect((await save({ loaded_text, text: cut })).error).toContain(
+    "Line 2: a text within { } ends at its comma, before '0)'",
+  )
   expect(await save({ loaded_text: 'another', text })).toMatchObject({ matched: 0, in_file: false })
   const file = { file_name: 'sales.yaml' }
   expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text, ...file })).toMatchObject({

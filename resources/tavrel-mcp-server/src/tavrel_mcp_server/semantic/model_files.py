@@ -54,6 +54,11 @@ class _Loader(yaml.SafeLoader):
                 line = key.start_mark.line + 1
                 raise ToolError(f"Line {line}: {name} stands there a second time. Is a dash missing in front of a new entry?")
             names.add(name)
+            between = key.end_mark.buffer[key.end_mark.pointer : value.start_mark.pointer]
+            if node.flow_style and not value.value and ":" not in between:
+                # {expr: coalesce(a, 0)} gives the expression `coalesce(a` and something named `0)`.
+                line = key.start_mark.line + 1
+                raise ToolError(f"Line {line}: a text within {{ }} ends at its comma, before {name!r}. Put the text into quotes.")
             if name.startswith("is_") and str(value.value).lower() in ("yes", "no", "on", "off"):
                 value.tag = "tag:yaml.org,2002:bool"
         return super().construct_mapping(node, deep)
