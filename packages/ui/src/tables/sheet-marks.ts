@@ -65,6 +65,12 @@ function asTime(text: string): string {
   return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
 }
 
+/** In the days of spreadsheets; nothing for the 31st of a shorter month. */
+function countDays(year: number, month: number, day: number, ...clock: number[]): number | undefined {
+  const date = new Date(Date.UTC(year, month - 1, day, ...clock))
+  return day && date.getUTCMonth() === month - 1 ? date.getTime() / 86_400_000 + DAYS_BEFORE_1970 : undefined
+}
+
 /** With points between them, the day comes first in any language. */
 const DAY_FIRST = /^(\d\d?)\.(\d\d?)\.((?:19|20)\d\d)(?:,? (\d\d?):(\d\d)(?::(\d\d))?)?$/
 
@@ -75,14 +81,27 @@ function asDayFirst(text: string): string | undefined {
       ?.slice(1)
       .map((part) => Number(part ?? 0)) ?? []
   const [day = 0, month = 0, year = 0, ...clock] = parts
-  const date = new Date(Date.UTC(year, month - 1, day, ...clock))
-  if (!day || date.getUTCMonth() !== month - 1) return undefined
-  const size = date.getTime() / 86_400_000 + DAYS_BEFORE_1970
+  const size = countDays(year, month, day, ...clock)
+  if (size === undefined) return undefined
   // In English, one family knows no such look.
   const [german, english] = text.includes(':') ? [' HH:MM:SS', '\\ hh\\:mm\\:ss'] : ['', '']
   return (
     ` sdval="${size}" sdnum="1033;1031;TT.MM.JJJJ${german}" x:num="${size}"` +
     ` style='mso-number-format:"dd\\.mm\\.yyyy${english}"'`
+  )
+}
+
+const CHINESE_DAY = /^((?:19|20)\d\d)年(\d\d?)月(\d\d?)日$/
+
+/** As a text, 2026年10月1日 would come before 2026年2月1日. */
+function asChineseDay(text: string): string | undefined {
+  const [year = 0, month = 0, day = 0] = CHINESE_DAY.exec(text)?.slice(1).map(Number) ?? []
+  const size = countDays(year, month, day)
+  if (size === undefined) return undefined
+  const format = escapeHtml('YYYY"年"M"月"D"日"')
+  return (
+    ` sdval="${size}" sdnum="1033;2052;${format}" x:num="${size}"` +
+    ` style='mso-number-format:"yyyy\\0022年\\0022m\\0022月\\0022d\\0022日\\0022"'`
   )
 }
 
@@ -104,8 +123,8 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
       typeof value === 'string' ? withPlainSigns(value) : value,
       withPlainSigns(written),
     ]
-    const dayFirst = typeof given === 'string' ? asDayFirst(given) : undefined
-    if (dayFirst) return dayFirst
+    const day = typeof given === 'string' ? (asDayFirst(given) ?? asChineseDay(given)) : undefined
+    if (day) return day
     if (typeof given === 'string' && (!decimal || (areCodes && /^\d+$/.test(given)))) return AS_TEXT
     const [read, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]
     const size = sizeOf(read, decimal)
