@@ -14,7 +14,7 @@ import {
   readRulesInForce,
   setPermissionRules,
 } from './settings/permission-rules'
-import { findRule, parseRule } from './settings/rule-matching'
+import { findRule, listPlaces, parseRule } from './settings/rule-matching'
 import { optionalText, refuse, requireText } from './params'
 import {
   asRecord,
@@ -24,6 +24,7 @@ import {
 } from './settings/settings-file'
 import { deleteSkill, setSkillEnabled } from './skills'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+import { isGitConfig } from './tools/git-logins'
 import { readFileTool } from './tools/read-file'
 
 /** A rule for a tool that there isn't would only seem to protect. Servers may still come, so that any of theirs will do. */
@@ -50,6 +51,8 @@ function mayRead({ path, ...params }: JsonRpcParams): boolean {
   const cwd = folderOf(params)
   const { name, ruleNames } = readFileTool
   const target = expandPath(requireText({ path }, 'path'), cwd)
+  // Of these, the agent gets to see no logins.
+  if (listPlaces(target).some(isGitConfig)) return false
   const rule = findRule(readRulesInForce(cwd), { names: [name, ...ruleNames], target, isCommand: false, cwd })
   return rule !== 'deny' && rule !== 'ask'
 }

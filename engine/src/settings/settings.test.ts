@@ -98,12 +98,8 @@ test('the app may copy only what the agent may read', () => {
   mkdirSync(join(cwd, 'private'))
   symlinkSync(join(cwd, 'private'), join(cwd, 'link'))
   const isReadable = (path: string) => (ask!({ cwd, path }) as { mayRead: boolean }).mayRead
-  expect(['private/a.png', 'link/a.png', 'a.key', 'a.png'].map(isReadable)).toEqual([
-    false,
-    false,
-    false,
-    true,
-  ])
+  const kept = ['private/a.png', 'link/a.png', 'a.key', '.git/config']
+  expect([...kept, 'a.png'].filter(isReadable)).toEqual(['a.png'])
   writeFileSync(userFile, '{')
   expect(() => isReadable('a.png')).toThrow()
 })
