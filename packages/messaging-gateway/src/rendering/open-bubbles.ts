@@ -77,7 +77,13 @@ export class OpenBubbles {
       const { platform, channelId, messageId } = bubble
       if (platform !== adapter.platform) continue
       this.old.delete(bubble)
-      await adapter.editMessage(channelId, messageId, INTERRUPTED_LABEL).catch(() => {})
+      try {
+        // An edit gives no sign, and what was written or asked since stands below it.
+        await adapter.sendText(channelId, INTERRUPTED_LABEL)
+        await adapter.deleteMessage?.(channelId, messageId)
+      } catch {
+        // The chat is gone.
+      }
       this.remove(channelId, messageId)
     }
   }
