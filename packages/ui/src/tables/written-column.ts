@@ -33,7 +33,16 @@ function readDuration(text: string): number | undefined {
 /** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
 export const CODE = /^\d+\.\d+[.-]/
 
-const POWER_OF_TEN = /^-?\d(\.\d+)?e[+-]\d+$/i
+const WITH_E = /^(-?\d(?:[.,]\d+)?)e([+-]\d+)$/i
+const WITH_TEN = /^(?:(-?\d+(?:[.,]\d+)?)\s?[×·x*]\s?)?10\^([+-]?\d+)$/
+const RAISED = /(?<=10)[⁺⁻]?[⁰¹²³⁴-⁹]+$/
+
+/** Of 1.4e-12 and 1.4 × 10⁻¹². */
+function readPowerOfTen(text: string): number | undefined {
+  const plain = withPlainSigns(text.replace(RAISED, (power) => `^${power.normalize('NFKC')}`))
+  const [, factor = '1', power] = WITH_E.exec(plain) ?? WITH_TEN.exec(plain) ?? []
+  return power ? Number(`${factor.replace(',', '.')}e${power}`) : undefined
+}
 
 /** Also of the first and last group of ages, such as <18 and >65. */
 const APPROXIMATE = /^([~\u2248\u2264\u2265]|[<>]=?)\s?/
@@ -89,12 +98,13 @@ export function createColumnReader(
     if (size !== undefined || CODE.test(text)) return size
     const [day] = /^\d{4}-\d\d-\d\d/.exec(text) ?? []
     if (day) return readMoment(day)
-    if (POWER_OF_TEN.test(text)) return Number(text)
+    const power = readPowerOfTen(text)
+    if (power !== undefined) return power
     const figure = readFirstFigure(text, decimal) ?? readFirstFigure(text, decimal === '.' ? ',' : '.')
     if (!figure) return undefined
-    const power = findPower(figure.rest)
-    if (power) areAmounts ??= texts.every(isAmount) && !texts.every((text) => HOUSE.test(text))
-    return (hasHours ? readDuration(text) : undefined) ?? figure.size * (power && areAmounts ? power : 1)
+    const unit = findPower(figure.rest)
+    if (unit) areAmounts ??= texts.every(isAmount) && !texts.every((text) => HOUSE.test(text))
+    return (hasHours ? readDuration(text) : undefined) ?? figure.size * (unit && areAmounts ? unit : 1)
   }
   return (given) => {
     const text = readDay(given)
