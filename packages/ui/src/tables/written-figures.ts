@@ -21,10 +21,10 @@ const PATTERNS = { '.': beginWith(WITH_POINT), ',': beginWith(WITH_COMMA) }
 
 /** What a figure ends with that is no unit of its own. Swiss write whole amounts as 120.- or 120.–. */
 const END = new RegExp(
-  String.raw`^(?:\.[-\u2013\u2014]{1,2})?\s?(?<unit>万亿|[万萬亿億])?(?:[元円%]|\s?${CURRENCY})?$`,
+  String.raw`^(?:\.[-\u2013\u2014]{1,2})?\s?(?<unit>万亿|[百千]?[万萬亿億]|千)?(?:[元円%]|\s?${CURRENCY})?$`,
   'u',
 )
-const ZEROS: Record<string, number> = { 万: 4, 萬: 4, 亿: 8, 億: 8, 万亿: 12 }
+const ZEROS: Record<string, number> = { 百: 2, 千: 3, 万: 4, 萬: 4, 亿: 8, 億: 8 }
 
 export type DecimalSign = keyof typeof PATTERNS
 
@@ -47,7 +47,8 @@ export function readWrittenFigure(text: string, decimal?: DecimalSign): number |
   const end = figure && END.exec(figure.rest)
   if (!end) return undefined
   const { unit } = end.groups!
-  return unit ? Number(`${figure.size}e${ZEROS[unit]}`) : figure.size
+  const zeros = [...(unit ?? '')].reduce((sum, sign) => sum + ZEROS[sign]!, 0)
+  return zeros ? Number(`${figure.size}e${zeros}`) : figure.size
 }
 
 /**
