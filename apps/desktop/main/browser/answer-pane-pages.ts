@@ -1,11 +1,14 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { MainNotices, MainRequests, WindowNotices } from '../../bridge/main-requests'
-import type { PaneInput, Shell, WindowHandler } from '../../shell/shell-types'
+import type { Pane, PaneInput, Shell, Win, WindowHandler } from '../../shell/shell-types'
 import type { MenuCloseNotice } from '../../transport/pane-view'
 import type { Answers, BrowserRequest } from '../windows/window-requests'
 import { TYPING_PAUSE_MS, type BrowserInstance } from './browser-instances'
 import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'
 import { reload, stopLoading, unlessSeen } from './page/navigation'
+import { wouldSendAgain } from './page/sent-forms'
+import { question } from './page-dialogs'
 import { isHeld, passOn } from './user-press'
 
 type PaneNews = Extract<keyof WindowNotices, `pane:${string}`>
@@ -92,6 +95,14 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     return instance
   }
 
+  const maySendAgain = async (window: Win, pane: Pane): Promise<boolean> => {
+    const wouldSend = await wouldSendAgain(pane).catch(() => false)
+    if (!wouldSend) return true
+    const [message, detail] = [i18n.t('browser.sendAgain'), i18n.t('browser.sendAgainDetail')]
+    const { response } = await shell.messageBox(window, question(message, detail, i18n.t('browser.send')))
+    return response === 1
+  }
+
   const requests: Answers<Pick<MainRequests, BrowserRequest>> = {
     'pane:getPictureUrl': async (_window, id) => (await instances.get(id).pane).pictureUrl,
     'pane:copy': async (_window, id, cut) => {
@@ -110,7 +121,12 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     ),
     'toolbar:goBack': on(findToGo, (instance) => unlessSeen(operationsOf(instance).goBack())),
     'toolbar:goForward': on(findToGo, (instance) => unlessSeen(operationsOf(instance).goForward())),
-    'toolbar:reload': on(findFree, async ({ pane, hasCrashed }) => reload(await pane, hasCrashed)),
+    'toolbar:reload': async (window, id) => {
+      const instance = findFree(id)
+      if (!instance) return
+      const pane = await instance.pane
+      if (instance.hasCrashed || (await maySendAgain(window, pane))) await reload(pane, instance.hasCrashed)
+    },
     'toolbar:stop': on(find, async ({ pane }) => stopLoading(await pane)),
     'toolbar:setMenuGeometry': on(find, (instance, isOpen: boolean, height: number) => {
       if (isOpen) menus.set(instance, Math.max(0, Math.ceil(height) || 0))

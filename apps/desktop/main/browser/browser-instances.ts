@@ -20,6 +20,7 @@ import {
   type PageDialog,
   type UserAnswer,
 } from './page-dialogs'
+import { followForms } from './page/sent-forms'
 import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
@@ -271,6 +272,7 @@ export class BrowserInstances {
 
   #follow(instance: BrowserInstance, pane: Pane): void {
     pane.onClosed(() => this.#remove(instance))
+    followForms(pane)
     followPage(pane, {
       onChange: (fields) => this.change(instance, fields),
       onNewPage: () => {

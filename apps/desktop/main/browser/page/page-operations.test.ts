@@ -12,6 +12,7 @@ import { followPage } from '../follow-page'
 import { ElementRefs } from './element-refs'
 import { PageJournal } from './journal'
 import { createPageOperations } from './page-operations'
+import { followForms, wouldSendAgain } from './sent-forms'
 import { passOn } from '../user-press'
 import type { BrowserInstance } from '../browser-instances'
 
@@ -63,6 +64,7 @@ beforeAll(async () => {
       return void setTimeout(() => response.destroy(), 100)
     }
     if (url === '/moved') return void response.writeHead(302, { location: '/inner' }).end()
+    if (url === '/leads-on') return void response.writeHead(303, { location: '/form' }).end()
     const body = {
       '/form': FORM(`http://127.0.0.1:${port}`),
       '/inner': INNER,
@@ -606,6 +608,26 @@ test('a page whose line is cut is no whole one', async () => {
   expect(await page.getNetworkLogs()).toContainEqual(
     expect.objectContaining({ url: `${origin}/moved`, status: 302 }),
   )
+})
+
+test('what a reload would send again is known, also after a way back', async () => {
+  followForms(pane)
+  for (const [path, sendsAgain] of [
+    ['/leads-on', false],
+    ['/form', true],
+  ]) {
+    await page.navigate(`${origin}/inner`)
+    await page.evaluate(
+      `document.body.innerHTML = '<form method="post" action="${String(path)}"><button>Book</button></form>'`,
+    )
+    await page.clickElement(await refOf('Book'))
+    await vi.waitFor(async () => expect(await title()).toBe('Form'))
+    expect(await wouldSendAgain(pane)).toBe(sendsAgain)
+  }
+  await page.goBack()
+  expect(await wouldSendAgain(pane)).toBe(false)
+  await page.goForward()
+  expect(await wouldSendAgain(pane)).toBe(true)
 })
 
 test('a PDF comes as a file, also one that a page has made', async () => {
