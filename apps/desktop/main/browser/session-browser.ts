@@ -100,6 +100,8 @@ export function createSessionBrowser(
       const instance = instances.find(id)
       if (instance) instances.hide(instance)
     },
+    // Such frames have processes of their own.
+    isOfOtherSite: (id, ref) => instances.find(id)?.refs.look(ref)?.frameId !== undefined,
     takeUserText: (id) => {
       const instance = instances.find(id)
       return !!instance && instances.takeUserText(instance)

@@ -9,7 +9,8 @@ test('who is asked about an upload is told which site gets the file', () => {
     { id: 'b1', url: 'https://bank.test/', boundSessionId: 'two' },
     { id: 'b2', url: 'https://paper.test:8443/letters?id=1', boundSessionId: 'one' },
   ] as BrowserInstanceInfo[]
-  const browserPanes = { listInstances: () => windows } as BrowserPaneManager
+  const isOfOtherSite = (id: string, ref: string) => id === 'b2' && ref === '@e7'
+  const browserPanes = { listInstances: () => windows, isOfOtherSite } as BrowserPaneManager
   const name = (command: string | string[], toolName = 'mcp__session__browser_tool') =>
     nameUploadSite({ browserPanes }, { id: 'one' } as ManagedSession, {
       toolName,
@@ -20,7 +21,8 @@ test('who is asked about an upload is told which site gets the file', () => {
     }).toolInput?.site
   expect(name('upload @e5 /notes.txt')).toBe('https://paper.test:8443')
   expect(name(['upload', '@e5', '/my notes.txt'])).toBe('https://paper.test:8443')
-  // It goes on in the other window, or on another page.
+  // It goes to an advertisement in the page, on in the other window, or to another page.
+  expect(name('upload @e7 /notes.txt')).toBeUndefined()
   expect(name('focus b1; upload @e5 /notes.txt')).toBeUndefined()
   expect(name('evaluate location = "//other.test"; upload @e5 /notes.txt')).toBeUndefined()
   expect(name('upload', 'mcp__drive__run')).toBeUndefined()

@@ -64,7 +64,9 @@ export function nameUploadSite(
   // Whatever runs before it may lead to another page.
   const isOfThisPage = verbs.slice(0, last).every((verb) => verb === 'upload')
   const page = browserPanes && findOwnWindow(browserPanes.listInstances(), managed.id, findSeenId(managed))
-  const { protocol, host } = (isOfThisPage && page && URL.parse(page.url)) || {}
+  const refs = JSON.stringify(toolInput?.command).match(/@?\be\d+\b/g) ?? []
+  const isInPage = isOfThisPage && page && !refs.some((ref) => browserPanes.isOfOtherSite(page.id, ref))
+  const { protocol, host } = (isInPage && URL.parse(page.url)) || {}
   // Without what else the agent gave, such as a site of its own choice.
   return { toolInput: { ...(host && { site: `${protocol}//${host}` }), command: toolInput?.command } }
 }

@@ -29,6 +29,8 @@ export interface BrowserPaneManager extends PageOperationsById {
   bindSession(id: string, sessionId: string): void
   focus(id: string): void
   hide(id: string): void
+  /** Whether the element stands in a frame of another site than the page itself. */
+  isOfOtherSite(id: string, ref: string): boolean
   /** Whether it holds what its user has typed, which would be lost with it. Says so once. */
   takeUserText(id: string): boolean
   destroyInstance(id: string): void
