@@ -1,8 +1,26 @@
 import { isRecord } from '@lumet/core/is-record'
-import { under } from './chart-parts'
+import { under, type Part } from './chart-parts'
 
 /** In less, the names on both sides of a list would be broken within their words. */
 export const ROOMY_WIDTH = 480
+
+const ALONG_AXES = new Set<unknown>(['line', 'bar', 'scatter'])
+
+/** Some only lift others, or stand below a band. */
+const isUnseen = (series: Part) =>
+  [series.itemStyle, series.lineStyle].some(
+    (style) => isRecord(style) && (style.color === 'transparent' || style.opacity === 0),
+  )
+
+/** That of the option, or the names of its series, which nobody could tell apart without one. */
+export function findLegend({ legend, series }: Part): unknown {
+  if (legend !== undefined) return legend
+  const all = [series].flat().filter(isRecord)
+  // A line may have its name at its end.
+  if (!all.every(({ type, endLabel }) => ALONG_AXES.has(type) && !endLabel)) return undefined
+  const names = new Set(all.flatMap((each) => (isUnseen(each) ? [] : (each.name ?? []))))
+  return names.size > 1 ? { data: [...names] } : undefined
+}
 
 /** What the list takes of the room around the drawing. */
 export interface Beside {

@@ -4,7 +4,7 @@ import { readPageColors } from '../../lib/page-colors'
 import { languageOf } from '../../lib/shown-language'
 import { withAllNames } from './all-names'
 import { nameAxes } from './axis-names'
-import { placeLegend } from './chart-legend'
+import { findLegend, placeLegend } from './chart-legend'
 import { writeAxis, writeLabels, writeValues } from './chart-numbers'
 import { under, type Part } from './chart-parts'
 import { heightAbove, PLAIN_RIGHT, widthOfLabels, widthOfSides } from './chart-room'
@@ -65,7 +65,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     splitLine: { lineStyle: { color: border, opacity: 0.5 } },
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
-  const { legend, beside } = placeLegend(option.legend, width)
+  const { legend, beside } = placeLegend(findLegend(option), width)
   const series = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
