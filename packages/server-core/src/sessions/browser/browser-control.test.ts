@@ -25,5 +25,5 @@ test('who is asked about an upload is told which site gets the file', () => {
   expect(name('upload @e7 /notes.txt')).toBeUndefined()
   expect(name('focus b1; upload @e5 /notes.txt')).toBeUndefined()
   expect(name('evaluate location = "//other.test"; upload @e5 /notes.txt')).toBeUndefined()
-  expect(name('upload', 'mcp__drive__run')).toBeUndefined()
+  expect(name('upload @e5 /notes.txt', 'mcp__other__browser_tool')).toBeUndefined()
 })

@@ -1,5 +1,6 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import type { AgentEvent } from '../turns/translate-agent-events'
@@ -58,7 +59,9 @@ export function nameUploadSite(
   managed: ManagedSession,
   { toolName, toolInput }: PermissionRequest,
 ): Partial<PermissionRequest> {
-  const verbs = isBrowserTool(toolName) ? getBrowserToolCommandVerbs(toolInput) : []
+  // A server's tool may have the same name, and is given more.
+  const isOwnTool = toolName === `${SESSION_TOOL_PREFIX}browser_tool`
+  const verbs = isOwnTool ? getBrowserToolCommandVerbs(toolInput) : []
   const last = verbs.lastIndexOf('upload')
   if (last < 0) return {}
   // Whatever runs before it may lead to another page.
