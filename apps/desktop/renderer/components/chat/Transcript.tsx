@@ -65,6 +65,7 @@ export const Transcript = memo(function Transcript({
   const isPanelFocused = useAppShellContext().isFocusedPanel !== false
   const viewport = useRef<HTMLDivElement>(null)
   const follower = useRef<EndFollower>(undefined)
+  const field = useRef<Element>(undefined)
   // One that was begun just now stands there already.
   const [fadesIn] = useState(messages.length > 1)
   const turns = useGroupedTurns(messages)
@@ -74,6 +75,7 @@ export const Transcript = memo(function Transcript({
 
   const stable = useStableCallbacks({
     isPanelFocused: () => isPanelFocused,
+    isWriting: () => field.current !== undefined && field.current === document.activeElement,
     onFollowingChange: (isFollowing: boolean) => !isFollowing && shown.holdStart(),
     onNearTop() {
       if (start === 0) return
@@ -155,6 +157,8 @@ export const Transcript = memo(function Transcript({
         role="region"
         aria-label={t('shortcuts.category.chat')}
         data-transcript
+        // A note, for instance, which stands in the page elsewhere: who writes one must not lose it from sight.
+        onFocus={({ target }) => target.matches('input, textarea') && (field.current = target)}
         onKeyDown={(event) => {
           const { key, target, currentTarget, shiftKey } = event
           if (focusShownControl(event)) event.preventDefault()

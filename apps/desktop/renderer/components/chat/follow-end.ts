@@ -14,6 +14,8 @@ const WHEEL_MS = 300
 export interface EndFollowerOptions {
   /** In a panel beside the one where one works, the newest is always shown. */
   isPanelFocused: () => boolean
+  /** In a field of the conversation, such as that of a note. */
+  isWriting: () => boolean
   /** The reader has gone up, or has come back. */
   onFollowingChange: (isFollowing: boolean) => void
   onNearTop: () => void
@@ -35,7 +37,7 @@ const scrollBehavior = () => (prefersReducedMotion() ? 'instant' : 'smooth')
  */
 export function followEnd(
   viewport: HTMLElement,
-  { isPanelFocused, onFollowingChange, onNearTop }: EndFollowerOptions,
+  { isPanelFocused, isWriting, onFollowingChange, onNearTop }: EndFollowerOptions,
 ): EndFollower {
   let isFollowing = true
   let last = { top: 0, height: 0, visible: 0 }
@@ -51,7 +53,8 @@ export function followEnd(
     viewport.scrollTop = viewport.scrollHeight
   }
   const glide = () => {
-    if (isFollowing) viewport.scrollTo({ top: viewport.scrollHeight, behavior: scrollBehavior() })
+    if (isFollowing && !isWriting())
+      viewport.scrollTo({ top: viewport.scrollHeight, behavior: scrollBehavior() })
   }
   const glideSoon = () => {
     clearTimeout(timer)
@@ -107,7 +110,7 @@ export function followEnd(
     const growth = viewport.scrollHeight - last.height
     // One reads where the pointer is, also in a panel without the focus.
     if (!isPanelFocused() && !viewport.matches(':hover')) jump()
-    else if (isFollowing) {
+    else if (isFollowing && !isWriting()) {
       const isSettling = performance.now() - openedAt < SETTLING_MS
       // What draws the answers may still be loading: then the whole chat comes at once.
       const isFirst = last.height <= last.visible
