@@ -54,6 +54,11 @@ export class ElementRefs {
     for (const [ref, told] of this.#told) if (told === oldest) this.#told.delete(ref)
   }
 
+  /** Until it is told anew, the agent can do nothing to any element. */
+  forgetTold(): void {
+    this.#told.clear()
+  }
+
   tellRow(ref: string, row: Row): void {
     this.#told.set(ref, row)
   }

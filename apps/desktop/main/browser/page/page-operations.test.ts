@@ -595,6 +595,9 @@ test('nothing is done in a page that shows another customer by now until the age
   await page.screenshot()
   await page.sendKey('Enter')
   await refOf('Got')
+  await page.evaluate(`history.pushState({}, '', '/customers/3')`)
+  await page.getAccessibilitySnapshot(() => [])
+  await expect(page.clickElement(check)).rejects.toThrow('Nothing was done')
 })
 
 test('a page whose line is cut is no whole one', async () => {

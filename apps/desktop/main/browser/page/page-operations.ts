@@ -94,10 +94,11 @@ export function createPageOperations(
       if (refs.isOutdated) throw new Error(OUTDATED)
       return work(pane, requireTurn)
     })
-  const look = <Result>(work: (pane: Pane) => Promise<Result>) =>
+  const look = <Result>(work: (pane: Pane, wasOutdated: boolean) => Promise<Result>) =>
     inPage((pane) => {
+      const { isOutdated } = refs
       refs.isOutdated = false
-      return work(pane)
+      return work(pane, isOutdated)
     })
   const onElement = <Result>(
     ref: string,
@@ -130,7 +131,7 @@ export function createPageOperations(
       return leave(goTo(await host.pane, url))
     },
     getAccessibilitySnapshot: (choose = (elements) => elements) =>
-      look(async (pane) => {
+      look(async (pane, wasOutdated) => {
         const isPart = await evaluate<boolean>(pane, `document.readyState === 'loading'`, { isAct: false })
         const [page, { currentIndex, entries }, file] = await Promise.all([
           readPage(pane, refs),
@@ -142,6 +143,8 @@ export function createPageOperations(
           const text = ref && ACTIVE.test(role) && findRow(page, refs, ref)?.text
           return text && text !== name ? showRow(text) : undefined
         })
+        // A search may show nothing of what has become another customer's.
+        if (wasOutdated) refs.forgetTold()
         refs.tell(page, elements)
         return { url, title, elements, ...(isPart && { isPart }), ...(file && { file }) }
       }),
