@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { MAX_NAMES, namesAlong } from './axis-names'
+import { breakName, hasWideSigns } from './break-name'
 import { under, type Part } from './chart-parts'
 import { SIDE_WIDTH, textWidth } from './chart-room'
 
@@ -25,8 +26,13 @@ export function withAllNames(axis: unknown, option: Part, width?: number): unkno
   const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(names) * LETTER_WIDTH)
   const isLong = names.some((name) => textWidth(name) > room)
   const areWords = names.some((name) => /\p{L}/u.test(String(name)))
+  const isOwnForm = isRecord(axis.axisLabel) && axis.axisLabel.formatter !== undefined
+  const wrapped =
+    names.some(hasWideSigns) && !isOwnForm
+      ? { formatter: (name: string) => breakName(name, room), lineHeight: WRAPPED.lineHeight }
+      : { width: room, ...WRAPPED }
   const long = fits
-    ? { width: room, ...WRAPPED }
+    ? wrapped
     : width !== undefined && areWords
       ? { rotate: slantFor(room + 8), ...SLANTED }
       : {}
