@@ -193,6 +193,7 @@ test.each([true, false])(
       if (request.method !== 'GET') return void response.writeHead(405).end()
       const session = new SSEServerTransport('/messages', response)
       open.set(session.sessionId, session)
+      response.once('close', () => open.delete(session.sessionId))
       const content = [{ type: 'text' as const, text: session.sessionId }]
       const tools = [localTool('tell', 'Tells who calls', {}, () => sleep(500, { content }))]
       void createLocalMcpServer({ name: 'old', version: '1.0.0', tools }).connect(session)
@@ -211,6 +212,13 @@ test.each([true, false])(
     const [second, first] = [await tell(two), await telling]
     expect(second).not.toEqual(first)
     expect(await vi.waitFor(() => tell(one), 10_000)).toEqual(answersAll ? first : second)
+    if (!answersAll) return
+
+    // A chat whose line was lost, as in a computer's sleep, doesn't go on with what another has set.
+    for (const session of open.values()) session.send = async () => {}
+    const third = await tell(connectTo({ transport: 'sse', url }))
+    await vi.waitFor(() => expect(open.size).toBe(1), 10_000)
+    expect(await tell(one)).not.toEqual(third)
   },
 )
 

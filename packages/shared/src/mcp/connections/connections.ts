@@ -28,6 +28,8 @@ export interface Connection {
   held?: Held
   client: Promise<Client>
   isGreeted: boolean
+  /** Whether the server has answered over it since another one was about to connect. */
+  isAnswered?: boolean
   /** Another has connected since, while this one was in use. */
   mayBeSilent?: boolean
   openedAt: number
@@ -44,6 +46,8 @@ export interface Connection {
 
 /** How much later than the newest connection an older one may answer. */
 const SILENCE_MS = 3000
+/** The same for one that is asked before a new one opens, for which somebody waits. */
+const SHORT_SILENCE_MS = 1000
 
 /** How long a server is kept that nobody asks. */
 const SHORT_PAUSE_MS = 10 * 60_000
@@ -63,12 +67,17 @@ export const connectionsTo = ({ target }: ToolServer): Connection[] =>
 
 export function openConnection(server: ToolServer, opener: unknown): Connection {
   const stop = new AbortController()
+  const others = isAtAddress(server) ? connectionsTo(server) : []
+  const open = async () => {
+    await Promise.all(others.map(noteAnswer))
+    return server.open(stop.signal)
+  }
   const connection: Connection = {
     server,
     opener,
     users: new Set(),
     isShared: false,
-    client: server.open(stop.signal),
+    client: others.length > 0 ? open() : server.open(stop.signal),
     isGreeted: false,
     openedAt: Date.now(),
     calls: [],
@@ -86,11 +95,21 @@ export function openConnection(server: ToolServer, opener: unknown): Connection 
       onclose?.()
     }
     connection.isGreeted = true
-    if (server.transport !== 'http' && server.transport !== 'sse') return
+    if (!isAtAddress(server)) return
     connection.isShared = !hasSession(client)
     for (const other of connectionsTo(server)) void leaveSilent(other).catch(() => {})
   }, forget)
   return connection
+}
+
+const isAtAddress = ({ transport }: ToolServer): boolean => transport === 'http' || transport === 'sse'
+
+async function noteAnswer(connection: Connection): Promise<void> {
+  connection.isAnswered = false
+  if (!connection.isGreeted || connection.calls.length > 0) return
+  const client = await connection.client
+  const answer = client.ping().then(() => void (connection.isAnswered = true))
+  await waitAtMost(answer, SHORT_SILENCE_MS).catch(() => {})
 }
 
 /** Some home-made servers answer only whoever connected last. The calls of all others would wait for ever. */
@@ -103,10 +122,14 @@ async function leaveSilent(connection: Connection): Promise<void> {
   const answer = older.ping().catch(() => {})
   await client.ping().catch(() => {})
   // It was asked first.
-  const isAnswered = answer.then(() => true)
-  if (await waitAtMost(isAnswered, SILENCE_MS)) return
-  newest.isShared = true
-  for (const user of connection.users) newest.users.add(user)
+  const isHeard = answer.then(() => true)
+  if (await waitAtMost(isHeard, SILENCE_MS)) return
+  // One that was silent before has lost its line, as in a computer's sleep: whoever used it gets a new one of their own,
+  // and does not go on with what another has set.
+  if (connection.isAnswered) {
+    newest.isShared = true
+    for (const user of connection.users) newest.users.add(user)
+  }
   await older.close()
 }
 

@@ -103,7 +103,10 @@ export async function withConnection<Result>(
   let client: Client | undefined
   try {
     client = await connection.client
-    return await use(client, connection)
+    const result = await use(client, connection)
+    // A list may be that of before.
+    if (!caller.isListing) connection.isAnswered = true
+    return result
   } catch (error) {
     let mayRetry = false
     if (!client) {
