@@ -165,5 +165,5 @@ test("a workspace's server gets the workspace's token, not the user's of the sam
   const { failures } = await loadMcpTools(session, [], new AbortController().signal)
   server.close()
   expect([...seen]).toEqual(['Bearer of-the-workspace'])
-  expect(failures).toEqual([expect.stringMatching(/^wiki \(.*404/)])
+  expect(failures).toEqual([expect.stringMatching(/^wiki \(".*404.*"\)$/)])
 })

@@ -213,7 +213,9 @@ export async function loadMcpTools(
         const reason = [httpStatusOf(error) ?? [], errorText(error)].flat().join(': ')
         console.error(`MCP server ${server.name} failed: ${reason}`)
         // A typing error in its command, for instance, of which the user hears nowhere else.
-        failures.push(`${server.name} (${cutText(reason, LONGEST_REASON).replace(/\s+/g, ' ')})`)
+        failures.push(
+          `${server.name} (${JSON.stringify(cutText(reason, LONGEST_REASON).replace(/\s+/g, ' '))})`,
+        )
       }
     }),
   )
