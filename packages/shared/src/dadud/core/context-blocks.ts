@@ -4,7 +4,8 @@ import type { ContextMessage } from './agent-types'
 const MAX_RECOVERY_CHARS = 1000
 const MAX_SEED_CHARS = 1200
 const MAX_SEED_MESSAGES = 24
-const MAX_OLDER_CHARS = 24_000
+/** All that the user said, together: rules may well stand at the end of a long message. */
+const MAX_USER_CHARS = 24_000
 const MAX_SUMMARY_MESSAGE_CHARS = 500
 const MAX_SUMMARY_CHARS = 12_000
 
@@ -14,10 +15,13 @@ function nameSpeaker({ type, timestamp }: ContextMessage): string {
   return `${type === 'user' ? 'User' : 'Assistant'}${time}`
 }
 
-function formatMessages(messages: ContextMessage[], maxChars: number): string {
+function formatMessages(messages: ContextMessage[], maxAnswerChars: number): string {
+  const words = messages.filter(({ type }) => type === 'user')
+  const maxUserChars = Math.max(maxAnswerChars, Math.ceil(MAX_USER_CHARS / words.length))
   return messages
     .map((message) => {
-      const { content } = message
+      const { content, type } = message
+      const maxChars = type === 'user' ? maxUserChars : maxAnswerChars
       const text = content.length > maxChars ? `${content.slice(0, maxChars)}...[truncated]` : content
       return `[${nameSpeaker(message)}]: ${text}`
     })
@@ -54,8 +58,7 @@ ${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MAX_SEED_CHARS)}
 export function buildOlderWords(messages: ContextMessage[]): string {
   const words = messages.slice(0, -MAX_SEED_MESSAGES).filter(({ type }) => type === 'user')
   if (words.length === 0) return ''
-  const maxChars = Math.min(MAX_SEED_CHARS, Math.ceil(MAX_OLDER_CHARS / words.length))
-  return `Before the messages above, the user said:\n\n${formatMessages(words, maxChars)}`
+  return `Before the messages above, the user said:\n\n${formatMessages(words, 0)}`
 }
 
 export function buildTransferredSessionContext(summary: string): string {
