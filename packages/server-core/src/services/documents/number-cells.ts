@@ -11,7 +11,7 @@ const UNCLEAR_DATE = /^(?:mm?[/-]dd?|dd?[/-]mm?)(?:[/-]yy(?:yy)?)?( hh?:mm(:ss)?
 const NO_PART_OF_DATE = /\[\$-[^\]]*\]|\\|;@$/g
 
 /** Chinese sheets write the day of the week so. */
-const WEEKDAY = /^(\[[^\]]*\])*a{3,4}(;@)?$/
+const WEEKDAY = /^(\[[^\]]*\])*a{3,4}(;@)?$/i
 
 /** The formatter takes the language of a look for a dollar sign, and a text after it for an error. */
 const LANGUAGE = /\[\$-[^\]]*\]/g

@@ -178,6 +178,7 @@ test.each<[shown: string, format: string, value: number | string]>([
   ['1850-05-01', 'yyyy-mm-dd', -18140],
   ['20240131', 'yyyy-mm-dd', 20240131],
   ['Tuesday', '[$-804]aaaa;@', 45293],
+  ['Tuesday', '[$-804]AAAA', 45293],
   ['下午6时05分', '上午/下午h"时"mm"分"', 45293.7535],
   ['2024-01-02 18:00', 'm/d/yy h:mm', 45293.75],
   ['36:00', '[h]:mm', 1.5],
