@@ -41,9 +41,12 @@ export function findPassage(
   const found = findQuote(text, { exact, prefix, suffix }, wanted, rows)
   if (found) return found
   // Older ones have no blanks between the cells of a table.
-  const places = Array.from({ length: text.length }, (_, i) => i).filter((i) => withoutLoose(text[i]))
-  const toPlace = (index: number) => places.filter((place) => place < index).length
-  const solidRows = rows.map(({ start, end }) => ({ start: toPlace(start), end: toPlace(end) }))
+  const places: number[] = []
+  const solidIndexes = Array.from({ length: text.length }, (_, index) =>
+    withoutLoose(text[index]) ? places.push(index) - 1 : places.length,
+  )
+  const toSolid = (index: number) => solidIndexes[index] ?? places.length
+  const solidRows = rows.map(({ start, end }) => ({ start: toSolid(start), end: toSolid(end) }))
   const solid = {
     exact: withoutLoose(exact),
     prefix: withoutLoose(prefix),
