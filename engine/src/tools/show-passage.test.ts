@@ -14,5 +14,6 @@ test('a file has as many lines as a table in it has rows, whether the last one i
 test('says of a spreadsheet that is no text how it can be read', () => {
   const content = 'PK\x03\x04\0mimetypeapplication/vnd.oasis.opendocument.spreadsheet'
   expect(() => showPassage(content, { path: 'a.ods' })).toThrow('saved it as .xlsx')
+  expect(() => showPassage('PK\0', { path: '汇总.xlsx' })).toThrow('the user attaches it')
   expect(() => showPassage('\0', { path: 'a.bin' })).toThrow(/a\.bin is not a text file$/)
 })

@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { getMimeExtension } from '@lumet/shared/tool-results/binary-content'
 import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
+import { getFileType } from '@lumet/shared/utils/file-attachments'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
 
 export const MAX_LINES = 2000
@@ -35,8 +36,12 @@ const OPEN_DOCUMENT = /application\/vnd\.oasis\.opendocument\.(text|spreadsheet|
 function refuseBinary(content: string, path: string): never {
   const [mimeType] = OPEN_DOCUMENT.exec(content.slice(0, 200)) ?? []
   const readable = READABLE_INSTEAD[getMimeExtension(mimeType)]
-  const advice = readable && `: it can be read once the user has saved it as ${readable} and attached that`
-  throw new Error(`${path} is not a text file${advice ?? ''}`)
+  const advice = readable
+    ? `: it can be read once the user has saved it as ${readable} and attached that`
+    : getFileType(path) === 'office'
+      ? ': its text comes with a message that the user attaches it to'
+      : ''
+  throw new Error(`${path} is not a text file${advice}`)
 }
 
 /** As much of the passage as a model can take at once, and where it ends. */
