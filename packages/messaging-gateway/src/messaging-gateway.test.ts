@@ -140,14 +140,16 @@ test('an answer to an earlier message brings along what it speaks of', async () 
   answer('cancel this one', { text: 'Order 1997\nis to be delivered' })
   answer('and this', { text: 'Orders 1 and 2' }, { quote: { text: '2', position: 11 } })
   answer('book it', { photo: [{ file_id: 'note' }] })
+  answer('what did it say?', { chat: { id: 7 }, document: { file_id: 'gone' } })
   answer('/compact', { text: 'Order 1997' })
-  await expect.poll(delivered).toHaveLength(4)
+  await expect.poll(delivered).toHaveLength(5)
   const texts = delivered().map(([, text]) => text)
   expect(texts.toSorted()).toEqual([
     '/compact',
     '> 2\n\nand this',
     '> Order 1997\n> is to be delivered\n\ncancel this one',
     'book it',
+    'what did it say?',
   ])
   expect(sessions.deliverMessage.mock.calls.find(([, text]) => text === 'book it')![2]).toHaveLength(1)
 })

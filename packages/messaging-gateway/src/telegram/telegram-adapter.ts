@@ -277,11 +277,15 @@ export class TelegramAdapter implements MessagingAdapter {
     const parts = await this.parts.gather(message)
     // A command's text is all its own.
     const { reply_to_message: answered, quote } = text?.startsWith('/') ? {} : message
-    const offering = [...parts, ...(answered ? [answered] : [])].filter(findOfferedFile)
-    const isFetched = offering.length > 0 && this.isKnown(String(chat.id))
-    const fetched = isFetched ? await Promise.all(offering.map((part) => this.fetchFile(part))) : []
-    const files = fetched.filter((file) => file !== undefined)
-    if (isFetched && files.length === 0) return
+    const isKnown = this.isKnown(String(chat.id))
+    const fetchFiles = async (messages: Message[]) => {
+      const files = isKnown ? await Promise.all(messages.map((each) => this.fetchFile(each))) : []
+      return files.filter((file) => file !== undefined)
+    }
+    const own = await fetchFiles(parts)
+    if (type && isKnown && own.length === 0) return
+    // The text of an answer says something also without the file that it speaks of.
+    const files = [...own, ...(await fetchFiles(answered ? [answered] : []))]
     // Its file took longer than the user's patience, or it waited behind one.
     if (message_id < (this.stops.get(chat.id) ?? 0) && !text?.startsWith('/')) {
       for (const { localPath } of files) if (localPath) await rm(localPath, { force: true })
