@@ -181,6 +181,16 @@ test('a table is described whatever its name holds, and a file keeps missing val
 })
 
 test.each([
+  ["'13800138000', 0, 0.5, date '2026-02-03', 123456789012345", false],
+  ['1, 4200731905512834567', true],
+  ["'0071', 1", true],
+])('an export says whether Excel would change its ids: %s', async (columns, isChanged) => {
+  const file_path = join(homedir(), 'ids.csv')
+  const exported = await call('query_to_csv', { query: `SELECT ${columns}`, file_path, replace: true })
+  expect('note' in exported).toBe(isChanged)
+})
+
+test.each([
   "INSERT INTO customers VALUES (999, 'x', 'y', now())",
   "WITH new AS (INSERT INTO customers VALUES (999, 'x', 'y', now()) RETURNING *) SELECT * FROM new",
   'SELECT 1; DELETE FROM order_items',
