@@ -2,7 +2,8 @@ import type { ShownFile } from '@lumet/shared/sessions/message-types'
 import { SHOWN_FILES_FOLDER } from '@lumet/shared/sessions/session-folders'
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
-import { createHash } from 'node:crypto'
+import { replaceFile } from '@lumet/shared/utils/replace-file'
+import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -56,14 +57,15 @@ async function storeCopy(content: Buffer, name: string, sessionFolder: string): 
   for (const each of [dirname(folder), folder]) await mkdir(each).catch(() => {})
   const known = await stat(copyPath).catch(() => undefined)
   if (known?.size === content.length) return copy
-  // What is left of a killed app can't be written over.
-  await rm(copyPath, { force: true })
-  // Read-only: what somebody corrected there, having opened it from the answer, would miss their own file.
+  // Two may write it at once, as after a double click.
+  const temporary = join(folder, randomUUID())
   try {
-    await writeFile(copyPath, content, { mode: 0o444 })
+    // Read-only: what somebody corrected there, having opened it from the answer, would miss their own file.
+    await writeFile(temporary, content, { mode: 0o444 })
+    await replaceFile(temporary, copyPath)
   } catch (error) {
     // Half a copy would keep the last room of a full disk from the chat itself.
-    await rm(copyPath, { force: true })
+    await rm(temporary, { force: true })
     throw error
   }
   return copy
