@@ -5,19 +5,25 @@ import { runInOrder } from './run-in-order'
 test('a list begins when the plan that was due before it is written, or as long after it as it was due', async () => {
   const begun: string[] = []
   let endPlan = (): void => {}
-  const run = async ({ name }: { name: string }, turn: () => Promise<unknown>): Promise<void> => {
-    await turn()
+  const run = async (
+    prompt: { name: string; dueAt?: number },
+    turn: () => Promise<unknown>,
+  ): Promise<void> => {
+    const { name, dueAt } = prompt
+    // What is due right now waits for nothing.
+    if (dueAt) await turn()
     begun.push(name)
     if (name === 'plan') await new Promise<void>((end) => (endPlan = end))
   }
-  const plan = { name: 'plan', dueAt: 1 }
-  runInOrder([{ name: 'list', dueAt: 60_000 }, plan], run)
+  const morning = Date.parse('2026-01-05T06:00')
+  const plan = { name: 'plan', dueAt: morning }
+  runInOrder([{ name: 'now' }, { name: 'list', dueAt: morning + 60_000 }, plan], run)
   await sleep(20)
-  expect(begun).toEqual(['plan'])
+  expect(begun).toEqual(['now', 'plan'])
   endPlan()
   await sleep(20)
-  expect(begun).toEqual(['plan', 'list'])
+  expect(begun).toEqual(['now', 'plan', 'list'])
 
-  runInOrder([plan, { name: 'late', dueAt: 51 }], run)
-  await expect.poll(() => begun.slice(2)).toEqual(['plan', 'late'])
+  runInOrder([plan, { name: 'late', dueAt: morning + 50 }], run)
+  await expect.poll(() => begun.slice(3)).toEqual(['plan', 'late'])
 })

@@ -13,7 +13,7 @@ export function runInOrder<Prompt extends Due>(
   prompts: readonly Prompt[],
   run: (prompt: Prompt, turn: () => Promise<unknown>) => Promise<void>,
 ): void {
-  const timeOf = ({ dueAt = 0 }: Due): number => dueAt
+  const timeOf = ({ dueAt = Infinity }: Due): number => dueAt
   const begun: [time: number, ended: Promise<void>][] = []
   for (const prompt of prompts.toSorted((a, b) => timeOf(a) - timeOf(b))) {
     const time = timeOf(prompt)
