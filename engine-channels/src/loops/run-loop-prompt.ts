@@ -67,7 +67,7 @@ export async function runLoopPrompt(
       `[Loop "${title}" created by ${creator}] Scheduled task running unattended: no one is present to answer questions, and your final response is delivered to this chat automatically — do whatever work the task requires, then put the result in your final response instead of trying to deliver it to this chat yourself.`,
       sanitizePromptText(loop.prompt),
       // What was due in the evening may run in the morning, when the computer is on again.
-      ...(due ? [`This was due at ${due.toString()}: "today" and the like mean the day of then.`] : []),
+      ...(due ? [`This was due at ${due.toString()}: "today" and the like mean that day.`] : []),
     ].join('\n\n'),
     followsBoundaries: true,
     ...options,

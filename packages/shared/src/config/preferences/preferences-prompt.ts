@@ -4,7 +4,7 @@ import { isSharedServer } from '../shared-server'
 import { getPreferencesPath, loadPreferencesIfReadable, type UserPreferences } from './preferences'
 
 const MAYBE_OTHERS = `
-Several people may work on this server. Where a message seems to come from somebody else than these preferences, don't apply them to it. Store what others tell about themselves in the notes only, beside what stands there, and with their names.`
+Several people may work on this server. Don't apply these preferences to a message that seems to be somebody else's. Store what others tell about themselves only in the notes, beside what stands there, with their names.`
 
 /**
  * The part of the agent's system prompt that says what the user told about themselves; empty when that is nothing. The
