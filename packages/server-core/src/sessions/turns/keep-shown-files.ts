@@ -17,16 +17,18 @@ export async function keepShownFiles(
   { messageId, text }: EventOf<'text_complete'>,
 ): Promise<void> {
   const agent = managed.dadud
+  const named = listShownFiles(text)
+  if (named.length === 0) return
   try {
     const shownFiles: ShownFile[] = []
+    const folder = getSessionPath(managed.workspace.rootPath, managed.id)
+    const folders = [folder, getWorkingFolder(managed)]
+    const allowed = getWorkspaceAllowedDirs(managed.workspace.id)
     // One after another: together, a folder of photos could fill the memory.
-    for (const [place, { name, isPicture }] of listShownFiles(text).entries()) {
-      const folder = getSessionPath(managed.workspace.rootPath, managed.id)
-      const folders = [folder, getWorkingFolder(managed)]
-      if (isPicture) folders.reverse()
-      const allowed = getWorkspaceAllowedDirs(managed.workspace.id)
+    for (const [place, { name, isPicture }] of named.entries()) {
       try {
-        const { path, value: realPath } = await readNamedFile(name, folders, async (each) => {
+        const places = isPicture ? folders.toReversed() : folders
+        const { path, value: realPath } = await readNamedFile(name, places, async (each) => {
           const real = await validateFilePath(each, allowed)
           await checkRegularFile(real)
           return real
