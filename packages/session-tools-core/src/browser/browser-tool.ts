@@ -9,7 +9,7 @@ import { parseCommands, type BrowserCommandCall } from './parse-command'
 
 export const browserTool = sessionTool({
   name: 'browser_tool',
-  description: `Drive the built-in browser, in a window that the user can watch. One command line does everything; several commands go apart by semicolons, and a batch stops after one that may lead to another page (click, navigate, back, forward). Give a list of texts when an argument itself holds semicolons, tabs or line breaks.
+  description: `Drive the built-in browser, in a window that the user can watch. One command line does everything; several commands go apart by semicolons, and a batch stops after one that may lead to another page (click, navigate, back, forward). Look and act in separate calls: behind its own snapshot or find, a batch acts on no element. Give a list of texts when an argument itself holds semicolons, tabs or line breaks.
 
 Examples:
 - "--help" lists all commands
