@@ -77,7 +77,7 @@ export function openConnection(server: ToolServer, opener: unknown): Connection 
     opener,
     users: new Set(),
     isShared: false,
-    client: others.length > 0 ? open() : server.open(stop.signal),
+    client: open(),
     isGreeted: false,
     openedAt: Date.now(),
     calls: [],
