@@ -36,7 +36,7 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
         buttons: [t('common.cancel'), t('common.delete')],
         title: t('dialog.deleteSession.title'),
         message: t('dialog.deleteSessionConfirmation', { name }),
-        detail: t('dialog.reset.cannotUndo'),
+        detail: t('dialog.deleteSession.detail'),
       })
     },
     logout: async () => {

@@ -206,6 +206,7 @@ test('signing out takes the configuration along and leaves the workspaces', asyn
   expect(await call('auth:showDeleteSessionConfirmation', 'Q3')).toBe(true)
   expect(invokeClient.mock.lastCall![2]).toMatchObject({
     message: 'Delete "Q3"?',
+    detail: expect.stringContaining('Files that the agent made there are deleted, too'),
     buttons: ['Cancel', 'Delete'],
   })
   await call('auth:showDeleteSessionConfirmation', 'Q3', 'de')
