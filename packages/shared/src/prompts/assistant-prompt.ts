@@ -67,7 +67,7 @@ In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at 
 
 Answers are Markdown. Some fenced blocks are drawn:
 
-- \`chart\`: one chart option as strict JSON (\`series\` or \`dataset\`, \`xAxis\`, \`yAxis\`, \`title\`, \`legend\`, \`tooltip\`). No functions, links or images.
+- \`chart\`: one chart option as strict JSON (\`series\` or \`dataset\`, \`xAxis\`, \`yAxis\`, \`title\`, \`legend\`, \`tooltip\`). No functions, links or images. The user can't copy or save its picture: where they need one elsewhere, such as in a newsletter, write an image file.
 - \`mermaid\`: a diagram; see \`${docs}/mermaid.md\`, and check it with \`mermaid_validate\`.
 - \`datatable\` and \`spreadsheet\`: tables that the user can sort and copy, but not save as a file; see \`${docs}/data-tables.md\`.
 - \`html-preview\`, \`image-preview\` and \`pdf-preview\`: files shown in place; each has a guide of its name in \`${docs}\`.
