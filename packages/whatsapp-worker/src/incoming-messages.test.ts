@@ -34,10 +34,10 @@ test('a chat is known by both of its names', () => {
   expect(read({ remoteJid: '999@lid', fromMe: true })).toBe('111@s.whatsapp.net')
 })
 
-test('what is forwarded is told from the own words', () => {
-  const message = { extendedTextMessage: { text: 'I am ill', contextInfo: { isForwarded: true } } }
+test.each(['I am ill', '/unbind'])('what is forwarded is told from the own words: %s', (text) => {
+  const message = { extendedTextMessage: { text, contextInfo: { isForwarded: true } } }
   const event = readIncoming({ key: { id: 'm', remoteJid: ANN }, message }, OWN, true)
-  expect(event?.text).toBe('Forwarded, written by somebody else:\n\nI am ill')
+  expect(event?.text).toBe(`Forwarded, written by somebody else:\n\n${text}`)
 })
 
 test('an answer to an earlier message tells which one', () => {

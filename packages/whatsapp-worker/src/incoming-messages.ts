@@ -66,8 +66,9 @@ export function readIncoming(
   // The pictures of an album come one by one, and would each get an answer.
   const isOfAlbum = message?.associatedChildMessage ?? message?.messageContextInfo?.messageAssociation
   if (!written && (!file || isOfAlbum)) return undefined
-  const context = written?.startsWith('/') ? undefined : content?.extendedTextMessage?.contextInfo
-  const { text: referencedText } = read(normalizeMessageContent(context?.quotedMessage))
+  const context = content?.extendedTextMessage?.contextInfo
+  const answered = written?.startsWith('/') ? undefined : context?.quotedMessage
+  const { text: referencedText } = read(normalizeMessageContent(answered))
   const otherName = isSelfChat ? ownNames.find((jid) => !areJidsSameUser(jid, remoteJid)) : key.remoteJidAlt
   return {
     type: 'incoming',
@@ -76,7 +77,7 @@ export function readIncoming(
     messageId: id,
     senderId: remoteJid,
     senderName: pushName ?? '',
-    // "I am ill tomorrow" is not said by whoever forwards it.
+    // "I am ill tomorrow" is not said by whoever forwards it, nor is a command.
     text: context?.isForwarded ? `Forwarded, written by somebody else:\n\n${text}` : text,
     ...(referencedText && { referencedText }),
     timestamp: Number(messageTimestamp ?? 0) * 1000,
