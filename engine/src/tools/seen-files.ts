@@ -77,8 +77,8 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
         // What can't be looked at now, the agent has to read again.
         continue
       }
-      // Another file that was moved here may be older.
-      const isChanged = stats && Math.max(stats.mtimeMs, stats.ctimeMs) > Date.parse(timestamp)
+      // Another file that was moved here may be older. Records know whole milliseconds only.
+      const isChanged = stats && Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) > Date.parse(timestamp)
       if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
