@@ -114,6 +114,23 @@ test('a message that ends every server is given up in the end, and not what wait
   await vi.waitFor(async () => expect(await said()).toEqual(whole))
 })
 
+test('a chat whose work was cut off by a power cut says so, also after the next restart', async () => {
+  const id = await createChat('Work')
+  const toolCalls = [{ name: 'list_directory', arguments: { path: homedir() } }]
+  running.model.answers = [{ text: 'I look.', toolCalls }, { delay: 60_000 }]
+  await say(id, 'Tidy up', 'work-1')
+  await vi.waitFor(() => expect(running.model.answers).toHaveLength(0))
+  for (let restart = 0; restart < 2; restart++) {
+    client.destroy()
+    await running.server.end('SIGKILL')
+    running.server = await running.restart()
+    connect()
+    const said = await read(id)
+    expect(said.map((line) => line.split(':')[0])).toEqual(['user', 'assistant', 'tool', 'info'])
+    expect(said.at(-1)).toBe('info: Response interrupted')
+  }
+})
+
 test('a chat whose summing up was cut off by the end of the server says so', async () => {
   const id = await createChat('Long')
   await say(id, 'Begin', 'long-1')

@@ -1,5 +1,10 @@
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import { buildDeathNote, isInterruptionNote, lacksEnd } from '@lumet/shared/sessions/interruption-note'
+import {
+  buildDeathNote,
+  buildInterruptionNote,
+  isInterruptionNote,
+  lacksEnd,
+} from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { noteNews } from '../edits/read-state'
 import { pushEvents } from '../event-push'
@@ -88,7 +93,10 @@ function tellOfKilledTurn(
   const next = messages.findIndex(({ role }, index) => index > start && role === 'user')
   const turn = messages.slice(start, next < 0 ? undefined : next)
   context.unfinished.remove(said)
-  if (givenUp.includes(turn[0]!) || turn.some(isInterruptionNote) || lacksEnd(turn)) {
+  const isNoted = givenUp.includes(turn[0]!) || turn.some(isInterruptionNote)
+  if (isNoted || lacksEnd(turn)) {
+    // Otherwise its last step would look like the end of the work.
+    if (!isNoted) addNoteAfter(managed, turn.at(-1)!)
     noteNews(context, managed)
     const { hasUnread } = managed
     pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true, hasUnread })
@@ -98,4 +106,10 @@ function tellOfKilledTurn(
       context.log.warn(`The plan of session ${managed.id} still waits:`, error),
     )
   }
+}
+
+function addNoteAfter(managed: ManagedSession, { id, timestamp }: Message): void {
+  managed.messages = managed.messages.flatMap((message) =>
+    message.id === id ? [message, buildInterruptionNote(timestamp)] : [message],
+  )
 }
