@@ -117,7 +117,10 @@ function SearchPanel({ onChoose }: { onChoose: (result: SessionSearchResult) => 
           )
         })}
         {shown.length === 0 && (
-          <p className="py-6 text-center text-muted-foreground">{t('session.noSessionsFound')}</p>
+          <div className="px-4 py-6 text-center text-balance text-muted-foreground">
+            <p>{t('session.noSessionsFound')}</p>
+            <p className="mt-1 text-xs">{t('sidebar.searchTitlesOnly')}</p>
+          </div>
         )}
       </div>
     </>
