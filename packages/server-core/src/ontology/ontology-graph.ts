@@ -51,8 +51,6 @@ async function renewMetrics(target: WarehouseTarget, domain: string, graph: Onto
   if (!modelled) return graph
   const names = new Set(modelled.map((row) => row.metric_name))
   const nodes = graph.nodes.map((node): OntologyGraphNode => {
-    // Rules that an agent wrote down, perhaps of a metric that is calculated otherwise by now.
-    if (node.type === 'business_logic' && modelled.length > 0) return { ...node, isUnmodelled: true }
     const isConcept = node.conceptType === 'metric'
     if (node.type !== 'metric' && !isConcept) return node
     // A concept may have a name of its own.

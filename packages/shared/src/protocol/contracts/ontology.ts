@@ -39,7 +39,7 @@ export interface OntologyGraphNode {
   sqlExpression?: string
   aiHints?: string
   sqlFragment?: string
-  /** A metric or a rule that no semantic model has, or has any more. */
+  /** A metric that no semantic model has, or has any more. */
   isUnmodelled?: true
 }
 
