@@ -3,8 +3,8 @@ import { findColumnDecimals } from './column-decimals'
 import { AS_TEXT, createCellMarker, keepDecimals, tellsFigure } from './sheet-marks'
 import type { TableColumn, TableRow } from './table-types'
 import { asText, formatCell } from './table-values'
+import { decimalIn } from './usual-decimal'
 import { PLAIN_NUMBER } from './value-sizes'
-import type { DecimalSign } from './written-figures'
 
 /** A database's own figures have points; what else it holds, somebody wrote. */
 function findDecimal({ type, key, decimal }: TableColumn, rows: readonly TableRow[]) {
@@ -51,7 +51,7 @@ export function toSheetTable(
     const values = rows.map((row) => row[key])
     return createCellMarker(values, decimals[i])
   })
-  const usual = new Intl.NumberFormat(language).format(1.5)[1] as DecimalSign
+  const usual = decimalIn(language)
   const lines = rows.map((row) =>
     columns.map((column, i) => {
       const value = row[column.key]

@@ -31,8 +31,8 @@ const asMoment = (text: string, format: string) =>
  * doesn't know. Before these stands a language, 0 for the user's: with an English one, 7.250 € would be 7,250 to a German.
  */
 const asFormatted = (size: number, format: string, known: string) =>
-  ` sdval="${size}" sdnum="1033;${known}" x:num="${size}"` +
-  ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\w\\%]/g, '\\$&'))}"'`
+  ` sdval="${size}" sdnum="1033;${escapeHtml(known)}" x:num="${size}"` +
+  ` style='mso-number-format:"${escapeHtml(format.replaceAll('"', '\\0022').replace(/[^\p{L}\d\\%]/gu, '\\$&'))}"'`
 
 /**
  * A spreadsheet of another language takes 12.345% for a thousand times as much, or for a text, and some take every share
@@ -65,44 +65,39 @@ function asTime(text: string): string {
   return part ? asMoment(`${whole}.${part.slice(0, 3)}`, `${format}.000`) : asMoment(text, format)
 }
 
-/** In the days of spreadsheets; nothing for the 31st of a shorter month. */
-function countDays(year: number, month: number, day: number, ...clock: number[]): number | undefined {
-  const date = new Date(Date.UTC(year, month - 1, day, ...clock))
-  return day && date.getUTCMonth() === month - 1 ? date.getTime() / 86_400_000 + DAYS_BEFORE_1970 : undefined
-}
+/** Days as people write them. As texts, they would be ordered by their first figure, and found in no month. */
+const WRITTEN_DAYS = [
+  // With points between them, the day comes first in any language. In English, one family knows no such look.
+  {
+    pattern: /^(?<day>\d\d?)\.(?<month>\d\d?)\.(?<year>(?:19|20)\d\d)$/,
+    format: 'dd.mm.yyyy',
+    known: '1031;TT.MM.JJJJ',
+  },
+  {
+    pattern:
+      /^(?<day>\d\d?)\.(?<month>\d\d?)\.(?<year>(?:19|20)\d\d),? (?<hour>\d\d?):(?<minute>\d\d)(?::(?<second>\d\d))?$/,
+    format: 'dd.mm.yyyy hh:mm:ss',
+    known: '1031;TT.MM.JJJJ HH:MM:SS',
+  },
+  {
+    pattern: /^(?<year>(?:19|20)\d\d)年(?<month>\d\d?)月(?<day>\d\d?)日$/,
+    format: 'yyyy"年"m"月"d"日"',
+    known: '2052;YYYY"年"M"月"D"日"',
+  },
+]
 
-/** With points between them, the day comes first in any language. */
-const DAY_FIRST = /^(\d\d?)\.(\d\d?)\.((?:19|20)\d\d)(?:,? (\d\d?):(\d\d)(?::(\d\d))?)?$/
-
-/** As a text, a spreadsheet would order it by its day, and find it in no month. */
-function asDayFirst(text: string): string | undefined {
-  const parts =
-    DAY_FIRST.exec(text)
-      ?.slice(1)
-      .map((part) => Number(part ?? 0)) ?? []
-  const [day = 0, month = 0, year = 0, ...clock] = parts
-  const size = countDays(year, month, day, ...clock)
-  if (size === undefined) return undefined
-  // In English, one family knows no such look.
-  const [german, english] = text.includes(':') ? [' HH:MM:SS', '\\ hh\\:mm\\:ss'] : ['', '']
-  return (
-    ` sdval="${size}" sdnum="1033;1031;TT.MM.JJJJ${german}" x:num="${size}"` +
-    ` style='mso-number-format:"dd\\.mm\\.yyyy${english}"'`
-  )
-}
-
-const CHINESE_DAY = /^((?:19|20)\d\d)年(\d\d?)月(\d\d?)日$/
-
-/** As a text, 2026年10月1日 would come before 2026年2月1日. */
-function asChineseDay(text: string): string | undefined {
-  const [year = 0, month = 0, day = 0] = CHINESE_DAY.exec(text)?.slice(1).map(Number) ?? []
-  const size = countDays(year, month, day)
-  if (size === undefined) return undefined
-  const format = escapeHtml('YYYY"年"M"月"D"日"')
-  return (
-    ` sdval="${size}" sdnum="1033;2052;${format}" x:num="${size}"` +
-    ` style='mso-number-format:"yyyy\\0022年\\0022m\\0022月\\0022d\\0022日\\0022"'`
-  )
+function asWrittenDay(text: string): string | undefined {
+  for (const { pattern, format, known } of WRITTEN_DAYS) {
+    const { groups } = pattern.exec(text) ?? {}
+    if (!groups) continue
+    const { year, day, hour = 0, minute = 0, second = 0 } = groups
+    const month = Number(groups.month) - 1
+    const time = Date.UTC(Number(year), month, ...[day, hour, minute, second].map(Number))
+    // Of the 31st of a shorter month, it makes a day of the next.
+    const isDay = new Date(time).getUTCMonth() === month
+    return isDay ? asFormatted(time / 86_400_000 + DAYS_BEFORE_1970, format, known) : undefined
+  }
+  return undefined
 }
 
 /** Gives the attributes of a cell. */
@@ -123,7 +118,7 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
       typeof value === 'string' ? withPlainSigns(value) : value,
       withPlainSigns(written),
     ]
-    const day = typeof given === 'string' ? (asDayFirst(given) ?? asChineseDay(given)) : undefined
+    const day = typeof given === 'string' ? asWrittenDay(given) : undefined
     if (day) return day
     if (typeof given === 'string' && (!decimal || (areCodes && /^\d+$/.test(given)))) return AS_TEXT
     const [read, text] = typeof given === 'string' ? [readLoss(given), readLoss(shown)] : [given, shown]

@@ -9,7 +9,7 @@ const WITH_COMMA = String.raw`(?:[1-9]\d{0,2}(?:\.\d{3})+|[1-9]\d{0,2}(?:[\s']\d
 /** Others are words, too, such as ALL and TOP. */
 const CODES =
   'EUR|USD|GBP|CHF|S?Fr\\.|JPY|CNY|RMB|INR|KRW|HKD|CAD|AUD|BRL|MXN|SEK|NOK|DKK|PLN|HUF|CZK|ZAR|zł|Ft|Rs\\.?'
-const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|${CODES})`
+export const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|${CODES})`
 export const CURRENCY_SIGN = new RegExp(CURRENCY, 'u')
 
 const beginWith = (digits: string) =>
