@@ -1,6 +1,6 @@
+import { linkTarget } from '@lumet/core/link-target'
 import { use, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { usePlatform } from '../lib/platform-actions'
-import { linkTarget } from '@lumet/core/link-target'
 import { LinkContext, MarkdownContext } from './markdown-context'
 
 /** Always opened by the host, never by the page itself. */

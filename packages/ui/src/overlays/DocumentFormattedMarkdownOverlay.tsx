@@ -1,7 +1,7 @@
+import { resolveBlockPath } from '@lumet/core/named-file'
 import { ListChecks } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { usePlatform } from '../lib/platform-actions'
-import { resolveBlockPath } from '@lumet/core/named-file'
 import { Markdown, type MarkdownProps } from '../markdown/Markdown'
 import { PreviewFrame, type PreviewProps } from './PreviewFrame'
 import { PreviewHeaderBadge, type PreviewHeaderBadgeProps } from './PreviewHeader'

@@ -1,10 +1,10 @@
+import { parseFileSpec } from '@lumet/core/file-spec'
 import { useMemo } from 'react'
 import { usePlatform } from '../../lib/platform-actions'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { useBlockFile } from './block-file'
-import { parseFileSpec } from '@lumet/core/file-spec'
 
 export default function HtmlPreviewBlock({ code }: { code: string }) {
   const [item, ...others] = parseFileSpec(code).items

@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { parseFileSpec, type FileItem, type FileSpec } from '@lumet/core/file-spec'
 import { ImageOff } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -9,7 +10,6 @@ import { ZoomableArea } from '../../overlays/ZoomableArea'
 import { useBlockFileReader } from './block-file'
 import { BlockFallback } from './BlockFallback'
 import { BlockPlaceholder } from './BlockPlaceholder'
-import { parseFileSpec, type FileItem, type FileSpec } from '@lumet/core/file-spec'
 import { ImageCardStack, type ImageCard } from './ImageCardStack'
 
 interface ReadImage extends FileItem {

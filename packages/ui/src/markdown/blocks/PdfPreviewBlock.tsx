@@ -1,10 +1,10 @@
+import { parseFileSpec, type FileItem } from '@lumet/core/file-spec'
 import { lazy } from 'react'
 import { usePlatform } from '../../lib/platform-actions'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
 import { useBlockFile } from './block-file'
-import { parseFileSpec, type FileItem } from '@lumet/core/file-spec'
 
 const PdfPages = lazy(() => import('../../overlays/PdfPages'))
 
