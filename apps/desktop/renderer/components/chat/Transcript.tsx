@@ -14,6 +14,7 @@ import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { focusShownControl } from '@/lib/focus/focus-conversation'
 import { followEnd, type EndFollower } from './follow-end'
 import { HeldLine } from './HeldLine'
@@ -72,6 +73,7 @@ export const Transcript = memo(function Transcript({
   const shown = useShownTurns(turns)
   const { start, gap } = shown
   const expansion = useTurnCardExpansion(sessionId)
+  const { permissionMode } = useSessionOptionsFor(sessionId)
 
   const stable = useStableCallbacks({
     isPanelFocused: () => isPanelFocused,
@@ -144,8 +146,9 @@ export const Transcript = memo(function Transcript({
 
   useEffect(() => {
     // Also of an answer that is marked together with its question.
-    document.addEventListener('copy', copyWithTables)
-    return () => document.removeEventListener('copy', copyWithTables)
+    const copy = (event: ClipboardEvent) => copyWithTables(event)
+    document.addEventListener('copy', copy)
+    return () => document.removeEventListener('copy', copy)
   }, [])
 
   return (
@@ -209,6 +212,7 @@ export const Transcript = memo(function Transcript({
                   actions={ownActions}
                   isLast={index > lastUserTurn}
                   isLastResponse={index > lastRequest}
+                  freesAgent={permissionMode === 'safe'}
                   canRetry={index > lastUserTurn && index === lastStep}
                   isAsking={isAsked && index > lastUserTurn}
                   canEdit={

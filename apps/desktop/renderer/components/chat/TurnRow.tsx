@@ -8,7 +8,6 @@ import { useAtomValue } from 'jotai'
 import { memo, useCallback, useMemo } from 'react'
 import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
-import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn, type OverlayState } from './overlay-state'
 import type { TurnActions } from './turn-actions'
@@ -25,6 +24,8 @@ export interface TurnRowProps {
   isLast: boolean
   /** Nor asked the agent for anything. */
   isLastResponse: boolean
+  /** Accepting its plan lets the agent do everything without asking. */
+  freesAgent: boolean
   /** An error behind which the agent has not gone on. */
   canRetry: boolean
   /** Its agent waits for the user. */
@@ -97,7 +98,6 @@ function AssistantTurnCard({
   const openFile = useCallback((path: string) => onOpenFile(path, timestamp), [onOpenFile, timestamp])
   const workingFolder = actions.findWorkingFolder(timestamp)
   const showLarge = (overlay: OverlayState | undefined) => onOpenOverlay(overlay, timestamp)
-  const { permissionMode } = useSessionOptionsFor(settings.sessionId)
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
@@ -110,7 +110,6 @@ function AssistantTurnCard({
       isStreaming={isStreaming}
       isComplete={isComplete}
       todos={todos}
-      freesAgent={response?.isPlan && permissionMode === 'safe'}
       displayMode={hasRichDescriptions ? 'informative' : 'detailed'}
       hasEditOrWriteActivities={activities.some(
         ({ toolName }) => toolName === 'Edit' || toolName === 'Write',
