@@ -1,5 +1,5 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/Popover'
 import { offsetsOf, rangeOf, readElementText } from './element-text'
@@ -144,13 +144,10 @@ export function AnnotationLayer({
     document.addEventListener('pointerup', end, options)
     document.addEventListener('pointercancel', end, options)
   }
-  const leave = useRef(() => {})
-  useEffect(() => {
-    leave.current = () => saveQuietly(takeWritten())
-  })
+  const leave = useEffectEvent(() => saveQuietly(takeWritten()))
   // By keys, too, people go to another chat, or close the window.
   useEffect(() => {
-    const leaveNow = () => leave.current()
+    const leaveNow = () => leave()
     window.addEventListener('pagehide', leaveNow)
     return () => {
       window.removeEventListener('pagehide', leaveNow)
