@@ -36,6 +36,16 @@ beforeAll(async () => {
   }
 })
 
+/** The answer is written, and the chat has glided to its end: a text that moves can't be marked. */
+async function untilAtRest(): Promise<void> {
+  await vi.waitFor(async () => expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0))
+  const readWay = () =>
+    page
+      .locator('[data-transcript]')
+      .evaluate((chat) => chat.scrollHeight - chat.clientHeight - chat.scrollTop)
+  await expect.poll(readWay).toBeLessThan(1)
+}
+
 test('a first message makes a session, and what is typed meanwhile stands in its composer', async () => {
   model.fallback = ({ tools }) =>
     tools ? { text: ['It is ', 'all ', 'there.'], delay: 300, pieceDelay: 100 } : { text: 'A title' }
@@ -101,6 +111,7 @@ test('whoever has gone on to another chat is not taken away by the new one', asy
 })
 
 test('a note on an answer goes along with the next message, once', async () => {
+  await untilAtRest()
   const answer = page.locator('[data-search-root]').last()
   await answer.locator('p').first().click({ clickCount: 3 })
   await page.getByRole('button', { name: 'Follow up' }).click()
@@ -114,9 +125,7 @@ test('a note on an answer goes along with the next message, once', async () => {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
     await vi.waitFor(() => expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).toContain(text))
-    await vi.waitFor(async () =>
-      expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0),
-    )
+    await untilAtRest()
     return JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages.at(-1))
   }
   expect(await send('Tell me.')).toContain('**Follow-ups**\\n\\n> [#1] It is all there.\\n→ Where exactly?')
