@@ -27,8 +27,9 @@ const asMoment = (text: string, format: string) =>
   ` sdval="${readMoment(text)! / 86_400 + DAYS_BEFORE_1970}" sdnum="1033;1033;${format}"`
 
 /**
- * The one family of spreadsheets shows any format. The other shows those that it has itself, and for another one that it
- * doesn't know. Before these stands a language, 0 for the user's: with an English one, 7.250 € would be 7,250 to a German.
+ * The one family of spreadsheets takes any format. The other passes on only the number of one, under which a sheet may have
+ * another of its own: `known` is one that each sheet has. Before it stands a language, 0 for the user's: with an English one,
+ * 7.250 € would be 7,250 to a German.
  */
 const asFormatted = (size: number, format: string, known: string) =>
   ` sdval="${size}" sdnum="1033;${escapeHtml(known)}" x:num="${size}"` +
@@ -135,9 +136,12 @@ export function createCellMarker(values: unknown[], decimal: DecimalSign | undef
   }
 }
 
-/** In which hardly any sheet has formats of its own: English as in Belize, French as in Monaco. */
+/**
+ * In which hardly any sheet has formats of its own that would come in the place of ours: English as in Belize, French as in
+ * Monaco.
+ */
 const RARE_LANGUAGES: Record<DecimalSign, number> = { '.': 10249, ',': 6156 }
-/** Where a spreadsheet doesn't know a format, it writes all digits, and its columns have room for so many. */
+/** Without the format, a spreadsheet writes all digits, and its columns have room for so many. */
 const MOST_DIGITS = 10
 
 function findFormat(shown: string, decimal: DecimalSign): string {
