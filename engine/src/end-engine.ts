@@ -1,5 +1,5 @@
-import type { AcpServer } from './acp-server'
 import { killPrograms } from '@lumet/shared/mcp/stdio-transport'
+import type { AcpServer } from './acp-server'
 import { killAllGroups } from './process-groups'
 
 const STOP_TIMEOUT_MS = 1500
