@@ -59,4 +59,7 @@ it('finds a figure again that is written otherwise in another country', () => {
   expect(found && text.slice(found.start, found.end)).toBe('1,234.50')
   const others = text.replace('1,234.50', '1,234.51')
   expect(findPassage(others, selectors, rows)).toBeUndefined()
+  // With the same digits, another one may be a hundred times as much.
+  const cents = describePassage('2.50 paid', { start: 0, end: 4 })
+  expect(findPassage('250 paid', cents, [{ start: 0, end: 8 }])).toBeUndefined()
 })

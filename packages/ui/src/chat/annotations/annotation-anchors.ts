@@ -26,6 +26,9 @@ export function describePassage(text: string, { start, end }: Passage): Annotati
 /** To readers in other countries, € 1.234,50 is 1,234.50 €. */
 const LOOSE = /[\s.,'\u2019\p{Sc}]/gu
 const withoutLoose = (text = '') => text.replace(LOOSE, '')
+/** Of how many figures: 2.50 has the same digits as 250. */
+const countDecimals = (text: string) =>
+  text.replace(/\s/g, '').match(/[.,]\d{1,2}(?!\d|[.,]\d)/g)?.length ?? 0
 
 /** The rows are those that may be ordered otherwise now, or left out. */
 export function findPassage(
@@ -53,7 +56,9 @@ export function findPassage(
     suffix: withoutLoose(suffix),
   }
   const passage = solid.exact ? findQuote(withoutLoose(text), solid, wanted, solidRows) : undefined
-  return passage && { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
+  if (!passage) return undefined
+  const place = { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
+  return countDecimals(text.slice(place.start, place.end)) === countDecimals(exact) ? place : undefined
 }
 
 const WHOLE = 1000
