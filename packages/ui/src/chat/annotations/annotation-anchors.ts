@@ -23,12 +23,9 @@ export function describePassage(text: string, { start, end }: Passage): Annotati
   ]
 }
 
-/** To readers in other countries, € 1.234,50 is 1,234.50 €. */
-const LOOSE = /[\s.,'\u2019\p{Sc}]/gu
-const withoutLoose = (text = '') => text.replace(LOOSE, '')
-/** Of how many figures: 2.50 has the same digits as 250. */
-const countDecimals = (text: string) =>
-  text.replace(/\s/g, '').match(/[.,]\d{1,2}(?!\d|[.,]\d)/g)?.length ?? 0
+/** Blanks, and what readers in other countries see elsewhere or not at all: to them, € 1.234,50 is 1,234.50 €. */
+const LOOSE = /[\s'\u2019\p{Sc}]|(?<=\d)[.,](?=(\d\d,)*\d{3}(?!\d))/gu
+const withoutLoose = (text = '') => text.replace(LOOSE, '').replaceAll(',', '.')
 
 /** The rows are those that may be ordered otherwise now, or left out. */
 export function findPassage(
@@ -44,9 +41,10 @@ export function findPassage(
   const found = findQuote(text, { exact, prefix, suffix }, wanted, rows)
   if (found) return found
   // Older ones have no blanks between the cells of a table.
+  const loose = new Set(Array.from(text.matchAll(LOOSE), ({ index }) => index))
   const places: number[] = []
   const solidIndexes = Array.from({ length: text.length }, (_, index) =>
-    withoutLoose(text[index]) ? places.push(index) - 1 : places.length,
+    loose.has(index) ? places.length : places.push(index) - 1,
   )
   const toSolid = (index: number) => solidIndexes[index] ?? places.length
   const solidRows = rows.map(({ start, end }) => ({ start: toSolid(start), end: toSolid(end) }))
@@ -56,9 +54,7 @@ export function findPassage(
     suffix: withoutLoose(suffix),
   }
   const passage = solid.exact ? findQuote(withoutLoose(text), solid, wanted, solidRows) : undefined
-  if (!passage) return undefined
-  const place = { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
-  return countDecimals(text.slice(place.start, place.end)) === countDecimals(exact) ? place : undefined
+  return passage && { start: places[passage.start]!, end: places[passage.end - 1]! + 1 }
 }
 
 const WHOLE = 1000
