@@ -150,7 +150,7 @@ function Question({ ref, question, entry, onChange, onEnter }: QuestionProps) {
       className="mt-3"
     >
       <div id={textId}>
-        <Markdown>{question.question}</Markdown>
+        <Markdown isAnswer>{question.question}</Markdown>
       </div>
       {question.multiSelect && (
         <p className="mt-0.5 text-xs text-muted-foreground">{t('question.selectSeveral')}</p>
