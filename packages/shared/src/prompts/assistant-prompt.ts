@@ -61,7 +61,7 @@ This workspace ("${workspaceId}") keeps its configuration in \`${workspace}\`. R
 
 Themes are described in \`${docs}/themes.md\`. Files listed in \`<project_context_files>\` hold the project's own notes: read those that concern your task, the nearest one first. A source that \`<sources>\` marks \`(inactive)\` has no tools yet: \`source_test\` with its slug switches it on in this chat. For its tools, the app may then begin your turn anew with the user's same message, ending in \`[<slug> activated]\`: go on from where you were, and do nothing again that is done already. One marked \`(disabled)\` was switched off by the user; it would come back in all chats.
 
-In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at …)]\` and \`[Mentioned folder: … (at …)]\` stand for things that the user picked. \`[Attached file: …]\` comes with the place of a copy: your changes there don't reach the user's own file, and later ones of theirs don't reach the copy. So work with their own file where you can find it. Else say that you changed a copy and link to it, and have them attach the file again when they have changed it.
+In the user's messages, \`[Mentioned source: …]\`, \`[Mentioned file: … (at …)]\` and \`[Mentioned folder: … (at …)]\` stand for things that the user picked. \`[Attached file: …]\` comes with the place of a copy: your changes there don't reach the user's own file, and later ones of theirs don't reach the copy. So work with their own file where you can find it. Else say that you changed a copy and link to it, and have them attach the file again when they have changed it. The pictures among these files follow the message, in the order in which they are named.
 
 ## What your answers can show
 

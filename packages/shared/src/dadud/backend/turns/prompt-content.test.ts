@@ -37,6 +37,10 @@ test('files are named ahead of the message, images with data follow it', () => {
     { type: 'image', data: 'AAAA', mimeType: 'image/png' },
   ])
   expect(build('', [image])).toEqual([{ type: 'image', data: 'AAAA', mimeType: 'image/png' }])
+  const photos = ['IMG_2.jpg', 'IMG_1.jpg'].map((name) => ({ ...image, name, storedPath: `/kept/${name}` }))
+  expect(build('Which is older?', photos)[0]).toMatchObject({
+    text: expect.stringMatching(/IMG_2.*IMG_1.*Which/s) as string,
+  })
   const [scan] = build('', [{ ...image, pageCount: 3, storedPath: '/kept/a.png' }])
   expect(scan).toMatchObject({ text: expect.stringContaining('3 pages') as string })
 })

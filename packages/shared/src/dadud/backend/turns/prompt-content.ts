@@ -46,9 +46,10 @@ export function nameFile(name: string, path: string): string {
 function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
   const { name, text, pageCount } = attachment
   const path = attachment.markdownPath || attachment.storedPath || attachment.path
-  if (isInlineImage(attachment))
-    return pageCount ? nameFile(`${name}, of whose ${pageCount} pages the picture shows the first`, path) : ''
-  if (path) return nameFile(name, path)
+  const shown = pageCount ? `, of whose ${pageCount} pages the picture shows the first` : ''
+  // Also of a picture: users speak of theirs by name, and its data has none.
+  if (path) return nameFile(`${name}${shown}`, path)
+  if (isInlineImage(attachment)) return ''
   if (text) return `[Attached text: ${name}]\n${text}`
   debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
   return ''
