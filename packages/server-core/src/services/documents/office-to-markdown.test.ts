@@ -17,17 +17,19 @@ const relations = (entries: [id: string, type: string, target: string][]) =>
     )
     .join('')}</Relationships>`
 
-test('a text document keeps its headings, ticked boxes, equations and the columns of its tables', async () => {
+test('a text document keeps its headings, what is ticked and picked, equations and the columns of its tables', async () => {
   const paragraph = (text: string, style = '') =>
     `<w:p><w:pPr>${style && `<w:pStyle w:val="${style}"/>`}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const cell = (text: string, merge = '') =>
     `<w:tc><w:tcPr>${merge && `<w:vMerge w:val="${merge}"/>`}</w:tcPr>${paragraph(text)}</w:tc>`
   const box = (checked: number) =>
     `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${checked}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>☐</w:t></w:r></w:sdtContent></w:sdt>`
+  const list =
+    '<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:ddList><w:result w:val="1"/><w:listEntry w:val="Fire"/><w:listEntry w:val="Storm"/></w:ddList></w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>'
   const document = pack({
     '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml" xmlns:m="urn:m"><w:body>
-      ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}<w:p>${box(1)}${box(0)}</w:p>
+      ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}<w:p>${box(1)}${box(0)}${list}</w:p>
       <w:p><m:oMathPara><m:oMath><m:r><m:t>k=</m:t></m:r><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>b</m:t></m:r></m:den></m:f><m:rad><m:deg><m:r><m:t>3</m:t></m:r></m:deg><m:e><m:r><m:t>x</m:t></m:r></m:e></m:rad></m:oMath></m:oMathPara></w:p>
       <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('N||S', 'restart')}${cell('12')}</w:tr>
       <w:tr>${cell('', 'continue')}${cell('7')}</w:tr>
@@ -37,7 +39,7 @@ test('a text document keeps its headings, ticked boxes, equations and the column
       </w:body></w:document>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    '# Results\n\nIn short: good.\n\n[x][ ]\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |\n|     | 19  |\n\n19^1)東京',
+    '# Results\n\nIn short: good.\n\n[x][ ]Storm\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |\n|     | 19  |\n\n19^1)東京',
   )
 })
 

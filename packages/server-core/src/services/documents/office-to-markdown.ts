@@ -7,6 +7,7 @@ import { writeLooksInCells } from './cell-runs'
 import { chartToMarkdown } from './chart-to-markdown'
 import { readCompoundParts } from './compound-file'
 import { writeEquations } from './equations'
+import { writeFormChoices } from './form-choices'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
@@ -78,7 +79,7 @@ function completeText(parts: Record<string, Uint8Array>): string {
   const [styles = ''] = read(/^word\/styles\d*\.xml$/)
   const numbered = writeParagraphNumbers(unwrapText(text), numbering, styles)
   return writePageEdges(
-    writeTrackedChanges(writeEquations(numbered)),
+    writeTrackedChanges(writeFormChoices(writeEquations(numbered))),
     read(/^word\/(header|footer)\d*\.xml$/),
   )
 }
