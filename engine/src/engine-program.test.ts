@@ -924,7 +924,9 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   await say(engine, await openSession(engine), 'What was the revenue?')
   const results = model.requests.at(-1)!.messages.slice(-2)
   expect(results.map(({ content }) => content)).toEqual([
-    '[Page 1]\nDebit          Credit\n               4711 8^2\nApproved by: Ada',
+    expect.stringMatching(
+      /^\[The text alone.*\]\n\n\[Page 1\]\nDebit {10}Credit\n {15}4711 8\^2\nApproved by: Ada$/,
+    ),
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])
 

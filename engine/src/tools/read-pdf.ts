@@ -69,6 +69,10 @@ function layOut(pieces: Piece[]): string {
   return text + line
 }
 
+/** Which pages have pictures beside their text is known only once all are decoded, which takes long. */
+const WITHOUT_PICTURES =
+  '[The text alone. What a page shows as a picture is missing, also where a scan has a line of text such as a fax header]'
+
 /** The text of its pages, and what was filled into its forms. */
 export async function readPdf(bytes: Uint8Array): Promise<string> {
   const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
@@ -76,7 +80,7 @@ export async function readPdf(bytes: Uint8Array): Promise<string> {
   const cMapUrl = join(dirname(createRequire(process.argv[1]!).resolve('pdfjs-dist/package.json')), 'cmaps/')
   const data = new Uint8Array(bytes)
   const pdf = await getDocument({ data, cMapUrl, verbosity: 0 }).promise
-  const pages: string[] = []
+  const pages = [WITHOUT_PICTURES]
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
