@@ -911,10 +911,16 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>/Annots[6 0 R]>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>/Annots[6 0 R 8 0 R 9 0 R 10 0 R]>>',
     `<</Length ${text.length}>>stream\n${text}\nendstream`,
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
     '<</Type/Annot/Subtype/Widget/FT/Tx/T(Approved by)/V(Ada)/Rect[9 9 90 20]>>',
+    '<</FT/Btn/Ff 32768/T(Kind)/V/1/Kids[8 0 R 9 0 R]>>',
+    ...['Net', 'Gross'].map(
+      (label, i) =>
+        `<</Type/Annot/Subtype/Widget/Parent 7 0 R/TU(${label})/AP<</N<</${i} 4 0 R>>>>/Rect[9 9 9 9]>>`,
+    ),
+    '<</Type/Annot/Subtype/Widget/FT/Ch/T(Land)/Opt[[(01)(Wales)][(02)(Malta)]]/V(02)/Rect[9 9 9 9]>>',
   ]
   const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
   writeFileSync(join(cwd, 'report.pdf'), `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`)
@@ -925,7 +931,7 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   const results = model.requests.at(-1)!.messages.slice(-2)
   expect(results.map(({ content }) => content)).toEqual([
     expect.stringMatching(
-      /^\[The text alone.*\]\n\n\[Page 1\]\nDebit {10}Credit\n {15}4711 8\^2\nApproved by: Ada$/,
+      /^\[The text alone.*\]\n\n\[Page 1\]\nDebit {10}Credit\n {15}4711 8\^2\nApproved by: Ada\nKind: \[ \] Net\nKind: \[x\] Gross\nLand: Malta$/,
     ),
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])

@@ -10,15 +10,28 @@ interface Annotation {
   /** What people read there. */
   alternativeText?: string
   fieldValue?: string | string[] | null
+  /** What the field has as its value when this box is ticked, or this one of its buttons pressed. */
+  exportValue?: string
+  buttonValue?: string | null
+  /** Of a list, whose value is often a code that nobody sees. */
+  options?: { exportValue: string; displayValue: string }[]
   contentsObj?: { str: string }
 }
 
 /** What was filled into a form, or typed onto the page, is no part of its text. */
 function readAnnotation(annotation: Annotation): string[] {
-  const { subtype, hidden, password, fieldName, alternativeText, fieldValue, contentsObj } = annotation
+  const { subtype, hidden, password, fieldName, alternativeText, fieldValue, contentsObj, options } =
+    annotation
   if (hidden || password) return []
   if (subtype === 'FreeText') return [contentsObj?.str ?? '']
-  return fieldValue?.length ? [`${alternativeText || fieldName}: ${[fieldValue].flat().join(', ')}`] : []
+  const boxValue = annotation.buttonValue ?? annotation.exportValue
+  if (boxValue)
+    return [`${fieldName}: ${fieldValue === boxValue ? '[x]' : '[ ]'} ${alternativeText || boxValue}`]
+  const values = [fieldValue ?? []].flat().filter(Boolean)
+  const shown = values.map(
+    (value) => options?.find(({ exportValue }) => exportValue === value)?.displayValue ?? value,
+  )
+  return shown.length ? [`${alternativeText || fieldName}: ${shown.join(', ')}`] : []
 }
 
 interface Piece {
