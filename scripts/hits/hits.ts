@@ -70,10 +70,11 @@ async function tryClick(pane: Pane, seed: number, hits: Hits): Promise<void> {
   let page: RandomPage = makePage(random)
   const show = (delay: number) =>
     operations.evaluate(
-      `void setTimeout(() => show(${JSON.stringify(drawPage(page))}, ${random.chance(0.3)}), ${delay})`,
+      `void (globalThis.change = setTimeout(() => show(${JSON.stringify(drawPage(page))}, ${random.chance(0.3)}), ${delay}))`,
     )
+  // The last page may still be about to change.
   await operations.evaluate(
-    `${SHOW_PAGE}; document.body.innerHTML = ''; void show(${JSON.stringify(drawPage(page))})`,
+    `clearTimeout(globalThis.change); ${SHOW_PAGE}; document.body.innerHTML = ''; void show(${JSON.stringify(drawPage(page))})`,
   )
   const { elements } = await operations.getAccessibilitySnapshot()
   const controls = elements.filter(({ ref, role }) => ref && WORKS.test(role))

@@ -35,12 +35,15 @@ export interface DocumentCopy {
   texts: string[]
   /** What fields hold, but for passwords. */
   values: Map<number, string>
+  /** Parts of the page in which one writes. */
+  editors: Set<number>
 }
 
 /** An attribute of fields for passwords, also while they show them. */
 export const SECRET = /^password$/i
 
-const UNREADABLE = /^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE)$/
+/** What a list offers often follows from what was chosen in another. */
+const UNREADABLE = /^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE|OPTION)$/
 
 /** Only read once the agent does something, so that a look at a large page takes no longer. */
 export function copyDocuments(captured: CapturedPage): () => DocumentCopy[] {
@@ -78,9 +81,13 @@ function readDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
     const values = [nodes.inputValue, nodes.textValue].flatMap(({ index, value }) =>
       index.flatMap((node, at) => (isSecret(node) ? [] : [[node, toText(value[at]!)] as const])),
     )
+    const editable = strings.indexOf('contenteditable')
+    const isEditor = (attributes: number[]) =>
+      attributes.some((name, at) => at % 2 === 0 && name === editable)
+    const editors = new Set(nodes.attributes.flatMap((each, node) => (isEditor(each) ? [node] : [])))
     const places = new Map(nodes.backendNodeId.map((id, node) => [id, node]))
     for (const node of closed) places.delete(nodes.backendNodeId[node]!)
-    return { places, parents, children, ends, tags, texts, values: new Map(values) }
+    return { places, parents, children, ends, tags, texts, values: new Map(values), editors }
   })
 }
 
@@ -100,7 +107,8 @@ export function readPart(copy: DocumentCopy, { top, before, after }: Part, field
     const text = copy.texts[node]!
     if (copy.tags[node]!.startsWith('#')) return text
     const value = copy.values.get(node)
-    const inner = value === undefined ? copy.children[node]!.map(read).join('') : node === field ? '' : value
+    const isOwn = node === field && (value !== undefined || copy.editors.has(node))
+    const inner = isOwn ? '' : (value ?? copy.children[node]!.map(read).join(''))
     return `|${text}|${inner}|`
   }
   const siblings = before + after > 0 ? copy.children[copy.parents[top]!]! : [top]

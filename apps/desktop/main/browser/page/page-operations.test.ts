@@ -358,6 +358,23 @@ test('rows stay the same for the agent that fills them in', async () => {
   expect(await title()).toBe('Saved')
 })
 
+test('a form whose parts follow from each other is filled in after one look', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', \`<form id="trip">
+    <select aria-label="Country" onchange="region.innerHTML = '<option>Tyrol'; hint.textContent = 'In the Alps'"><option>None<option>Austria</select>
+    <select aria-label="Region" id="region"><option>None</select><p id="hint"></p><div contenteditable aria-label="Wishes"></div>
+    \${['Breakfast', 'Parking'].map((name) => \`<fieldset><legend>\${name}</legend><label><input type="radio" name="\${name}">Yes</label></fieldset>\`).join('')}
+    </form>\`)`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  const find = (wanted: string) => elements.find(({ name, ref }) => ref && name === wanted)!.ref!
+  await page.selectOption(find('Country'), 'Austria')
+  await page.selectOption(find('Region'), 'Tyrol')
+  await page.fillElement(find('Wishes'), 'A view')
+  await page.clickElement(find('Wishes'))
+  await page.clickElement(find('Yes'))
+  expect(await page.evaluate(`[region.value, trip.Breakfast.checked]`)).toEqual(['Tyrol', true])
+  await page.evaluate('trip.remove()')
+})
+
 test('the rows of a list that has only cells go by what stands before their buttons', async () => {
   const cells = `<dt class="member"><dd>Admin <button onclick="document.title = 'left'">Expel</button>`
   await page.evaluate(`{

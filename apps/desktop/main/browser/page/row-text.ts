@@ -17,11 +17,12 @@ export const READ_ROW = `
   const parentOf = (node) => node.assignedSlot ?? node.parentElement ?? node.getRootNode().host
   const readText = (node) => {
     if (node.nodeType === Node.TEXT_NODE) return node.data
-    if (node.matches('script, style, noscript, template')) return ''
+    if (node.matches('script, style, noscript, template, option')) return ''
     const name = (node.getAttribute('aria-label') ?? '') + (node.getAttribute('alt') ?? '')
     const isSecret = [...node.attributes].some(({ value }) => ${SECRET}.test(value))
     const isField = node.matches('input, textarea')
-    const inner = isField ? (node === this || isSecret ? '' : node.value) : childrenOf(node).map(readText).join('')
+    const isUnread = node === this ? node.matches('input, textarea, [contenteditable]') : isField && isSecret
+    const inner = isUnread ? '' : isField ? node.value : childrenOf(node).map(readText).join('')
     return '|' + name + '|' + inner + '|'
   }
   const readRow = ({ levels, before, after }) => {
