@@ -1,4 +1,5 @@
 import type { ConsoleEntry, PageElement } from '@lumet/shared/protocol/browser-page'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -16,6 +17,7 @@ const elements: PageElement[] = [
 ]
 let isChecked = false
 const consoleEntries: ConsoleEntry[] = []
+const windows: Partial<BrowserInstanceInfo>[] = []
 const done: unknown[][] = []
 const note =
   (name: string, answer?: unknown) =>
@@ -39,6 +41,7 @@ const browser = {
   evaluate: note('evaluate', [1]),
   getConsoleLogs: () => Promise.resolve([...consoleEntries]),
   openPanel: note('openPanel', { instanceId: 'w' }),
+  listWindows: () => Promise.resolve([...windows]),
   releaseControl: note('releaseControl', { action: 'noop', affectedIds: [], reason: 'Because.' }),
   detectChallenge: () => Promise.resolve({ detected: isChecked, provider: 'somebody', signals: [] }),
 } as unknown as BrowserPaneFns
@@ -75,6 +78,17 @@ test('the agent hears of a dialog that its click has brought', async () => {
   expect((await call('click @e2')).content).toBe(
     'Clicked @e2.\n\nThe page showed this in a dialog, which no user saw:\nconfirm: Delete it? (dismissed)',
   )
+})
+
+test('the agent hears of a window that its click has opened, but not of other agents’', async () => {
+  vi.mocked(browser.click).mockImplementationOnce(() => {
+    windows.push({ id: 'w2', title: 'Log in', ownerSessionId: 's1' }, { id: 'w3', ownerSessionId: 's2' })
+    return Promise.resolve(undefined)
+  })
+  const { content } = await call('click @e2')
+  expect(content).toContain('w2: Log in')
+  expect(content).not.toContain('w3')
+  expect((await call('click @e2')).content).toBe('Clicked @e2.')
 })
 
 test('a page that hangs can be left', async () => {

@@ -2,9 +2,16 @@ import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-cont
 import { saveOnce } from '@lumet/shared/tool-results/result-files'
 import { join } from 'node:path'
 import * as z from 'zod'
-import { plainErrorResponse, sessionTool, successResponse, type SessionToolResult } from '../session-tool'
+import {
+  plainErrorResponse,
+  sessionTool,
+  successResponse,
+  type SessionToolContext,
+  type SessionToolResult,
+} from '../session-tool'
 import { BROWSER_COMMANDS, describeCommands, type BrowserAnswer } from './browser-commands'
 import type { BrowserPaneFns } from './browser-pane-fns'
+import { describeWindow } from './describe-page'
 import { parseCommands, type BrowserCommandCall } from './parse-command'
 
 export const browserTool = sessionTool({
@@ -28,7 +35,7 @@ Examples:
       .describe('A command line, or a list of texts, which keeps semicolons and whitespace inside arguments'),
   }),
   failure: 'browser_tool failed',
-  async handler({ callbacks, sessionPath, signal }, { command }) {
+  async handler({ callbacks, sessionId, sessionPath, signal }, { command }) {
     const { browserPaneFns: browser } = callbacks
     if (!browser) {
       return plainErrorResponse(
@@ -37,7 +44,7 @@ Examples:
     }
     const calls = parseCommands(command)
     if (calls.length === 0) return plainErrorResponse('The command is empty. Try "--help".')
-    return runBatch(untilStopped(browser, signal), calls, sessionPath)
+    return runBatch(untilStopped(browser, signal), calls, { sessionId, sessionPath })
   },
 })
 
@@ -61,7 +68,7 @@ const UNREAD = 'Nothing was done: read first what the page shows now.'
 async function runBatch(
   browser: BrowserPaneFns,
   calls: BrowserCommandCall[],
-  sessionPath: string,
+  { sessionId, sessionPath }: Pick<SessionToolContext, 'sessionId' | 'sessionPath'>,
 ): Promise<SessionToolResult> {
   const answers: BrowserAnswer[] = []
   let problem: string | undefined
@@ -77,12 +84,17 @@ async function runBatch(
       }
       // To go to another address asks nothing of the page, which may hang.
       const before = command?.acts ? await readDialogs(browser) : []
+      const windows = command?.acts ? await browser.listWindows() : []
       const answer = await runCommand(browser, call)
       answers.push(typeof answer === 'string' ? { text: answer } : answer)
       if (typeof answer !== 'string' && answer.file)
         answers.push({ text: saveFile(answer.file, sessionPath) })
       const dialogs = command?.acts ? (await readDialogs(browser)).slice(before.length) : []
       if (dialogs.length > 0) answers.push({ text: [DIALOGS_SHOWN, ...dialogs].join('\n') })
+      const opened = (command?.acts ? await browser.listWindows() : []).filter(
+        ({ id, ownerSessionId }) => ownerSessionId === sessionId && !windows.some((each) => each.id === id),
+      )
+      if (opened.length > 0) answers.push({ text: [WINDOW_OPENED, ...opened.map(describeWindow)].join('\n') })
       if (!command?.leavesPage) continue
       const found = await leaveCheckToUser(browser)
       if (found) answers.push({ text: found })
@@ -111,6 +123,7 @@ function saveFile({ data }: NonNullable<BrowserAnswer['file']>, sessionPath: str
   return `This page is a document. To read what stands in it, read its file: ${path}`
 }
 
+const WINDOW_OPENED = 'The page has opened another window. To work there, run "focus" with its id:'
 const DIALOGS_SHOWN = 'The page showed this in a dialog, which no user saw:'
 
 /** What the page said or asked while an agent was at work, and how it was answered. */
