@@ -123,7 +123,7 @@ function playServer() {
     ),
     switchWorkspace: vi.fn(async (_id: string) => null),
     sessionCommand: vi.fn(async () => {}),
-    storeAttachment: vi.fn(async () => Promise.reject(new Error('Full'))),
+    storeAttachment: vi.fn((): Promise<unknown> => Promise.reject(new Error('Full'))),
     sendMessage: vi.fn(async (..._args: unknown[]) => ({ started: true })),
     respondToPermission: vi.fn(async () => false),
     createSession: vi.fn(async (_id: string) => session('new')),
@@ -397,12 +397,17 @@ test('a chat that was only listed shows all it has, also when it took another id
   expect(held('new')?.messages).toHaveLength(3)
 })
 
-test('a chat says why a file is not sent', async () => {
+test('a chat and its agent are told which file is not sent, and why', async () => {
   root.store.set(addSessionAtom, session('s'))
   const file = { type: 'text', path: 'a.csv', name: 'a.csv', mimeType: 'text/csv', size: 1, text: 'a' }
   const say = vi.spyOn(i18n, 't')
-  await handleSendMessage(root, 's', 'See', [file as FileAttachment])
+  api.storeAttachment.mockResolvedValueOnce({ ...file, id: 'b', name: 'b.csv', storedPath: '/b.csv' })
+  await handleSendMessage(root, 's', 'See', [{ ...file, name: 'b.csv' }, file] as FileAttachment[])
   expect(say).toHaveBeenCalledWith('chat.attachmentsNotSent', { total: 1, names: 'a.csv (Full)' })
+  expect(api.sendMessage.mock.lastCall?.[2]).toMatchObject([
+    { name: 'b.csv' },
+    { name: 'a.csv, which is missing (Full)' },
+  ])
 })
 
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {

@@ -161,7 +161,7 @@ async function deliver(
   await sendOverSwitches(root, home, [
     sessionId,
     message.content,
-    files.map(toProcessedAttachment),
+    [...files.map(toProcessedAttachment), ...missing.map(nameMissing)],
     records,
     options,
   ])
@@ -272,6 +272,12 @@ function toProcessedAttachment({ attachment, record }: SentAttachment): FileAtta
   // Smaller, it has another format too, and a model refuses one whose type doesn't match.
   if (resizedBase64) return { ...sent, base64: resizedBase64, mimeType }
   return attachment.mimeType.startsWith('image/') ? { ...sent, base64 } : sent
+}
+
+/** Else the agent would take the others for all there is. */
+function nameMissing({ attachment, reason }: RefusedAttachment): FileAttachment {
+  const name = `${attachment.name}, which is missing (${reason.replace(/\s+/g, ' ')})`
+  return { type: 'text', name, path: 'nowhere', mimeType: 'text/plain', size: 0 }
 }
 
 function addPageMessage(
