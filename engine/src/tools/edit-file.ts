@@ -2,6 +2,7 @@ import { decodeText } from '@lumet/core/decode-text'
 import { fitLineEnds } from '@lumet/core/fit-line-ends'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { findAlike } from './find-alike'
 import { stampOf } from './seen-files'
 import { followGaps } from './text-gaps'
 import { writeText } from './write-text'
@@ -33,7 +34,14 @@ export function editFile({ edit, cwd, isTrial, stop }: EditRequest): number {
   if (old === replacement) throw new Error('Both texts are the same, so nothing was changed.')
   const pieces = before.split(old)
   const count = pieces.length - 1
-  if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
+  if (count === 0) {
+    const alike = findAlike(old, before)
+    throw new Error(
+      alike
+        ? `${path} has other signs there, which look the same or can't be seen: ${alike}. Give old_text exactly so, and keep such signs in new_text.`
+        : `${path} does not contain the text to replace. Read the file again.`,
+    )
+  }
   // Of three equal rows, two stand there twice.
   const isAgain = before.includes(old, before.indexOf(old) + 1)
   if (isAgain && !replace_all)

@@ -165,6 +165,20 @@ test('of equal rows, a change says which are meant', async () => {
   expect(readFileSync(join(cwd, path), 'utf8')).toBe('0,0\nx')
 })
 
+test('a change is told of signs that it could not see, and succeeds with them', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const path = 'book.md'
+  writeFileSync(join(cwd, path), 'So\u00adfa. Der Leucht\u00adturm, z.\u00a0B. „hier“.\nEnde')
+  const edit = (old_text: string) => editTool.run({ path, old_text, new_text: 'x' }, contextOf(cwd))
+  let message = ''
+  await edit('Der Leuchtturm, z. B. „hier“').catch((error: Error) => (message = error.message))
+  const named = /"Der.*“"/.exec(message)![0]
+  expect(named).toBe(String.raw`"Der Leucht\u00adturm, z.\u00a0B. „hier“"`)
+  await edit(JSON.parse(named) as string)
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('So\u00adfa. x.\nEnde')
+  await expect(edit('Anfang')).rejects.toThrow('does not contain')
+})
+
 test('a file that its owner made read-only stays as it is, and so does a link to one that is away', () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   writeFileSync(join(cwd, 'final.md'), 'final', { mode: 0o444 })
