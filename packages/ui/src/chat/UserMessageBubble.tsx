@@ -115,7 +115,7 @@ export function UserMessageBubble({
       {content !== '' && (
         <div
           className={cn(
-            'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity',
+            'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity [unicode-bidi:plaintext]',
             compactMode ? 'text-sm' : 'text-base',
             (isPending || isQueued) && 'opacity-65',
           )}
