@@ -514,6 +514,12 @@ test('what an answer draws reaches no other machine, and what it nests too deep 
   expect(asked).toEqual([])
 })
 
+test('an Arabic sentence goes on to the left of a foreign name in it', async () => {
+  await say('قال **Elsa** *نعم*')
+  const leftOf = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())!.x
+  expect(await leftOf('نعم')).toBeLessThan(await leftOf('Elsa'))
+})
+
 /** What the keyboard copies, as a kind of data. */
 async function copy(kind: string): Promise<string> {
   const listening = await page.evaluateHandle((kind) => {
