@@ -926,12 +926,13 @@ test('of two passages with the same words, only the disabled one stays disabled'
   ])
 })
 
-test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßengebühr'])(
+test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßen\u00adgebühr'])(
   'a question in any writing finds its passage: %s',
   async (text) => {
     const { base_id } = await call('kb_create_base', { name: text })
     await call('kb_add_document', { base_id, title: 'x', content: `${text}: 24 h` })
-    expect((await call('kb_search', { query: text.toUpperCase(), base_id })).hits).toHaveLength(1)
+    const query = text.replace('\u00ad', '').toUpperCase()
+    expect((await call('kb_search', { query, base_id })).hits).toHaveLength(1)
   },
 )
 
