@@ -45,8 +45,12 @@ export const JOINED_LETTERS = [
 ] as const
 const PAIRS = new Map<string, string>(JOINED_LETTERS)
 
-/** A text as it is compared with others in a search. It may be longer than the text; see `find-places`. */
+/** Says where a word may be parted, in books and web pages, and is shown only there. */
+export const SOFT_HYPHEN = '\u00ad'
+
+/** A text as it is compared with others in a search. It may have another length than the text; see `find-places`. */
 export const asSearched = (text: string): string =>
   withPlainSigns(text.toLowerCase())
+    .replaceAll(SOFT_HYPHEN, '')
     .replace(ACCENTED, withoutAccent)
     .replace(/[ßœæ]/g, (letter) => PAIRS.get(letter)!)

@@ -37,6 +37,8 @@ test('a search asks for no accents, and minds none', () => {
     ['Weiß', 'WEISS'],
     ['coeur', 'cœur'],
     ['か', 'か'],
+    ['Aussagewörter', 'Aus\u00adsage\u00adwör\u00adter'],
+    ['Leucht\u00adturm', 'Leuchtturm'],
   ] as const) {
     expect(find(typed, text)).toBe(text)
     expect(asSearched(text)).toBe(asSearched(typed))
@@ -47,4 +49,5 @@ test('a search asks for no accents, and minds none', () => {
     { start: 16, end: 21 },
   ])
   expect(findPlaces('Weiß', 'weis')).toEqual([])
+  expect(findPlaces('Weiß\u00adbier hier', 'hier')).toEqual([{ start: 10, end: 14 }])
 })

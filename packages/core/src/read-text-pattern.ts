@@ -1,7 +1,8 @@
 import { escapePattern } from './escape-pattern'
-import { findAlike, JOINED_LETTERS } from './plain-signs'
+import { findAlike, JOINED_LETTERS, SOFT_HYPHEN } from './plain-signs'
 
-const MARKS = '[*_~`]*'
+const IN_WORD = `${SOFT_HYPHEN}*`
+const MARKS = `[*_~\`${SOFT_HYPHEN}]*`
 
 /**
  * A regular expression, of this language or of ripgrep, that finds a text in Markdown as it is read there: what is shown as
@@ -14,14 +15,15 @@ export function readTextPattern(text: string, write = (character: string) => cha
   }
   let before = ''
   let pattern = ''
-  for (const part of text.match(/ss|oe|ae|[^]/giu) ?? []) {
+  for (const part of text.replaceAll(SOFT_HYPHEN, '').match(/ss|oe|ae|[^]/giu) ?? []) {
     const joined = JOINED_LETTERS.find((forms) => forms.some((form) => form === part.toLowerCase()))
     const signs = joined ? [...joined[1]] : [part]
-    const isInWord = before === '' || /^\w\w$/.test(before + signs[0]!)
+    const isInWord = /^\w\w$/.test(before + signs[0]!)
     // Two things that take the same marks would try every way to share a long row of them.
     const isMark = /[*_~`]/.test(part)
-    const written = signs.map(readSign).join('')
-    pattern += (isInWord || isMark ? '' : MARKS) + (joined ? `(?:${joined[0]}|${written})` : written)
+    const written = signs.map(readSign).join(IN_WORD)
+    if (before !== '' && !isMark) pattern += isInWord ? IN_WORD : MARKS
+    pattern += joined ? `(?:${joined[0]}|${written})` : written
     before = signs.at(-1)!
   }
   return pattern
