@@ -61,13 +61,28 @@ function findRow(copy: DocumentCopy, alike: number[], titles: number[], node: nu
     while (!others.some((one) => holds(copy, parents[top]!, one))) top = parents[top]!
     return top
   })
+  const findTaken = (parent: number, siblings: number[]) => {
+    let i = 0
+    const places = siblings.flatMap((sibling, at) => {
+      while (sorted[i]! < sibling) i++
+      return i < sorted.length && holds(copy, sibling, sorted[i]!) ? [at] : []
+    })
+    const widest = places.slice(1).reduce((most, at, last) => Math.max(most, at - places[last]! - 1), 0)
+    const taken = { places, widest: places.length > 1 ? widest : Infinity }
+    takenIn.set(parent, taken)
+    return taken
+  }
+  const takenIn = new Map<number, ReturnType<typeof findTaken>>()
+  // Around the first and the last stands the rest of the page: no more of it belongs to them than lies between two others.
   const withNeighbours = (top: number): Part => {
-    const siblings = copy.children[parents[top]!] ?? [top]
-    const isTaken = (sibling: number) => sorted.some((each) => holds(copy, sibling, each))
+    const parent = parents[top]!
+    const siblings = copy.children[parent] ?? [top]
+    const { places, widest } = takenIn.get(parent) ?? findTaken(parent, siblings)
     const at = siblings.indexOf(top)
-    const next = siblings.slice(at + 1).findIndex(isTaken)
-    const last = siblings.slice(0, at).findLastIndex(isTaken)
-    return { top, before: at - last - 1, after: next < 0 ? siblings.length - at - 1 : next }
+    const place = places.indexOf(at)
+    const before = at - (places[place - 1] ?? -1) - 1
+    const after = (places[place + 1] ?? siblings.length) - at - 1
+    return { top, before: Math.min(before, widest), after: Math.min(after, widest) }
   }
   const isWhole = (top: number) =>
     ROW.test(copy.tags[top]!) || titles.some((title) => holds(copy, top, title))

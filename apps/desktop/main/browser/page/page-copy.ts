@@ -33,7 +33,7 @@ export interface DocumentCopy {
   tags: string[]
   /** What can be read of each node itself. */
   texts: string[]
-  /** What fields hold, but for passwords. */
+  /** What can be read in fields, but for passwords. */
   values: Map<number, string>
   /** Parts of the page in which one writes. */
   editors: Set<number>
@@ -41,6 +41,8 @@ export interface DocumentCopy {
 
 /** An attribute of fields for passwords, also while they show them. */
 export const SECRET = /^password$/i
+/** Fields whose value nobody sees. */
+export const UNSEEN = /^(hidden|checkbox|radio)$/i
 
 /** What a list offers often follows from what was chosen in another. */
 const UNREADABLE = /^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE|OPTION)$/
@@ -77,9 +79,14 @@ function readDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
       if (tags[i] !== '#text') return readNames(nodes.attributes[i]!)
       return UNREADABLE.test(tags[parents[i]!]!) ? '' : toText(value)
     })
-    const isSecret = (node: number) => nodes.attributes[node]!.some((each) => SECRET.test(toText(each)))
+    const type = strings.indexOf('type')
+    const isUnread = (node: number) =>
+      nodes.attributes[node]!.some(
+        (each, at, all) =>
+          SECRET.test(toText(each)) || (at % 2 === 1 && all[at - 1] === type && UNSEEN.test(toText(each))),
+      )
     const values = [nodes.inputValue, nodes.textValue].flatMap(({ index, value }) =>
-      index.flatMap((node, at) => (isSecret(node) ? [] : [[node, toText(value[at]!)] as const])),
+      index.flatMap((node, at) => (isUnread(node) ? [] : [[node, toText(value[at]!)] as const])),
     )
     const editable = strings.indexOf('contenteditable')
     const isEditor = (attributes: number[]) =>

@@ -337,7 +337,7 @@ test('an answer goes to the question that was asked', async () => {
 
 test('a lone button goes by the text beside it, but not by clocks', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('afterbegin',
-    '<div id="due"><span>Payment to Ann</span> <i>12:05:10</i> <input type="password" value="secret" hidden><button onclick="document.title = due.textContent">Approve</button></div>')`)
+    '<div id="due"><span>Payment to Ann</span> <i>12:05:10</i> <input type="password" value="secret" hidden><input type="hidden" value="token"><input type="checkbox"><button onclick="document.title = due.textContent">Approve</button></div>')`)
   const approve = await refOf('Approve')
   await page.evaluate(`due.querySelector('i').textContent = '12:06:11'`)
   await page.clickElement(approve)
@@ -375,6 +375,18 @@ test('a form whose parts follow from each other is filled in after one look', as
   await page.evaluate('trip.remove()')
 })
 
+test('the first card of a list goes by itself, not by the page above it', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<main id="people"><p>Loading</p>' + ['Ann', 'Bea'].map((name) =>
+    \`<div><b>\${name}</b><button onclick="document.title = 'To \${name}'">Greet</button></div>\`).join('') + '</main>')`)
+  const greet = await refOf('Greet')
+  await page.evaluate(`people.firstChild.textContent = 'Two people'`)
+  await page.clickElement(greet)
+  expect(await title()).toBe('To Ann')
+  await page.evaluate(`people.querySelector('b').textContent = 'Cid'`)
+  await expect(page.clickElement(greet)).rejects.toThrow('it now says "Cid Greet"')
+  await page.evaluate('people.remove()')
+})
+
 test('the rows of a list that has only cells go by what stands before their buttons', async () => {
   const cells = `<dt class="member"><dd>Admin <button onclick="document.title = 'left'">Expel</button>`
   await page.evaluate(`{
@@ -400,7 +412,7 @@ test('a row may hold several buttons that are alike, before its name', async () 
   const { elements } = await page.getAccessibilitySnapshot()
   const work = elements.filter(({ name, ref }) => ref && name === 'Edit')[3]!.ref!
   await page.evaluate(`call('Bea', 'Cid', 'Dan')`)
-  await expect(page.clickElement(work)).rejects.toThrow('it now says "Work Edit Cid"')
+  await expect(page.clickElement(work)).rejects.toThrow('it now says "Home Edit Work Edit Cid"')
 })
 
 test('a click reaches what the page moves or changes once it is scrolled there', async () => {

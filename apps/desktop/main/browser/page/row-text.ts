@@ -1,7 +1,7 @@
 import type { Pane } from '../../../shell/shell-types'
 import type { ElementPlace } from './element-refs'
 import { callOn } from './elements'
-import { SECRET, tidyText } from './page-copy'
+import { SECRET, tidyText, UNSEEN } from './page-copy'
 import { CHANGING } from './row-names'
 import type { Row } from './rows'
 
@@ -19,9 +19,9 @@ export const READ_ROW = `
     if (node.nodeType === Node.TEXT_NODE) return node.data
     if (node.matches('script, style, noscript, template, option')) return ''
     const name = (node.getAttribute('aria-label') ?? '') + (node.getAttribute('alt') ?? '')
-    const isSecret = [...node.attributes].some(({ value }) => ${SECRET}.test(value))
+    const isHidden = ${UNSEEN}.test(node.type) || [...node.attributes].some(({ value }) => ${SECRET}.test(value))
     const isField = node.matches('input, textarea')
-    const isUnread = node === this ? node.matches('input, textarea, [contenteditable]') : isField && isSecret
+    const isUnread = node === this ? node.matches('input, textarea, [contenteditable]') : isField && isHidden
     const inner = isUnread ? '' : isField ? node.value : childrenOf(node).map(readText).join('')
     return '|' + name + '|' + inner + '|'
   }
