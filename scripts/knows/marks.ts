@@ -41,11 +41,12 @@ const SPEAKERS: Record<string, string> = {
 const readPicture = (url: string): string => Buffer.from(url.split(',')[1]!, 'base64').toString('latin1')
 
 function marksOf(message: ChatMessage): string[] {
-  const pictures = Array.isArray(message.content)
-    ? message.content.flatMap(({ image_url }) => (image_url ? readPicture(image_url.url) : []))
-    : []
+  const content = Array.isArray(message.content) ? message.content : []
+  const pictures = content.flatMap(({ image_url }) => findMarks(image_url ? readPicture(image_url.url) : ''))
   const calls = (message.tool_calls ?? []).map((call) => call.function.arguments)
-  return withoutRepeatedNames([withoutAsides(textOf(message)), ...calls, ...pictures].flatMap(findMarks))
+  const said = [withoutAsides(textOf(message)), ...calls].flatMap(findMarks)
+  // A picture is named before it follows.
+  return withoutRepeatedNames([...said.filter((mark) => !pictures.includes(mark)), ...pictures])
 }
 
 export interface Known {

@@ -23,6 +23,7 @@ import {
   getContextMessages,
   getMessagesBeforeTurn,
   getOlderWords,
+  isSeedDue,
   getUnknownMessages,
 } from './earlier-messages'
 import { activateSource } from './session-sources'
@@ -40,7 +41,6 @@ export function buildAgentCallbacks(
   managed: ManagedSession,
 ): Partial<DadudBackendConfig> {
   const { log, operations } = context
-  const isSeedDue = () => managed.branchFromMessageId !== undefined && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
     describeTurn() {
@@ -91,7 +91,7 @@ export function buildAgentCallbacks(
     getRecoveryMessages: (messageId) =>
       seededTurn === managed.processingGeneration ? [] : getUnknownMessages(managed, messageId),
     getBranchSeedMessages: () =>
-      isSeedDue() ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
+      isSeedDue(managed) ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
     markBranchSeedApplied() {
       managed.branchSeedApplied = true
       seededTurn = managed.processingGeneration

@@ -1,10 +1,10 @@
 import { nameFile } from '@lumet/shared/dadud/backend/turns/prompt-content'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import { buildOlderWords } from '@lumet/shared/dadud/core/context-blocks'
+import { buildOlderWords, MAX_SEED_MESSAGES } from '@lumet/shared/dadud/core/context-blocks'
 import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { isEngineDeath } from '@lumet/shared/sessions/interruption-note'
-import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import type { ManagedSession } from '../managed-session'
@@ -83,8 +83,24 @@ function nameFiles(message: Message): Message {
   return { ...message, content: [...files, message.content].join('\n') }
 }
 
+const isSaid = ({ role, isIntermediate }: Message): boolean =>
+  !isIntermediate && (role === 'user' || role === 'assistant')
+
 export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
-  return messages.flatMap(({ role, content, isIntermediate, timestamp }) =>
-    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content, timestamp }] : [],
-  )
+  return messages.filter(isSaid).map(({ role, content, timestamp }) => ({
+    type: role === 'user' ? 'user' : 'assistant',
+    content,
+    timestamp,
+  }))
+}
+
+export function isSeedDue({ branchFromMessageId, branchSeedApplied }: ManagedSession): boolean {
+  return branchFromMessageId !== undefined && !branchSeedApplied
+}
+
+/** What its seed names, a branch can read by itself, but for the pictures. */
+export function getSeedPictures(managed: ManagedSession): StoredAttachment[] {
+  if (!isSeedDue(managed)) return []
+  const seed = getMessagesBeforeTurn(managed).filter(isSaid).slice(-MAX_SEED_MESSAGES)
+  return seed.flatMap(({ attachments = [] }) => attachments.filter(({ type }) => type === 'image'))
 }

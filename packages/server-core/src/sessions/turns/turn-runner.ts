@@ -1,12 +1,13 @@
 import { errorText } from '@lumet/core/error-text'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
-import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type { Agent, PromptAttachment } from '@lumet/shared/dadud/core/agent-types'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { buildDeathNote, isInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/close-agent'
+import { getSeedPictures } from '../agents/earlier-messages'
 import { applySessionSources } from '../agents/session-sources'
 import { renewSessionCitations } from '../agents/warehouse-context'
 import { setInitialTitle } from '../edits/session-titles'
@@ -251,7 +252,7 @@ async function playTurn(
     managed.tellAgentOfMessage = undefined
     context.operations
       .getOrCreateDadud(managed)
-      .then((agent) => agent.recordStoppedMessage?.(prompt, readAttachments(entry), options))
+      .then((agent) => agent.recordStoppedMessage?.(prompt, readAttachments(managed, entry), options))
       .catch((error: unknown) => context.log.warn(`Session ${managed.id} lost a stopped message:`, error))
   }
   // It was, before the message had its place in the conversation.
@@ -275,7 +276,7 @@ async function playTurn(
   managed.tellAgentOfMessage = undefined
   managed.wasInterrupted = false
   span.mark('chat.starting')
-  return followAnswer(context, managed, start, agent.chat(prompt, readAttachments(entry), options))
+  return followAnswer(context, managed, start, agent.chat(prompt, readAttachments(managed, entry), options))
 }
 
 /** What is asked of the session while the turn runs. */
@@ -329,8 +330,16 @@ async function followAnswer(
   return 'interrupted'
 }
 
-function readAttachments({ attachments, storedAttachments }: SentMessage) {
-  return attachments ?? rehydrateStoredAttachments(storedAttachments)
+function readAttachments(
+  managed: ManagedSession,
+  { message, attachments, storedAttachments }: SentMessage,
+): PromptAttachment[] {
+  const own = attachments ?? rehydrateStoredAttachments(storedAttachments) ?? []
+  // The seed comes with the next message, and with pictures it would be no command.
+  if (isCompactCommand(message)) return own
+  const earlier = rehydrateStoredAttachments(getSeedPictures(managed)) ?? []
+  // The seed names them, behind the message's own files.
+  return [...own, ...earlier.map((picture) => ({ ...picture, path: '', storedPath: undefined }))]
 }
 
 const SLASH_COMMAND = /^\s*\/[a-z][\w-]*(\s|$)/i

@@ -235,17 +235,33 @@ test('the first answer since a data source leads elsewhere says so', async () =>
   expect(tell('info')).toHaveLength(1)
 })
 
-test('a branch takes along what was said, and not what waits', async () => {
+test('a branch takes along what was said, with its pictures, and not what waits', async () => {
   const { manager, workspace } = server
   const managed = await open()
+  const storedPath = join(tmpdir(), 'photo.png')
+  writeFileSync(storedPath, 'PNG')
+  const photo = {
+    id: 'p',
+    type: 'image',
+    name: 'photo.png',
+    mimeType: 'image/png',
+    size: 3,
+    storedPath,
+  } as const
   managed.messages = [
-    { id: 'said', role: 'user', content: 'Said', timestamp: 1 },
+    { id: 'said', role: 'user', content: 'Said', timestamp: 1, attachments: [photo] },
     { id: 'waits', role: 'user', content: 'Waits', timestamp: 2, isQueued: true },
     { id: 'answer', role: 'assistant', content: 'So far', timestamp: 3 },
   ]
   const from = { branchFromSessionId: managed.id, branchFromMessageId: 'answer' }
-  const { messages } = await manager.createSession(workspace.id, from)
+  const { id, messages } = await manager.createSession(workspace.id, from)
   expect(messages.map(({ id }) => id)).toEqual(['said', 'answer'])
+  await manager.sendMessage(id, 'Look again')
+  await isOver()
+  await manager.sendMessage(id, 'And again')
+  await isOver()
+  const sent = JSON.stringify(server.model.requests.findLast(({ tools }) => tools)!.messages)
+  expect(sent.split('data:image/png;base64,')).toHaveLength(2)
 })
 
 test('a branch knows of its parent after /compact, and when its first message is said anew', async () => {

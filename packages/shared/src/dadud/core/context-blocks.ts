@@ -3,7 +3,7 @@ import type { ContextMessage } from './agent-types'
 
 const MAX_RECOVERY_CHARS = 1000
 const MAX_SEED_CHARS = 1200
-const MAX_SEED_MESSAGES = 24
+export const MAX_SEED_MESSAGES = 24
 /** All that the user said, together: rules may well stand at the end of a long message. */
 const MAX_USER_CHARS = 24_000
 const MAX_SUMMARY_MESSAGE_CHARS = 500
