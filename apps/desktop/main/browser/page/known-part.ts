@@ -17,8 +17,6 @@ interface KnownPart {
 const alone = (top: number): Part => ({ top, before: 0, after: 0 })
 
 const ROW = /^(TR|LI)$/
-/** What a card or a question of a form says of itself, or its group. */
-const TITLE = /^(heading|group|radiogroup)$/
 const FIELDS = /^(textbox|searchbox|combobox|spinbutton|slider|listbox)$/
 const DIALOG = /^(dialog|alertdialog|tooltip)$/
 /** They do something by themselves, while links and tabs only lead elsewhere. */
@@ -36,13 +34,11 @@ export function findKnownPart(
   { node, role, name }: ToldElement,
 ): KnownPart {
   const own = toName(name, 'words')
-  const isAlike = (other: ToldElement) =>
-    other.role === role && toName(other.name, 'words') === own && isBuiltAlike(copy, other.node, node)
-  const alike = told.filter(isAlike).map((other) => other.node)
-  if (alike.length > 1) {
-    const titles = told.filter((other) => other.name && TITLE.test(other.role)).map((other) => other.node)
-    return findRow(copy, alike, titles, node)
-  }
+  const inPlace = told.filter((other) => other.role === role && isBuiltAlike(copy, other.node, node))
+  const isAlike = (other: ToldElement) => toName(other.name, 'words') === own
+  const alike = inPlace.filter(isAlike).map((other) => other.node)
+  const unlike = inPlace.filter((other) => !isAlike(other)).map((other) => other.node)
+  if (alike.length > 1) return findRow(copy, alike, unlike, node)
   if (ANSWERS.test(role)) return findQuestion(copy, told, node)
   return { part: alone(node), exactness: 'names' }
 }
@@ -52,7 +48,7 @@ const isBuiltAlike = (copy: DocumentCopy, one: number, other: number): boolean =
   (one === other || isBuiltAlike(copy, copy.parents[one]!, copy.parents[other]!))
 
 /** The largest part that holds none alike. Where that says the same as others, also what stands beside it, or a larger one. */
-function findRow(copy: DocumentCopy, alike: number[], titles: number[], node: number): KnownPart {
+function findRow(copy: DocumentCopy, alike: number[], unlike: number[], node: number): KnownPart {
   const { parents } = copy
   const sorted = alike.toSorted((one, other) => one - other)
   let tops = sorted.map((each, i) => {
@@ -84,13 +80,15 @@ function findRow(copy: DocumentCopy, alike: number[], titles: number[], node: nu
     const after = (places[place + 1] ?? siblings.length) - at - 1
     return { top, before: Math.min(before, widest), after: Math.min(after, widest) }
   }
-  const isWhole = (top: number) =>
-    ROW.test(copy.tags[top]!) || titles.some((title) => holds(copy, top, title))
+  // "Follow" stands beside "Following": each of the parts there is a row too.
+  const isRow = (top: number) =>
+    ROW.test(copy.tags[top]!) ||
+    (top !== node && unlike.some((other) => holds(copy, parents[top]!, other) && !holds(copy, top, other)))
   for (;;) {
     const top = tops[sorted.indexOf(node)]!
     if (tops.every((each) => each === top)) return { part: alone(top), exactness: 'names' }
     // Those beside a whole row may have no such button.
-    for (const toPart of isWhole(top) ? [alone, withNeighbours] : [withNeighbours]) {
+    for (const toPart of isRow(top) ? [alone, withNeighbours] : [withNeighbours]) {
       const part = toPart(top)
       const text = readPart(copy, part, node)
       const others = sorted.flatMap((each, i) =>

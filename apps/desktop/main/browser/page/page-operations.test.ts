@@ -375,15 +375,15 @@ test('a form whose parts follow from each other is filled in after one look', as
   await page.evaluate('trip.remove()')
 })
 
-test('the first card of a list goes by itself, not by the page above it', async () => {
-  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<main id="people"><p>Loading</p>' + ['Ann', 'Bea'].map((name) =>
-    \`<div><b>\${name}</b><button onclick="document.title = 'To \${name}'">Greet</button></div>\`).join('') + '</main>')`)
+test('a card goes by itself, not by those beside it or the page above', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<main id="people"><p>Loading</p>' + ['Ann', 'Bea', 'Cid'].map((name) =>
+    \`<div><b>\${name}</b><button onclick="document.title = 'To \${name}'">\${name === 'Bea' ? 'Greeted' : 'Greet'}</button></div>\`).join('') + '</main>')`)
   const greet = await refOf('Greet')
-  await page.evaluate(`people.firstChild.textContent = 'Two people'`)
+  await page.evaluate(`people.firstChild.textContent = 'Three people'`)
   await page.clickElement(greet)
   expect(await title()).toBe('To Ann')
-  await page.evaluate(`people.querySelector('b').textContent = 'Cid'`)
-  await expect(page.clickElement(greet)).rejects.toThrow('it now says "Cid Greet"')
+  await page.evaluate(`people.querySelector('b').textContent = 'Dan'`)
+  await expect(page.clickElement(greet)).rejects.toThrow('it now says "Dan Greet"')
   await page.evaluate('people.remove()')
 })
 
