@@ -96,7 +96,7 @@ export async function findClickPoint(pane: Pane, place: ElementPlace): Promise<P
   if (its && !its.cover) return its.point
   if (!own) throw new Error(HIDDEN)
   if (await callOn<boolean>(pane, place, TAKES_NO_CLICKS)) {
-    throw new Error(SWITCHED_OFF)
+    throw new Error(`${NOT_CLICKED}the element takes no clicks now. In its place lies ${own.cover}.`)
   }
   const there = `${Math.round(own.point.x)} ${Math.round(own.point.y)}`
   throw new Error(
