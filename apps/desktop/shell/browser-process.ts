@@ -14,6 +14,8 @@ const FLAGS = [
   // It would compile the pages' code anew at each start, though it keeps a compiled copy.
   '--disable-features=BackgroundResourceFetch',
   '--remote-debugging-pipe',
+  // It would write down what pages store once a minute, and a crash or power cut take what was typed since.
+  '--enable-aggressive-domstorage-flushing',
   '--profile-directory=Default',
   '--disable-background-networking',
   '--disable-component-update',

@@ -92,8 +92,10 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
   // The last window is closed, and the browser with it; then the browser crashes.
   app.process.kill('SIGUSR1')
   expect(await app.says('loaded')).toEqual([3, app.process.pid])
+  // By itself, a browser writes nothing down in its first five seconds.
+  await sleep(3000)
   process.kill(browserProcesses().find(isWholeBrowser)!, 'SIGKILL')
-  expect(await app.says('loaded')).toEqual([expect.any(Number), app.process.pid])
+  expect(await app.says('loaded')).toEqual([4, app.process.pid])
 
   app.process.kill('SIGUSR2')
   const relaunchedPid = (await app.says('loaded'))[1] as number
