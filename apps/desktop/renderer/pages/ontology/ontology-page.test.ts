@@ -66,10 +66,8 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByRole('checkbox', { name: 'public' }).check()
   await page.getByText('Tables selected: 4').waitFor()
   await shoot('generate')
-  // The tables are read again when a colleague changes another data source, and after a cut line.
+  // The tables are read again when a colleague changes another data source, and after a cut line. They stay chosen.
   await invoke(client, DATA_SOURCES.updateTavrelDataSource, otherId, { name: 'Second shop' })
-  await page.getByText('Tables selected: 0').waitFor()
-  await page.getByText('Tables selected: 4').waitFor()
   // Some files are there, and still it is no time to sync them.
   isCreditUsedUp = true
   await button('Generate (4)').click()
