@@ -24,7 +24,7 @@ import {
 } from './settings/settings-file'
 import { deleteSkill, setSkillEnabled } from './skills'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
-import { isGitConfig } from './tools/git-logins'
+import { isGitConfig } from './tools/hidden-logins'
 import { readFileTool } from './tools/read-file'
 
 /** A rule for a tool that there isn't would only seem to protect. Servers may still come, so that any of theirs will do. */

@@ -1,6 +1,6 @@
 import { readRulesInForce } from '../settings/permission-rules'
 import { findRule } from '../settings/rule-matching'
-import { hideProxyLogins } from '../tools/proxy-logins'
+import { hideLoginsInOutput } from '../tools/hidden-logins'
 import { runProgram } from '../tools/run-program'
 import { runShellCommandTool, shellCall } from '../tools/run-shell-command'
 
@@ -16,5 +16,5 @@ export async function runShellLine(command: string, cwd: string, signal = new Ab
     throw new Error("The user's permission rules forbid this.")
   const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs: TIMEOUT_MS })
   if (result.isTimedOut) throw new Error(`Stopped after ${TIMEOUT_MS / 1000} seconds.`)
-  return { output: hideProxyLogins(result.output.trimEnd()), exitCode: result.exitCode }
+  return { output: hideLoginsInOutput(result.output.trimEnd(), command), exitCode: result.exitCode }
 }

@@ -3,7 +3,7 @@ import { join, relative } from 'node:path'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
 import { findWholeFolder, patternBelow } from './glob'
-import { hideLogins, isGitConfig } from './git-logins'
+import { hideLoginsInFile } from './hidden-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
@@ -87,7 +87,7 @@ export const grepTool = defineTool({
       // A line without its file is the rest of one that was cut, or says so.
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
       const file = line.slice(0, end)
-      const shown = isGitConfig(file) ? hideLogins(line) : line
+      const shown = hideLoginsInFile(line, file)
       return isReadable(file) ? [shown.replace(/^\.\//, () => base).replace('\0', ':')] : []
     })
     return lines.join('\n').trim() || 'Nothing found.'

@@ -4,7 +4,7 @@ import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { isLargeFile, workAside } from './large-files'
-import { hideLogins, isGitConfig } from './git-logins'
+import { hideLoginsInFile } from './hidden-logins'
 import type { ReadAnswer, ReadRequest } from './read-worker'
 import { noteFile, stampOf } from './seen-files'
 import { linesOfPassage, MAX_LINES, showPassage, type Passage } from './show-passage'
@@ -18,8 +18,7 @@ async function readPassage(fullPath: string, passage: Passage): Promise<string> 
   if (isLargeFile(fullPath)) return readAside({ fullPath, passage })
   const bytes = await readRegularFile(fullPath)
   if (isPdf(bytes)) return readAside({ fullPath, passage })
-  const text = decodeText(bytes)
-  return showPassage(isGitConfig(fullPath) ? hideLogins(text) : text, passage)
+  return showPassage(hideLoginsInFile(decodeText(bytes), fullPath), passage)
 }
 
 export const readFileTool = defineTool({

@@ -2,8 +2,7 @@ import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { withoutOtherFolder } from './direnv'
-import { hasHiddenLogin, hideLogins } from './git-logins'
-import { hideProxyLogins } from './proxy-logins'
+import { hasHiddenLogin, hideLoginsInOutput } from './hidden-logins'
 import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 import { withProjectVersions } from './version-managers'
@@ -63,9 +62,6 @@ function withGitSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   }
 }
 
-/** Git shows them with its remotes and settings. */
-const showsGitLogins = (command: string) => /\bgit\b.*\b(remote|config)\b/s.test(command)
-
 /** A database finishes a statement although the program that sent it was ended. */
 const GOES_ON_ELSEWHERE =
   'What it asked of a database or another server may still be done there: look before you repeat it.'
@@ -105,8 +101,7 @@ export const runShellCommandTool = defineTool({
         'Nothing was run: *** stands for a login that is hidden from you. Have the command take it from where it stands, as from HTTPS_PROXY or `git remote get-url origin`; in a file, change other parts with `edit`.',
       )
     const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs })
-    const printed = hideProxyLogins(result.output.trimEnd())
-    const output = showsGitLogins(command) ? hideLogins(printed) : printed
+    const output = hideLoginsInOutput(result.output.trimEnd(), command)
     if (result.isTimedOut)
       throw new Error(
         `${output}\n\nStopped after ${timeoutMs / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),

@@ -13,8 +13,7 @@ import {
 import { basename, dirname } from 'node:path'
 import { atomicWriteFileSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
-import { HIDDEN_LOGIN, isGitConfig } from './git-logins'
-import { losesProxyLogin } from './proxy-logins'
+import { losesLogin } from './hidden-logins'
 import { stampOf } from './seen-files'
 import { BYTE_ORDER_MARK, encodeLike } from './text-encoding'
 
@@ -89,9 +88,7 @@ export function writeText(
   }
   // Who moved it looks for nothing where it was.
   if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
-  if (isGitConfig(path) && text.includes(HIDDEN_LOGIN))
-    throw new Error(`${path} would lose a login that is hidden from you. Change it by git's own commands.`)
-  if (losesProxyLogin(text, () => readIfExists(path)))
+  if (losesLogin(path, text, () => readIfExists(path)))
     throw new Error(
       `${path} would lose a login that is hidden from you. Change other parts of it with \`edit\`.`,
     )
