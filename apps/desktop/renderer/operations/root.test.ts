@@ -404,10 +404,10 @@ test('a chat and its agent are told which file is not sent, and why', async () =
   api.storeAttachment.mockResolvedValueOnce({ ...file, id: 'b', name: 'b.csv', storedPath: '/b.csv' })
   await handleSendMessage(root, 's', 'See', [{ ...file, name: 'b.csv' }, file] as FileAttachment[])
   expect(say).toHaveBeenCalledWith('chat.attachmentsNotSent', { total: 1, names: 'a.csv (Full)' })
-  expect(api.sendMessage.mock.lastCall?.[2]).toMatchObject([
-    { name: 'b.csv' },
-    { name: 'a.csv, which is missing (Full)' },
-  ])
+  expect(api.sendMessage.mock.lastCall).toMatchObject({
+    2: [{ name: 'b.csv' }],
+    4: { missingFiles: ['a.csv (Full)'] },
+  })
 })
 
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {

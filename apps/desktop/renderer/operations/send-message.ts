@@ -142,8 +142,9 @@ async function deliver(
   const results = await unlessStopped(root, sessionId, stored)
   const files = results.filter((each) => 'record' in each)
   const missing = results.filter((each) => 'reason' in each)
+  const missingFiles = missing.map(({ attachment, reason }) => `${attachment.name} (${reason})`)
   if (missing.length > 0) {
-    const names = missing.map(({ attachment, reason }) => `${attachment.name} (${reason})`).join(', ')
+    const names = missingFiles.join(', ')
     const content = i18n.t('chat.attachmentsNotSent', { total: missing.length, names })
     addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
     if (files.length === 0) throw new GivenBack()
@@ -157,11 +158,18 @@ async function deliver(
   if (earlier) await unlessStopped(root, sessionId, earlier)
   const { id: optimisticMessageId, textElements } = message
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  const options = { skillSlugs, textElements, optimisticMessageId, planId, timeZone }
+  const options = {
+    skillSlugs,
+    textElements,
+    optimisticMessageId,
+    planId,
+    timeZone,
+    ...(missing.length > 0 && { missingFiles }),
+  }
   await sendOverSwitches(root, home, [
     sessionId,
     message.content,
-    [...files.map(toProcessedAttachment), ...missing.map(nameMissing)],
+    files.map(toProcessedAttachment),
     records,
     options,
   ])
@@ -272,12 +280,6 @@ function toProcessedAttachment({ attachment, record }: SentAttachment): FileAtta
   // Smaller, it has another format too, and a model refuses one whose type doesn't match.
   if (resizedBase64) return { ...sent, base64: resizedBase64, mimeType }
   return attachment.mimeType.startsWith('image/') ? { ...sent, base64 } : sent
-}
-
-/** Else the agent would take the others for all there is. */
-function nameMissing({ attachment, reason }: RefusedAttachment): FileAttachment {
-  const name = `${attachment.name}, which is missing (${reason.replace(/\s+/g, ' ')})`
-  return { type: 'text', name, path: 'nowhere', mimeType: 'text/plain', size: 0 }
 }
 
 function addPageMessage(

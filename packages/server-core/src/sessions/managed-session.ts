@@ -122,6 +122,8 @@ export interface ManagedSession extends SessionFields {
   hasTurnWaited?: boolean
   /** When that was. */
   writtenAt?: number
+  /** Which of its files could not be stored, and why. */
+  missingFiles?: string[]
   /** Until the agent has the turn's message: lets it know what was said, after a stop. */
   tellAgentOfMessage?: () => void
   /** The turn's message, until the engine shows a first sign that it is at work on it. */

@@ -44,6 +44,8 @@ export interface SendMessageOptions {
   timeZone?: string
   /** When that was, for what waited before it came here. */
   writtenAt?: number
+  /** Which of its files could not be stored, and why. */
+  missingFiles?: string[]
   [key: string]: unknown
 }
 

@@ -70,9 +70,15 @@ function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
       ]
 }
 
+/** Else the agent would take the other files for all there is. */
+const describeMissingFiles = ({ missingFiles }: ManagedSession): string[] =>
+  missingFiles
+    ? [`The user attached more files to this message, which you don't get: ${JSON.stringify(missingFiles)}.`]
+    : []
+
 /** What the model is told of one turn only: it may be otherwise in the next. */
 export function describeTurn(managed: ManagedSession): string {
-  const lines = describeWait(managed)
+  const lines = [...describeWait(managed), ...describeMissingFiles(managed)]
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
     const change = findChangeOfData(managed)

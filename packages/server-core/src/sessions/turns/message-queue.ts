@@ -83,7 +83,7 @@ export function queueMessage(
 function offerForRunningTurn(managed: ManagedSession, entry: QueuedMessageEntry): boolean {
   const { message, attachments = [], storedAttachments = [], messageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
-  if (hasLostAttachments || !attachments.every(isInlineImage)) return false
+  if (hasLostAttachments || options?.missingFiles || !attachments.every(isInlineImage)) return false
   // It asks about other data than the turn does, or means files of another folder.
   if (!isDeepStrictEqual(dataSourceOfTurn(managed), dataSourceOf(managed))) return false
   if (managed.turnFolder && managed.turnFolder !== getWorkingFolder(managed)) return false

@@ -292,6 +292,7 @@ function noteTurnMessage(managed: ManagedSession, { entry, hasWaited, isAuthRetr
   managed.hasTurnWaited = hasWaited
   managed.timeZone = options?.timeZone ?? managed.timeZone
   managed.writtenAt = options?.writtenAt
+  managed.missingFiles = options?.missingFiles
 }
 
 async function followAnswer(
