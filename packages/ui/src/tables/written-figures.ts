@@ -68,12 +68,16 @@ const MINUS_BEHIND = new RegExp(
 /** No number of a chapter or a thing, as in (1), and no mark, as in 2-. */
 const AMOUNT = new RegExp(String.raw`\d[.,'\u2019]\d{2,3}(?!\d)|%|${CURRENCY}`, 'u')
 
-/** Losses may stand in brackets, or have their minus behind. Where only (1) and (2) do, they number things. */
+/**
+ * Losses may stand in brackets, or have their minus behind. Where only (1) and (2) do, they number things, and where only
+ * 1- and 2- do, they are marks, though their average of 1.75 stands below.
+ */
 export function createLossReader(texts: readonly string[]): (text: string) => string {
   const hasAmounts = texts.some((text) => AMOUNT.test(text))
   const hasLosses = hasAmounts || texts.some((text) => /^[^(]*\d/.test(text))
+  const hasMinusBehind = texts.some((text) => MINUS_BEHIND.test(text) && AMOUNT.test(text))
   return (text) => {
-    const read = hasAmounts ? text.replace(MINUS_BEHIND, '-$1$2$3') : text
+    const read = hasMinusBehind ? text.replace(MINUS_BEHIND, '-$1$2$3') : text
     return hasLosses ? read.replace(IN_BRACKETS, '-$1$2$3') : read
   }
 }
