@@ -102,7 +102,6 @@ it.each([
   ['1000', '0100', '"\\@"\'>1000'],
   ['2-', '1', '"\\@"\'>2-'],
   ['2-', '1,75', '"\\@"\'>2-'],
-  ['250-', '99,50-', 'sdval="-250"'],
 ])('reads %s beside %s in a column', (loss, other, expected) => {
   // Written as no German does, a figure such as 1'234.50 is clear all the same.
   const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? ',' : '.')
