@@ -101,7 +101,7 @@ it.each([
   ['123 456 789', '987 654', 'sdval="123456789"'],
   ['1000', '0100', '"\\@"\'>1000'],
   ['2-', '1', '"\\@"\'>2-'],
-  ['2-', '1,75', '"\\@"\'>2-'],
+  ['2-', '1.75', '"\\@"\'>2-'],
 ])('reads %s beside %s in a column', (loss, other, expected) => {
   // Written as no German does, a figure such as 1'234.50 is clear all the same.
   const [decimal] = findColumnDecimals([[loss, other]], other.includes('\u2019') ? ',' : '.')
