@@ -1,4 +1,6 @@
 import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import iconv from 'iconv-lite'
+import { isUtf8 } from 'node:buffer'
 import { join, relative } from 'node:path'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
@@ -6,6 +8,7 @@ import { findWholeFolder, patternBelow } from './glob'
 import { hideLoginsInFile } from './hidden-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
+import { findOlderEncodings } from './text-encoding'
 import { defineTool } from './tool'
 
 // Whoever may not read a file may not search it either.
@@ -24,17 +27,20 @@ async function searchInAllEncodings(
   pattern: string,
   searchFor: (...more: string[]) => Promise<string>,
 ): Promise<string[]> {
-  const others = /^\p{ASCII}*$/u.test(pattern) ? [] : ['gb18030', 'windows-1252']
   const [found, ...older] = await Promise.all([
     searchFor(),
-    // What is wrong with the search, the first one says.
-    ...others.map((encoding) => searchFor(`--encoding=${encoding}`).catch(() => '')),
+    ...findOlderEncodings(pattern).map(async (encoding) => {
+      // What is wrong with the search, the first one says.
+      const others = splitLines(await searchFor(`--encoding=${encoding}`).catch(() => ''))
+      // In another encoding, an ó of UTF-8 ends with an ł.
+      return others.filter((line) => !isUtf8(iconv.encode(line.slice(findPlace(line).length), encoding)))
+    }),
   ])
   const lines = splitLines(found)
   // Of a list that is cut, nobody can tell what it had.
   if (lines.some((line) => CUT_NOTICE.test(line))) return lines
   const known = new Set(lines.map(findPlace))
-  for (const line of older.flatMap(splitLines)) {
+  for (const line of older.flat()) {
     const place = findPlace(line)
     if (!known.has(place)) lines.push(line)
     known.add(place)

@@ -91,7 +91,16 @@ test('a word that is no English one is found in older files, too, whatever they 
   expect(await search(grepTool, { pattern: 'ÖSTER', path: folder, ignore_case: true })).toEqual([
     `${western}:1:Österreich;1`,
   ])
+  // Świeża dostawa
+  writeFileSync(western, Buffer.from('Œwie¿a dostawa'.replace('Œ', '\x8c'), 'latin1'))
+  writeFileSync(join(folder, 'new.csv'), 'żółw;ó')
+  expect(await search(grepTool, { pattern: 'śWIEŻA|ż', path: folder, ignore_case: true })).toEqual([
+    `${folder}/new.csv:1:żółw;ó`,
+    `${western}:1:Świeża dostawa`,
+  ])
+  expect(await search(grepTool, { pattern: 'ł', path: folder })).toHaveLength(1)
   rmSync(western)
+  rmSync(join(folder, 'new.csv'))
   const [older, newer] = [join(folder, '旧.txt'), join(folder, '新.txt')]
   // a,中文
   writeFileSync(older, Buffer.from('612cd6d0cec4', 'hex'))

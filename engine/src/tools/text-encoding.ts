@@ -4,10 +4,13 @@ import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
 import { findGaps, splitAtGaps } from './text-gaps'
 
-const ENCODINGS = [
-  ...['utf-8', 'utf-16le', 'utf-16be', 'gb18030', 'windows-1252'],
-  ...['shift_jis', 'euc-jp', 'euc-kr', 'big5', 'windows-1250', 'windows-1251', 'koi8-r'],
+const OF_LETTERS = [
+  ...['windows-1252', 'windows-1250', 'windows-1251', 'koi8-r'],
   ...['windows-1253', 'windows-1254', 'windows-1255', 'windows-1256'],
+]
+const ENCODINGS = [
+  ...['utf-8', 'utf-16le', 'utf-16be', 'gb18030', ...OF_LETTERS],
+  ...['shift_jis', 'euc-jp', 'euc-kr', 'big5'],
 ]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
 const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
@@ -16,6 +19,17 @@ const NOTHING = Buffer.alloc(0)
 
 /** Japanese mails look like plain text. */
 const isPlain = (file: Buffer) => isUtf8(file) && !file.includes('\x1b$')
+
+/** In which older files may write letters of the text, each in other bytes. */
+export function findOlderEncodings(text: string): string[] {
+  const letters = text.replace(/\p{ASCII}/gu, '')
+  const found = new Map<string, string>()
+  for (const encoding of letters ? ['gb18030', ...OF_LETTERS] : []) {
+    const written = iconv.encode(letters, encoding).toString('latin1')
+    if (/[^?]/.test(written) && !found.has(written)) found.set(written, encoding)
+  }
+  return [...found.values()]
+}
 
 /** Reads the file as `decodeText` does, and says how to write a text like it. */
 function openLike(file: Buffer) {

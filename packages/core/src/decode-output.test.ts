@@ -31,3 +31,15 @@ test('reads the lines of an older Turkish file as one, though most hold few of i
   const bytes = Buffer.from('Bölge;Satýþ\nÝzmir;Çaðlar\nDiyarbakýr;Oðuz Iþýk\n', 'latin1')
   expect(decoder.read(bytes) + decoder.end()).toBe('Bölge;Satış\nİzmir;Çağlar\nDiyarbakır;Oğuz Işık\n')
 })
+
+test('reads the lines that a search finds in older files, and the names of those files', () => {
+  for (const end of ['\0', ':'])
+    for (const [name, line, text] of [
+      ['./cennik Łódź.csv', '2;£o¿ysko kulkowe;szt.;12 z³', '2;Łożysko kulkowe;szt.;12 zł'],
+      ['C:/İZMİR/fiyat.csv', '2;Iþýklý gölge;adet', '2;Işıklı gölge;adet'],
+    ]) {
+      const bytes = Buffer.concat([Buffer.from(name + end), Buffer.from(`${line}\n`, 'latin1')])
+      const decoder = createOutputDecoder()
+      expect(decoder.read(bytes) + decoder.end()).toBe(`${name}${end}${text}\n`)
+    }
+})

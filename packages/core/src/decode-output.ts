@@ -31,26 +31,31 @@ function isCutAtEnds(line: string): boolean {
 
 const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
 
-/** Searches write a file's name, in UTF-8, before a line of that file. */
-function decodeNamedLine(bytes: Uint8Array, charset?: string): string {
-  const end = bytes.findIndex((byte) => byte === 0 || byte === 0x3a) + 1
-  const name = decodeLossy(bytes.subarray(0, end))
-  return /^[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*$/.test(name)
-    ? name + decodeText(bytes.subarray(end), { charset, isLine: true })
-    : decodeText(bytes, { charset, isLine: true })
+/** Searches write a file's name, in UTF-8, before a line of that file. On Windows it may begin with "C:". */
+function findNameEnd(line: Uint8Array): number {
+  const end = 1 + (line.includes(0) ? line.indexOf(0) : line.indexOf(0x3a, 2))
+  const name = decodeLossy(line.subarray(0, end))
+  return /^[^\uFFFD]*([\u0800-\uFFFC./][^\uFFFD]*:|\0)$/.test(name) ? end : 0
 }
 
 function decodeLines(bytes: Uint8Array, findCharset: ReturnType<typeof createCharsetFinder>): string {
   const whole = decodeLossy(bytes)
   if (!whole.includes('\uFFFD')) return whole
-  const lines: { bytes: Uint8Array; text?: string }[] = []
+  const lines: { name: string; rest: Uint8Array; text?: string }[] = []
   for (let start = 0; start < bytes.length;) {
     const end = bytes.indexOf(10, start) + 1 || bytes.length
-    const line = decodeLossy(bytes.subarray(start, end))
-    const isRead = !line.includes('\uFFFD') || isCutAtEnds(line)
-    lines.push({ bytes: bytes.subarray(start, end), ...(isRead && { text: line }) })
+    const line = bytes.subarray(start, end)
+    const text = decodeLossy(line)
+    const isRead = !text.includes('\uFFFD') || isCutAtEnds(text)
+    const nameEnd = isRead ? 0 : findNameEnd(line)
+    const name = decodeLossy(line.subarray(0, nameEnd))
+    lines.push({ name, rest: line.subarray(nameEnd), ...(isRead && { text }) })
     start = end
   }
-  const charsetOf = findCharset(lines.flatMap(({ bytes, text }) => (text === undefined ? [bytes] : [])))
-  return lines.map(({ bytes, text }) => text ?? decodeNamedLine(bytes, charsetOf(bytes))).join('')
+  const charsetOf = findCharset(lines.flatMap(({ rest, text }) => (text === undefined ? [rest] : [])))
+  return lines
+    .map(
+      ({ name, rest, text }) => text ?? name + decodeText(rest, { charset: charsetOf(rest), isLine: true }),
+    )
+    .join('')
 }

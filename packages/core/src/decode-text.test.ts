@@ -57,6 +57,7 @@ test.each([
   ['big5', '訂單編號,客戶,金額\n1001,張偉,120.5\n1002,王芳,80\n1003,李娜,99\n華東地區銷售額合計,300\n'],
   ['windows-1251', 'Товар;Выручка\nЯблочный сок;120\nИтого с доставкой;200\nОтменённые заказы не входят;5\n'],
   ['windows-1250', 'Województwo;Sprzedaż;Źródło\nŁódź;120;zapłacono\nŚląskie;80;jeszcze nie zapłacił\n'],
+  ['windows-1250', 'Część;Cena\nŚruba;0,85 zł\nNakrętka;0,10 zł\n'],
   ['windows-1250', 'Termék;Ár\nTőkehal;120\nSör;80\n'],
   ['windows-1250', 'Zboží;Cena\nPřeprava;120\nKůže;80\n'],
   ['windows-1250', 'Regija;Kupac\nČakovec;Đurđica Živković\nPožega;Šime Ćosić\n'],

@@ -106,11 +106,11 @@ export function countPairs(bytes: Uint8Array): { pairs: number; alone: number } 
   return { pairs, alone }
 }
 
-/** Read as Western, Polish has signs within its words, and the others have letters that no Western language has together. */
+/** Read as Western, Polish has signs in its words and prices, others have letters that no Western language has together. */
 function guessLatinCharset(bytes: Uint8Array): string {
   // Not by a decoder: some read the bytes from 0x80 to 0x9f as signs of Windows, others as control characters.
   const text = Array.from(bytes.subarray(0, SAMPLE_BYTES), (byte) => String.fromCharCode(byte)).join('')
-  const isPolish = /[a-zó][³¿][a-zó][^]*[a-zó][³¿][a-zó]/.test(text)
+  const isPolish = /\d\sz³|[a-zó][³¿][a-zó][^]*[a-zó][³¿][a-zó]/.test(text)
   const isHungarian = /õ/.test(text) && /[öü]/.test(text) && !/[äãç]/.test(text)
   const isCzech = /ø/.test(text) && /[ìèù]/.test(text) && !/[æå]/.test(text)
   const isCroatian = /[\x8a\x8e\x9a\x9e]/.test(text) && /[ÈÆÐèæð]/.test(text) && !/[àâêëçäåø]/.test(text)
