@@ -1,4 +1,4 @@
-import { asSearched, SOFT_HYPHEN } from './plain-signs'
+import { asSearched, LEFT_OUT } from './plain-signs'
 
 export interface TextPlace {
   start: number
@@ -10,7 +10,7 @@ export function findPlaces(text: string, typed: string): TextPlace[] {
   const [inText, wanted] = [asSearched(text), asSearched(typed)]
   if (!wanted) return []
   const places: TextPlace[] = []
-  const isAsLong = inText.length === text.length && !text.includes(SOFT_HYPHEN)
+  const isAsLong = inText.length === text.length && text.search(LEFT_OUT) < 0
   const placeOf = isAsLong ? (at: number) => at : mapPlaces(text)
   for (let at = inText.indexOf(wanted); at >= 0; at = inText.indexOf(wanted, at + wanted.length)) {
     const [start, end] = [placeOf(at), placeOf(at + wanted.length)]

@@ -17,8 +17,8 @@ const withoutAccent = (letter: string): string => {
   return /[a-z]/i.test(plain) ? plain : letter
 }
 
-/** By each plain letter, itself and those that have accents. */
-const LETTERS = new Map<string, string>()
+/** By each plain letter, itself and those that have accents. No pattern takes İ for an i, not even in small letters. */
+const LETTERS = new Map([['i', 'iİ']])
 for (let code = 0xc0; code <= 0x1eff; code = code === 0x24f ? 0x1e00 : code + 1) {
   const letter = String.fromCharCode(code)
   const plain = withoutAccent(letter)
@@ -45,12 +45,15 @@ export const JOINED_LETTERS = [
 ] as const
 const PAIRS = new Map<string, string>(JOINED_LETTERS)
 
-/** Says where a word may be parted, in books and web pages, and is shown only there. */
-export const SOFT_HYPHEN = '\u00ad'
+/**
+ * What a search leaves out: a soft hyphen says where a word may be parted, and some programs write an accent behind its
+ * letter. In small letters, İ is an i with one.
+ */
+export const LEFT_OUT = /[\u00ad\u0300-\u036f]/g
 
 /** A text as it is compared with others in a search. It may have another length than the text; see `find-places`. */
 export const asSearched = (text: string): string =>
   withPlainSigns(text.toLowerCase())
-    .replaceAll(SOFT_HYPHEN, '')
+    .replace(LEFT_OUT, '')
     .replace(ACCENTED, withoutAccent)
     .replace(/[ßœæ]/g, (letter) => PAIRS.get(letter)!)

@@ -33,6 +33,9 @@ test('a search asks for no accents, and minds none', () => {
     ['Théorème', 'THEOREME'],
     ['lodz', 'Łódź'],
     ['da nang', 'Đà Nẵng'],
+    ['izmir', 'İZMİR'],
+    ['ışık', 'IŞIK'],
+    ['Málaga', 'MA\u0301LAGA'],
     ['strasse', 'Straße'],
     ['Weiß', 'WEISS'],
     ['coeur', 'cœur'],
@@ -49,5 +52,6 @@ test('a search asks for no accents, and minds none', () => {
     { start: 16, end: 21 },
   ])
   expect(findPlaces('Weiß', 'weis')).toEqual([])
+  expect(findPlaces('İZMİR için', 'icin')).toEqual([{ start: 6, end: 10 }])
   expect(findPlaces('Weiß\u00adbier hier', 'hier')).toEqual([{ start: 10, end: 14 }])
 })

@@ -1,8 +1,8 @@
 import { escapePattern } from './escape-pattern'
-import { findAlike, JOINED_LETTERS, SOFT_HYPHEN } from './plain-signs'
+import { findAlike, JOINED_LETTERS, LEFT_OUT } from './plain-signs'
 
-const IN_WORD = `${SOFT_HYPHEN}*`
-const MARKS = `[*_~\`${SOFT_HYPHEN}]*`
+const IN_WORD = `${LEFT_OUT.source}*`
+const MARKS = `(?:[*_~\`]|${LEFT_OUT.source})*`
 
 /**
  * A regular expression, of this language or of ripgrep, that finds a text in Markdown as it is read there: what is shown as
@@ -15,7 +15,7 @@ export function readTextPattern(text: string, write = (character: string) => cha
   }
   let before = ''
   let pattern = ''
-  for (const part of text.replaceAll(SOFT_HYPHEN, '').match(/ss|oe|ae|[^]/giu) ?? []) {
+  for (const part of text.replace(LEFT_OUT, '').match(/ss|oe|ae|[^]/giu) ?? []) {
     const joined = JOINED_LETTERS.find((forms) => forms.some((form) => form === part.toLowerCase()))
     const signs = joined ? [...joined[1]] : [part]
     const isInWord = /^\w\w$/.test(before + signs[0]!)

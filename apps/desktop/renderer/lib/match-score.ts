@@ -1,6 +1,8 @@
+import { asSearched } from '@lumet/core/plain-signs'
+
 /** How well a text fits what is searched for: 3 at its start, 2 at the start of a word, 1 elsewhere, 0 not at all. */
 export function getMatchScore(text: string, wanted: string): number {
-  const [inText, inWanted] = [text.toLowerCase(), wanted.toLowerCase()]
+  const [inText, inWanted] = [asSearched(text), asSearched(wanted)]
   if (inText.startsWith(inWanted)) return 3
   let found = inText.indexOf(inWanted)
   if (found < 0) return 0

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { asSearched } from '@lumet/core/plain-signs'
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 
@@ -21,7 +22,7 @@ export async function searchFiles(
   most = MAX_RESULTS,
 ): Promise<FileSearchResult[]> {
   await untilAnswering(basePath)
-  const wanted = query.toLowerCase()
+  const wanted = asSearched(query)
   const found: FileSearchResult[] = []
   // Paths relative to the base, with a slash at the end.
   let level = ['']
@@ -33,7 +34,7 @@ export async function searchFiles(
         .map((entry) => ({ entry, relativePath: level[i]! + entry.name })),
     )
     for (const { entry, relativePath } of entries) {
-      if (found.length < most && relativePath.toLowerCase().includes(wanted)) {
+      if (found.length < most && asSearched(relativePath).includes(wanted)) {
         const type = entry.isDirectory() ? 'directory' : 'file'
         found.push({ name: entry.name, path: join(basePath, relativePath), type, relativePath })
       }

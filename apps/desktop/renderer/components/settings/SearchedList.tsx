@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import { useState, type KeyboardEvent, type ReactNode } from 'react'
 import { focusByArrows } from '@/lib/focus/arrow-focus'
 
@@ -20,8 +21,8 @@ export function SearchedList<Item>({
   children,
 }: SearchedListProps<Item>) {
   const [query, setQuery] = useState('')
-  const wanted = query.trim() ? query.toLowerCase() : ''
-  const shown = items.filter((item) => textsOf(item).some((text) => text?.toLowerCase().includes(wanted)))
+  const wanted = query.trim() ? asSearched(query) : ''
+  const shown = items.filter((item) => textsOf(item).some((text) => asSearched(text ?? '').includes(wanted)))
   return (
     <div onKeyDown={goThroughOptions}>
       {searchPlaceholder && (

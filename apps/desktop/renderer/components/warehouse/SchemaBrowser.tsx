@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
 import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
@@ -72,8 +73,8 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
   const [openSchema, setOpenSchema] = useState<string>()
   const [openTable, setOpenTable] = useState<string>()
   // Typing never waits for a long tree.
-  const wanted = useDeferredValue(search).toLowerCase()
-  const matches = (name: string) => name.toLowerCase().includes(wanted)
+  const wanted = asSearched(useDeferredValue(search))
+  const matches = (name: string) => asSearched(name).includes(wanted)
   const groups = groupBySchema(schema.tables ?? []).filter(
     ({ name, tables }) => matches(name) || tables.some(({ tablename }) => matches(tablename)),
   )

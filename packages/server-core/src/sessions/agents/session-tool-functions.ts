@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
@@ -73,7 +74,7 @@ function listSessions(
     .getSessions(workspace.id)
     .filter(({ sessionStatus }) => !status || (sessionStatus || FALLBACK_STATUS_ID) === wantedStatus)
     .filter((session) => !label || session.labels?.some(hasLabel))
-    .filter((session) => !search || session.name?.toLowerCase().includes(search.toLowerCase()))
+    .filter((session) => !search || asSearched(session.name ?? '').includes(asSearched(search)))
   if (sortBy === 'recent') matching.sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
   if (sortBy === 'name') matching.sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''))
   if (sortBy === 'status') {

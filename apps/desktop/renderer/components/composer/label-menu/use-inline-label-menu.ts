@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
@@ -39,7 +40,7 @@ export function findLabelTrigger(text: string, cursor: number): InlineTrigger | 
 
 /** After a space the text may be a sentence: only a name that has just these words is meant. */
 const canMean = (filter: string) => (name: string) =>
-  !filter.includes(' ') || name.toLowerCase().includes(filter.toLowerCase())
+  !filter.includes(' ') || asSearched(name).includes(asSearched(filter))
 
 /** "todo" finds "To do", too, after those that have the text as it is. */
 const findStatuses = (statuses: StatusConfig[], filter: string) => [

@@ -42,6 +42,7 @@ test('what begins with the text comes first, what only describes it last and not
   const found = (filter: string) => filterMentions(items, [], filter).map(({ label }) => label)
   expect(found('Sales ')).toEqual(['sales-report', 'my-sales', 'wholesales', 'x'])
   expect(found('sales d')).toEqual([])
+  expect(filterMentions([skill('fiyat', { source: 'workspace' })], [], 'FİYAT')).toHaveLength(1)
 })
 
 test("a skill's mention says where it is from", () => {

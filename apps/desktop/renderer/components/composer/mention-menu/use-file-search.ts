@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import { useEffect, useRef, useState } from 'react'
 import { rendererLog } from '@/lib/logging/renderer-log'
@@ -28,7 +29,7 @@ const answers = (answer: Answer | undefined, folder: string, query: string) =>
 
 /** The files of a folder whose path holds a text. A search reads the whole folder: there is at most one at a time. */
 export function useFileSearch(folder: string | undefined, typed: string): FileSearch {
-  const query = typed.trim().toLowerCase()
+  const query = asSearched(typed.trim())
   const [answer, setAnswer] = useState<Answer>()
   const isUnderWay = useRef(false)
   const isWanted = Boolean(folder && query)

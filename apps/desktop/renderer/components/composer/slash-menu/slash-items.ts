@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { getPathBasename, shortenHome } from '@/lib/composer/folder-paths'
@@ -113,9 +114,9 @@ export function createInlineSlashSections(options: InlineSlashOptions): SlashSec
 }
 
 export function filterSlashSections(sections: SlashSection[], filter: string): SlashSection[] {
-  const wanted = filter.toLowerCase()
+  const wanted = asSearched(filter)
   const matches = ({ label, id, description }: SlashItem) =>
-    [label, id, description].some((text) => text.toLowerCase().includes(wanted))
+    [label, id, description].some((text) => asSearched(text).includes(wanted))
   return sections
     .map((section) => ({ ...section, items: section.items.filter(matches) }))
     .filter(({ items }) => items.length > 0)

@@ -1,7 +1,8 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
 import { tableKey, type SchemaTables } from '@/lib/warehouse/db-tables'
 
-const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase())
+const holds = (text: string, part: string) => asSearched(text).includes(asSearched(part))
 
 export const isTableListed = ({ tablename }: DbTable, filter: string) => holds(tablename, filter)
 
