@@ -5,13 +5,47 @@ import { expect, test } from 'vitest'
 import { createSession } from '../sessions/session'
 import { placeRecord } from '../sessions/session-index'
 import { openMemoryTranscript } from '../sessions/transcript'
-import { isKnownWhole, recallFiles } from './seen-files'
+import { isKnownWhole, noteFile, recallFiles, takeChangedFiles } from './seen-files'
+
+const wait = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+test('what the user corrects in a read file is told once, also after a restart, and no edit of the agent', async () => {
+  const folder = mkdtempSync(join(homedir(), 'work-'))
+  const [values, letter] = ['values.csv', 'letter.txt'].map((name) => join(folder, name)) as [string, string]
+  for (const file of [values, letter]) writeFileSync(file, '7.9')
+  const session = createSession({ cwd: folder, mcpServers: [] })
+  noteFile(session, values)
+  expect(await takeChangedFiles(session)).toEqual([])
+  writeFileSync(values, 'now 6.9')
+  expect(await takeChangedFiles(session)).toEqual([values])
+  expect(await takeChangedFiles(session)).toEqual([])
+
+  const { records, append } = openMemoryTranscript('s')
+  const record = (name: string, path: string) => {
+    const call = { id: `${name} ${path}`, name }
+    append({ type: 'assistant', message: { parts: [{ functionCall: { ...call, args: { path } } }] } })
+    append({
+      type: 'tool_result',
+      message: { parts: [{ functionResponse: { ...call, response: { output: '7.9' } } }] },
+      toolCallResult: { callId: call.id, status: 'completed', resultDisplay: '' },
+    })
+  }
+  await wait()
+  for (const file of [values, letter]) record('read_file', file)
+  await wait()
+  for (const file of [values, letter]) writeFileSync(file, 'now 7.1')
+  await wait()
+  record('edit', letter)
+  const later = createSession({ cwd: folder, mcpServers: [] })
+  await recallFiles(later, records)
+  expect(await takeChangedFiles(later)).toEqual([values])
+})
 
 test('a session that went on in another folder has not read the file of the same name there', async () => {
   const folders = ['work-', 'work-'].map((name) => mkdtempSync(join(homedir(), name)))
   const files = folders.map((folder) => join(folder, 'notes.md'))
   for (const file of files) writeFileSync(file, 'Notes')
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await wait()
   const [before, now] = folders as [string, string]
   const { records, append } = openMemoryTranscript('s')
   append(placeRecord(before))

@@ -10,6 +10,8 @@ export interface SeenFile {
   /** What it looked like then. */
   stamp: string | undefined
   lines: LineRange[]
+  /** Of a later state that the agent knows of, without what stands there now. */
+  toldStamp?: string
 }
 
 /** Nothing for a file that isn't there. */
@@ -53,20 +55,40 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
   return stamp === undefined || !seen || seen.stamp === stamp
 }
 
+/** Which files are no longer as the agent knows them. Each change is told once. */
+export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<string[]> {
+  const changed: string[] = []
+  for (const [path, seen] of seenFiles) {
+    let stamp: string | undefined
+    try {
+      await untilAnswering(path)
+      stamp = stampOf(path)
+    } catch {
+      // Whoever needs the file hears then why it can't be read.
+    }
+    if (stamp === undefined || stamp === seen.stamp || stamp === seen.toldStamp) continue
+    seen.toldStamp = stamp
+    changed.push(path)
+  }
+  return changed
+}
+
 /**
  * For a session that goes on in another process: whoever changed a file meanwhile must not lose that to what the agent
  * remembers of it. Its own edits count as such a change, since they show it a part only.
  */
 export async function recallFiles(session: EngineSession, records: EngineRecord[]): Promise<void> {
   const paths = new Map<string, string>()
+  const edits = new Set<string>()
   let { cwd } = session
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
     // The same name meant another file where the session worked before.
     if (subtype === 'session_place') cwd = String(systemPayload?.cwd)
     if (subtype === 'compaction') forgetContents(session)
     for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
-      const named = call && ['read_file', 'write_file'].includes(call.name) && call.args.path
+      const named = call && ['read_file', 'write_file', 'edit'].includes(call.name) && call.args.path
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
+      if (call?.name === 'edit') edits.add(call.id)
       const path = result && toolCallResult?.status === 'completed' && paths.get(result.id)
       if (!path) continue
       let stats: Stats | undefined
@@ -79,7 +101,10 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       }
       // Another file that was moved here may be older. Records know whole milliseconds only.
       const isChanged = stats && Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) > Date.parse(timestamp)
-      if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
+      if (edits.has(result.id)) {
+        const seen = session.seenFiles.get(followLinks(path))
+        if (seen && !isChanged) seen.toldStamp = stampOf(path)
+      } else if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
   }
