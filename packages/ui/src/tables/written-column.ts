@@ -33,11 +33,11 @@ function readDuration(text: string): number | undefined {
 /** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
 export const CODE = /^\d+\.\d+[.-]/
 
-const WITH_E = /^(-?\d(?:[.,]\d+)?)e([+-]\d+)$/i
+const WITH_E = /^(-?\d[.,]\d+|-?\d(?=e[+-]))e([+-]?\d+)$/i
 const WITH_TEN = /^(?:(-?\d+(?:[.,]\d+)?)\s?[×·x*]\s?)?10\^([+-]?\d+)$/
 const RAISED = /(?<=10)[⁺⁻]?[⁰¹²³⁴-⁹]+$/
 
-/** Of 1.4e-12 and 1.4 × 10⁻¹². */
+/** Of 1.4e-12, 1.2e3 and 1.4 × 10⁻¹². */
 function readPowerOfTen(text: string): number | undefined {
   const plain = withPlainSigns(text.replace(RAISED, (power) => `^${power.normalize('NFKC')}`))
   const [, factor = '1', power] = WITH_E.exec(plain) ?? WITH_TEN.exec(plain) ?? []
