@@ -3,7 +3,7 @@ import { findJsonDecimals } from '../../tables/column-decimals'
 import { createLossReader, readWrittenFigure, type DecimalSign } from '../../tables/written-figures'
 import { valueOf, type Part } from './chart-parts'
 
-const isFigureAxis = (axis: unknown) =>
+export const isFigureAxis = (axis: unknown) =>
   isRecord(axis) && ['value', 'log'].includes((axis.type ?? (axis.data ? 'category' : 'value')) as string)
 
 /** Of each point, which of its values are figures; the others name it. */

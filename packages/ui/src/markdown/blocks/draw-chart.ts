@@ -13,13 +13,14 @@ import { alongTime, nameDays, nameTimes, timeNames } from './chart-times'
 import { nameYears } from './chart-years'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
+import { showLimits } from './marked-limits'
 import { getSeriesColors } from './series-colors'
 import { makeRoomForNames } from './series-names'
 import { drawTable, nameSlices } from './table-series'
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))
+  const option = showLimits(nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given))))))
   const language = languageOf(element)
   // The chart fills up what else a language has.
   const locale = { time: timeNames(language) } as NonNullable<EChartsInitOpts['locale']>
