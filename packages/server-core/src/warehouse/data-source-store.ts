@@ -157,7 +157,12 @@ export async function updateDataSource(
     if (!record) return null
     const former = { ...record }
     Object.assign(record, given, { updatedAt: Date.now() })
-    if (PLACE.some((key) => record[key] !== former[key])) record.movedAt = record.updatedAt
+    if (PLACE.some((key) => record[key] !== former[key])) {
+      const { name, host, port, user, database, formerPlaces = [] } = former
+      const until = record.updatedAt
+      record.movedAt = until
+      record.formerPlaces = [...formerPlaces, { name, host, port, user, database, until }]
+    }
     if (record.host !== former.host || record.port !== former.port) {
       const others = records.filter((one) => one !== record)
       record.modelFolder = chooseModelFolder(record, others)

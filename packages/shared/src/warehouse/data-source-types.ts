@@ -16,6 +16,15 @@ export interface TavrelDataSourceRecord {
   updatedAt: number
   /** When it was last changed to lead elsewhere: what was asked before may come from another database. */
   movedAt?: number
+  /** Where it led before, the oldest first: that is where earlier answers have their figures from. */
+  formerPlaces?: FormerPlace[]
+}
+
+export interface FormerPlace extends Pick<
+  TavrelDataSourceRecord,
+  'name' | 'host' | 'port' | 'user' | 'database'
+> {
+  until: number
 }
 
 /** What a data source is created, changed and tested with. */

@@ -1,4 +1,5 @@
 import type { Message, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import type { FormerPlace } from '@lumet/shared/warehouse/data-source-types'
 import { clearName } from '@lumet/shared/warehouse/short-place'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { dataSourceOfTurn } from '../agents/warehouse-context'
@@ -10,6 +11,8 @@ interface AskedData {
   dataSourceId?: string
   /** In place of the data source's own. */
   database?: string
+  /** Where the data source led then, if it leads elsewhere now. */
+  formerPlace?: FormerPlace
 }
 
 /** How a call of a session's agent is shown; a query by the data that it asks. */
@@ -31,6 +34,7 @@ export async function describeCall(
  */
 export async function describeServerCalls(managed: ManagedSession, messages: Message[]): Promise<void> {
   const known = new Map<string, ToolDisplayMeta | undefined>()
+  const sources = loadDataSources()
   let askedAt: number | undefined
   for (const message of messages) {
     const { role, timestamp, toolName, toolInput = {} } = message
@@ -42,6 +46,8 @@ export async function describeServerCalls(managed: ManagedSession, messages: Mes
     }
     message.toolInput &&= nameArguments(managed, toolName, toolInput)
     const asked = findAskedData(toolInput, findDataOfTurn(managed, askedAt ?? timestamp))
+    const places = sources.find(({ id }) => id === asked.dataSourceId)?.formerPlaces
+    asked.formerPlace = places?.find(({ until }) => timestamp < until)
     const key = JSON.stringify([toolName, asked])
     if (!known.has(key)) known.set(key, await describeCall(managed, toolName, toolInput, asked))
     message.toolDisplayMeta = known.get(key)
@@ -58,10 +64,12 @@ function findAskedData(input: Record<string, unknown>, turn: AskedData): AskedDa
 }
 
 /** With the database, unless it is the one that the data source has anyway. */
-function nameData({ dataSourceId, database }: AskedData): string | undefined {
+function nameData({ dataSourceId, database, formerPlace }: AskedData): string | undefined {
   const sources = loadDataSources()
-  const source = sources.find(({ id }) => id === dataSourceId)
-  if (!source) return undefined
+  const known = sources.find(({ id }) => id === dataSourceId)
+  if (!known) return undefined
+  // As one of its own, it is told from what has its name now.
+  const source = formerPlace ? { ...formerPlace, id: `former ${known.id}` } : known
   const name = clearName(source, sources)
   return database && database !== source.database ? `${name} / ${database}` : name
 }

@@ -5,7 +5,7 @@ import { setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
 import { shouldActivateBrowserOverlay } from '../browser/browser-control'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { createDataSource } from '../../warehouse/data-source-store'
+import { createDataSource, updateDataSource } from '../../warehouse/data-source-store'
 import type { ManagedSession } from '../managed-session'
 import { nameArguments } from './argument-names'
 import { describeServerCalls } from './describe-calls'
@@ -100,4 +100,24 @@ test('calls of servers go by their names also in the history that the engine kep
   await describeServerCalls(managed, later)
   // Chosen during a turn, another data source holds from the next one on.
   expect(later[1]!.toolDisplayMeta?.displayName).toBe('Queried Shop')
+})
+
+test('earlier queries name the database that they asked, also once their data source leads to another', async () => {
+  const place = { host: 'db', port: 5432, user: 'ana', database: 'sales_2026', password: 'p' }
+  const { id: dataSourceId } = await createDataSource({ ...place, name: 'Sales' })
+  const moved = await updateDataSource(dataSourceId, { database: 'sales_2027' })
+  const managed = { workspace: { rootPath: root }, dataSourceId } as ManagedSession
+  const messages = [-1, 1].map(
+    (later) =>
+      ({
+        role: 'tool',
+        toolName: 'mcp__tavrel__execute_select_sql',
+        timestamp: moved!.movedAt! + later,
+      }) as Message,
+  )
+  await describeServerCalls(managed, messages)
+  expect(messages.map(({ toolDisplayMeta }) => toolDisplayMeta?.displayName)).toEqual([
+    'Queried Sales (ana@db/sales_2026)',
+    'Queried Sales',
+  ])
 })
