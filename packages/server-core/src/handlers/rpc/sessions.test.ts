@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionOperations } from '../../sessions/session-operations'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 import type { HandlerWindowManager } from '../handler-deps'
@@ -55,6 +56,17 @@ test.each([
   [['sessions:setNotes', 'gone', 'x'], 'Session not found: gone'],
 ] as [[string, ...unknown[]], string][])('%j is refused', async (request, message) => {
   await expect(call(...request)).rejects.toThrow(message)
+})
+
+test('other windows hear of a branch, which holds a conversation from its start, but not of an empty chat', async () => {
+  const createSession = () => Promise.resolve({ id: 'new', workspaceId: 'ws' } as Session)
+  const { callAs, push } = createHandlerCalls({ createSession })
+  await callAs({ clientId: 'ana' }, 'sessions:create', 'ws', {})
+  expect(push).not.toHaveBeenCalled()
+  await callAs({ clientId: 'ana' }, 'sessions:create', 'ws', { branchFromSessionId: 'one' })
+  const others = { to: 'workspace', workspaceId: 'ws', exclude: 'ana' }
+  const created = { type: 'session_created', sessionId: 'new', workspaceId: 'ws' }
+  expect(push).toHaveBeenCalledWith('session:event', others, created)
 })
 
 test("days are counted by the clock that the app's user chose, and a colleague's by their own", async () => {

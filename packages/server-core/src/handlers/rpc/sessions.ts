@@ -2,6 +2,7 @@ import { waitAtMost } from '@lumet/core/time-limit'
 import { getChosenTimeZone } from '@lumet/shared/config/preferences/preferences'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { perf } from '@lumet/shared/utils/performance-tracing'
 import { MessageNotTaken } from '../../sessions/turns/turn-runner'
@@ -46,6 +47,13 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     return workspaceId
   }
 
+  /** They hear of an empty chat with its first message, but a branch holds a conversation from its start. */
+  const tellOthersOfBranch = ({ id, workspaceId }: Session, exclude: string): void => {
+    const created = { type: 'session_created', sessionId: id, workspaceId } as const
+    server.push(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude }, created)
+    server.push(SESSIONS.onSessionsChangedElsewhere, { to: 'all', exclude }, workspaceId)
+  }
+
   const importSession = async (
     _ctx: RequestContext,
     workspaceId: unknown,
@@ -85,10 +93,12 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     markAllSessionsRead: (_ctx, workspaceId) => sessions.markAllSessionsRead(workspaceId),
 
     createSession: makeOnce(
-      (_ctx, workspaceId, options) =>
-        perf.measure('rpc.createSession', () => sessions.createSession(workspaceId, options ?? undefined), {
-          workspaceId,
-        }),
+      async ({ clientId }, workspaceId, options) => {
+        const create = () => sessions.createSession(workspaceId, options ?? undefined)
+        const session = await perf.measure('rpc.createSession', create, { workspaceId })
+        if (options?.branchFromSessionId) tellOthersOfBranch(session, clientId)
+        return session
+      },
       async ({ id }) => (await sessions.getSession(id))?.messages.length === 0,
     ),
     deleteSession: (_ctx, sessionId) => sessions.deleteSession(sessionId),
