@@ -14,6 +14,10 @@ import { defineTool } from './tool'
 // Whoever may not read a file may not search it either.
 const RULE_NAMES = ['Grep', 'Read']
 
+/** Else "it stands nowhere" would be said of a folder of PDFs. */
+const NOTHING_FOUND =
+  'Nothing found in text files. PDFs, office documents and encoded mails were not searched: read those that may hold it.'
+
 /** A pattern with a folder in it may be meant from the working folder on, or from where the search begins. */
 function globOptions(glob: string, path: string, cwd: string): string[] {
   const folder = expandPath(path, cwd)
@@ -53,7 +57,7 @@ export const grepTool = defineTool({
   kind: 'search',
   ruleNames: RULE_NAMES,
   description:
-    'Searches the contents of files for a regular expression. Ignored files are left out. Gives file, line number and line.',
+    'Searches the contents of text files for a regular expression, not of PDFs, office documents and encoded mails. Ignored files are left out. Gives file, line number and line.',
   args: z.object({
     pattern: z.string().describe('Regular expression'),
     path: z.string().default('.').describe('File or folder to search in'),
@@ -96,7 +100,7 @@ export const grepTool = defineTool({
       const shown = hideLoginsInFile(line, file)
       return isReadable(file) ? [shown.replace(/^\.\//, () => base).replace('\0', ':')] : []
     })
-    return lines.join('\n').trim() || 'Nothing found.'
+    return lines.join('\n').trim() || NOTHING_FOUND
   },
 })
 
