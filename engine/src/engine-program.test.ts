@@ -749,6 +749,22 @@ test('a file that the user changed while the engine was away is not written from
   expect(lastTexts().slice(-3)).toEqual([expect.stringContaining('Replaced'), isKept, isKept])
 })
 
+test('a message that is sent again after a failed turn tells again which files have changed', async () => {
+  writeFileSync(join(cwd, 'list.txt'), '15 pcs')
+  const sessionId = await openSession(engine)
+  model.answers = [{ toolCalls: [{ name: 'read_file', arguments: { path: 'list.txt' } }] }]
+  await say(engine, sessionId, 'Read')
+  writeFileSync(join(cwd, 'list.txt'), 'now 19 pcs')
+  const time = { type: 'resource', resource: { text: 'It is two.' } }
+  const prompt = [{ type: 'text', text: 'How many?' }, time]
+  const ask = () =>
+    engine.peer.request('session/prompt', { sessionId, prompt, _meta: { messageId: 'question' } })
+  model.answers = [{ status: 401, text: 'Wrong key' }]
+  await expect(ask()).rejects.toThrow('Wrong key')
+  await ask()
+  expect(lastTexts().at(-1)).toMatch(/^How many\?[^]*changed since[^]*list\.txt/)
+})
+
 test('a file is not replaced unread, also after a summary or when only a rule of the app agrees', async () => {
   writeFileSync(join(cwd, 'a.txt'), 'The user’s')
   const sessionId = await openSession(engine)

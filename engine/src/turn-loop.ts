@@ -19,7 +19,7 @@ import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import { exitPlanModeTool } from './tools/exit-plan-mode'
 import { FIRST_TOOLS, SUBMIT_PLAN_TOOL } from './tools/first-tools'
 import { loadMcpTools } from './tools/mcp-tools'
-import { takeChangedFiles } from './tools/seen-files'
+import { forgetToldChanges, takeChangedFiles } from './tools/seen-files'
 import type { Tool } from './tools/tool'
 import { labelTool } from './tools/tool-search'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
@@ -150,7 +150,11 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { session, transcript, signal } = turn
   const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
-  if (known) transcript.takeBackInterruption()
+  if (known) {
+    transcript.takeBackInterruption()
+    // What it was told beside the message is told anew.
+    forgetToldChanges(session)
+  }
   recordModel(transcript, session.modelId)
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {

@@ -3,7 +3,7 @@ import * as z from 'zod'
 import { editFile, type EditRequest } from './edit-file'
 import type { EditAnswer } from './edit-worker'
 import { isLargeFile, workAside } from './large-files'
-import { isAsSeen, isKnownWhole, noteFile } from './seen-files'
+import { isAsSeen, isChangeKnown, isKnownWhole, noteChange, noteFile } from './seen-files'
 import { ALL_LINES, NO_LINES } from './show-passage'
 import { defineTool } from './tool'
 
@@ -44,10 +44,15 @@ export const editTool = defineTool({
   async run(edit, { session, signal }) {
     const fullPath = expandPath(edit.path, session.cwd)
     const wasAsSeen = isAsSeen(session, fullPath)
+    const wasKnown = isChangeKnown(session, fullPath)
     const count = await changeFile({ edit, cwd: session.cwd }, signal)
     // Of a file that was read in part, the lines may have moved.
     const lines = isKnownWhole(session, fullPath) ? ALL_LINES : NO_LINES
     if (wasAsSeen) noteFile(session, fullPath, { lines })
-    return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
+    else noteChange(session, fullPath)
+    const done = count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
+    return wasKnown
+      ? done
+      : `${done}. Something else in it has changed since you last read it: read it again.`
   },
 })

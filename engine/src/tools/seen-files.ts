@@ -33,8 +33,14 @@ export function noteFile(
 }
 
 /** The model no longer sees what it has read. Whoever changed a file since then must still not lose that. */
-export function forgetContents({ seenFiles }: EngineSession): void {
-  for (const seen of seenFiles.values()) seen.lines = []
+export function forgetContents(session: EngineSession): void {
+  for (const seen of session.seenFiles.values()) seen.lines = []
+  forgetToldChanges(session)
+}
+
+/** The model no longer sees which files it was told of. */
+export function forgetToldChanges({ seenFiles }: EngineSession): void {
+  for (const seen of seenFiles.values()) seen.toldStamp = undefined
 }
 
 export const isFileSeen = ({ seenFiles }: EngineSession, path: string) => seenFiles.has(followLinks(path))
@@ -55,20 +61,28 @@ export function isAsSeen({ seenFiles }: EngineSession, path: string): boolean {
   return stamp === undefined || !seen || seen.stamp === stamp
 }
 
+/** The agent knows that the file is no longer as it has seen it. */
+export function noteChange({ seenFiles }: EngineSession, path: string): void {
+  const seen = seenFiles.get(followLinks(path))
+  if (seen) seen.toldStamp = stampOf(path)
+}
+
+/** Whether the agent has seen the file as it is, or knows that it is another one by now. */
+export const isChangeKnown = (session: EngineSession, path: string): boolean =>
+  isAsSeen(session, path) || session.seenFiles.get(followLinks(path))?.toldStamp === stampOf(path)
+
 /** Which files are no longer as the agent knows them. Each change is told once. */
-export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<string[]> {
+export async function takeChangedFiles(session: EngineSession): Promise<string[]> {
   const changed: string[] = []
-  for (const [path, seen] of seenFiles) {
-    let stamp: string | undefined
+  for (const path of session.seenFiles.keys()) {
     try {
       await untilAnswering(path)
-      stamp = stampOf(path)
+      if (isChangeKnown(session, path)) continue
+      noteChange(session, path)
+      changed.push(path)
     } catch {
       // Whoever needs the file hears then why it can't be read.
     }
-    if (stamp === undefined || stamp === seen.stamp || stamp === seen.toldStamp) continue
-    seen.toldStamp = stamp
-    changed.push(path)
   }
   return changed
 }
@@ -102,8 +116,7 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       // Another file that was moved here may be older. Records know whole milliseconds only.
       const isChanged = stats && Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) > Date.parse(timestamp)
       if (edits.has(result.id)) {
-        const seen = session.seenFiles.get(followLinks(path))
-        if (seen && !isChanged) seen.toldStamp = stampOf(path)
+        if (!isChanged) noteChange(session, path)
       } else if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }

@@ -236,9 +236,13 @@ test('what somebody else wrote into a file is not replaced unseen', async () => 
   await write('one\ntwo')
   await write('one\ntwo\nthree')
   writeFileSync(join(cwd, path), 'one\ntwo\nthree\nby hand')
-  await editTool.run({ path, old_text: 'one', new_text: 'first' }, context)
+  const edited = [
+    await editTool.run({ path, old_text: 'one', new_text: 'first' }, context),
+    await editTool.run({ path, old_text: 'three', new_text: 'third' }, context),
+  ]
+  expect(edited).toEqual([expect.stringContaining('Something else in it has changed'), `Changed ${path}`])
   await expect(write('first\nsecond')).rejects.toThrow('Read it again')
-  expect(await readFileTool.run({ path }, context)).toBe('first\ntwo\nthree\nby hand')
+  expect(await readFileTool.run({ path }, context)).toBe('first\ntwo\nthird\nby hand')
   await write('first\nsecond\nby hand')
   // Also not while the user looks at what would be replaced.
   const [other, args] = [contextOf(cwd), { path, content: 'new' }]
