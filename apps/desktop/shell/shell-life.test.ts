@@ -105,6 +105,8 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
     expect(browserProcesses()).toEqual([])
     expect(() => process.kill(relaunchedPid, 0)).toThrow()
   })
+  // Addresses name what was deleted since.
+  expect(readFileSync(join(folder, 'windows/Default/History'), 'latin1')).not.toContain('index.html')
 })
 
 test('who starts the app while it is still closing gets a new one, once', async () => {
