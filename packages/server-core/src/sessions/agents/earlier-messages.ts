@@ -86,12 +86,19 @@ function nameFiles(message: Message): Message {
 const isSaid = ({ role, isIntermediate }: Message): boolean =>
   !isIntermediate && (role === 'user' || role === 'assistant')
 
+/** An answer comes with its calls: asked how it got a figure, the agent would make up a query. */
 export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
-  return messages.filter(isSaid).map(({ role, content, timestamp }) => ({
-    type: role === 'user' ? 'user' : 'assistant',
-    content,
-    timestamp,
-  }))
+  let calls: string[] = []
+  return messages.flatMap((message) => {
+    const { role, content, timestamp, toolName, toolInput, isError } = message
+    if (role === 'tool' && !isError) calls.push(`${toolName} ${JSON.stringify(toolInput)}`)
+    if (!isSaid(message)) return []
+    const said = { content, timestamp }
+    const spoken: ContextMessage =
+      role === 'user' ? { type: 'user', ...said } : { type: 'assistant', ...said, calls }
+    calls = []
+    return [spoken]
+  })
 }
 
 export function isSeedDue({ branchFromMessageId, branchSeedApplied }: ManagedSession): boolean {

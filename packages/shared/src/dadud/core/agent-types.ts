@@ -30,6 +30,8 @@ export interface ContextMessage {
   type: 'user' | 'assistant'
   content: string
   timestamp?: number
+  /** The calls that an answer rests on, each with what the tool was given. */
+  calls?: string[]
 }
 
 export type AbortReason =

@@ -32,6 +32,15 @@ test('a branch is seeded with the last messages before it, and all that the user
   expect(block?.match(/Assistant\]: x{1200}\.\.\.\[truncated\]/g)).toHaveLength(12)
 })
 
+test('a branch can tell how its last answers came about', () => {
+  const answer = (calls: string[]): ContextMessage => ({ type: 'assistant', content: 'So many', calls })
+  const long = Array.from({ length: 5 }, () => 'x'.repeat(4001))
+  const block = buildBranchSeedContext([answer(['SELECT 1']), answer(long), answer(['SELECT 2', 'SELECT 3'])])
+  expect(block).toContain('So many\n[Tool calls behind this answer:\nSELECT 2\nSELECT 3]')
+  expect(block?.match(/x{4000}\.\.\.\[truncated\]/g)).toHaveLength(5)
+  expect(buildBranchSeedContext([answer(['SELECT 1']), answer(long), answer(long)])).not.toContain('SELECT')
+})
+
 test('a summary is asked of a bounded transcript', () => {
   expect(buildConversationSummaryPrompt([])).toBeUndefined()
   expect(buildConversationSummaryPrompt(messages(1, 800))).toMatch(/\n\nUser: x{500}$/)

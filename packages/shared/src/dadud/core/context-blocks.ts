@@ -6,6 +6,9 @@ const MAX_SEED_CHARS = 1200
 export const MAX_SEED_MESSAGES = 24
 /** All that the user said, together: rules may well stand at the end of a long message. */
 const MAX_USER_CHARS = 24_000
+/** Of one call: a query is hardly longer, a file that was written may well be. */
+const MAX_CALL_CHARS = 4000
+const MAX_CALLS_CHARS = 24_000
 const MAX_SUMMARY_MESSAGE_CHARS = 500
 const MAX_SUMMARY_CHARS = 12_000
 
@@ -18,15 +21,24 @@ function nameSpeaker({ type, timestamp }: ContextMessage): string {
 function formatMessages(messages: ContextMessage[], maxAnswerChars: number): string {
   const words = messages.filter(({ type }) => type === 'user')
   const maxUserChars = Math.max(maxAnswerChars, Math.ceil(MAX_USER_CHARS / words.length))
+  let roomForCalls = MAX_CALLS_CHARS
+  // The last answer first: it is the one that is asked about.
   return messages
+    .toReversed()
     .map((message) => {
-      const { content, type } = message
-      const maxChars = type === 'user' ? maxUserChars : maxAnswerChars
-      const text = content.length > maxChars ? `${content.slice(0, maxChars)}...[truncated]` : content
-      return `[${nameSpeaker(message)}]: ${text}`
+      const { type, calls = [] } = message
+      const text = cutLong(message.content, type === 'user' ? maxUserChars : maxAnswerChars)
+      const behind = calls.map((call) => cutLong(call, MAX_CALL_CHARS)).join('\n')
+      roomForCalls -= behind.length
+      const isTold = behind && roomForCalls >= 0
+      return `[${nameSpeaker(message)}]: ${text}${isTold ? `\n[Tool calls behind this answer:\n${behind}]` : ''}`
     })
+    .toReversed()
     .join('\n\n')
 }
+
+const cutLong = (text: string, maxChars: number): string =>
+  text.length > maxChars ? `${text.slice(0, maxChars)}...[truncated]` : text
 
 /** Stands in front of the message when the engine's own record of the conversation is lost. Ends with an empty line. */
 export function buildRecoveryContext(messages: ContextMessage[] = []): string | undefined {
