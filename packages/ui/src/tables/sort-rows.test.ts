@@ -56,6 +56,7 @@ it.each([
   ['months in figures', ['09.2024', '12.2024', '01.2025']],
   ['times of day', ['12:05 AM', '9:30 AM', '12:10 PM', '1:05 PM']],
   ['names that begin with figures', ['3M', '7-Eleven', 'Anna']],
+  ['classes', ['7a', '7d', '7h', '10a', '10h']],
   ['houses', ['9', '12', '12a', '12b', '100']],
   ['houses with a second door', ['1', '2', '2B', '3', '10']],
   ['days with strokes', ['31/12/2025', '02/01/2026', '01/12/2026']],

@@ -85,7 +85,10 @@ export function createColumnReader(
   const texts = plain.map(readPlainDay)
   const readLoss = createLossReader(texts)
   const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
-  const hasHours = texts.some((text) => /\d\s?(h|min)\b/.test(text))
+  /** Beside 7a, 7h is a class of a school. */
+  const hasHours =
+    texts.some((text) => /\d\s?(h|min)\b/.test(text)) &&
+    !texts.some((text) => /^\d+\s?\p{L}/u.test(text) && !DURATION.test(text))
   /** Beside 7-Eleven, 3M is a name. */
   const isAmount = (text: string) => {
     const figure = readFirstFigure(text, decimal)
