@@ -184,7 +184,8 @@ test.each([
   ["'13800138000', 0, 0.5, date '2026-02-03', 123456789012345", false],
   ['1, 4200731905512834567', true],
   ["'0071', 1", true],
-])('an export says whether Excel would change its ids: %s', async (columns, isChanged) => {
+  ["'7b', '3/4'", true],
+])('an export says whether Excel would change its values: %s', async (columns, isChanged) => {
   const file_path = join(homedir(), 'ids.csv')
   const exported = await call('query_to_csv', { query: `SELECT ${columns}`, file_path, replace: true })
   expect('note' in exported).toBe(isChanged)

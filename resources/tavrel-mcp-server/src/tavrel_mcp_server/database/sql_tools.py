@@ -13,10 +13,11 @@ from .part_files import written_in_part
 from .reading import read_json, read_rows
 
 
-# Ids and codes, of which Excel makes numbers with 15 digits and none of the zeros in front.
-CHANGED_BY_EXCEL = re.compile(rb'(?:^|,)"?(?:0\d+|\d{16,})"?(?=[,\r\n]|$)')
+# Ids, rooms and marks, of which Excel makes numbers with 15 digits and none of the zeros in front, or days.
+CHANGED_BY_EXCEL = re.compile(rb'(?:^|,)"?(?:0\d+|\d{16,}|\d\d?[-/]\d\d?)"?(?=[,\r\n]|$)')
 EXCEL_NOTE = (
-    "Opened by a double click, Excel changes the ids in this file: it keeps 15 digits of a number, and no zeros in front."
+    "Opened by a double click, Excel changes values in this file: it keeps 15 digits of a number, and no zeros in front,"
+    " and makes days of texts such as 3-1 and 1/2."
     " Tell the user to import it there (Data > From Text/CSV) with these columns as text."
 )
 
@@ -91,7 +92,7 @@ def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool
         raise ToolError("file_path must be an absolute path.")
     _keep_existing(target, replace)
     count = 0
-    has_ids = False
+    is_changed = False
     try:
         with written_in_part(target, context.folder) as part:
             with open(part, "wb") as file, read_csv(context, query) as (columns, lines):
@@ -100,12 +101,12 @@ def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool
                 for line in lines:
                     file.write(line)
                     count += 1
-                    has_ids = has_ids or bool(CHANGED_BY_EXCEL.search(line))
+                    is_changed = is_changed or bool(CHANGED_BY_EXCEL.search(line))
             # Another export may have taken the name meanwhile.
             _keep_existing(target, replace)
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
-    return {"file_path": str(target), "rows": count, "columns": columns, **({"note": EXCEL_NOTE} if has_ids else {})}
+    return {"file_path": str(target), "rows": count, "columns": columns, **({"note": EXCEL_NOTE} if is_changed else {})}
 
 
 @tool("查看查询的执行计划", query=TEXT, analyze={**FLAG, "description": "实际执行查询并统计耗时"})
