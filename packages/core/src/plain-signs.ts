@@ -17,8 +17,11 @@ const withoutAccent = (letter: string): string => {
   return /[a-z]/i.test(plain) ? plain : letter
 }
 
-/** By each plain letter, itself and those that have accents. No pattern takes İ for an i, not even in small letters. */
-const LETTERS = new Map([['i', 'iİ']])
+/** By each plain letter, itself and those with accents. Turkish has İ for i and I for ı, which no pattern knows. */
+const LETTERS = new Map([
+  ['i', 'iİ'],
+  ['I', 'Iı'],
+])
 for (let code = 0xc0; code <= 0x1eff; code = code === 0x24f ? 0x1e00 : code + 1) {
   const letter = String.fromCharCode(code)
   const plain = withoutAccent(letter)

@@ -35,6 +35,7 @@ test('a search asks for no accents, and minds none', () => {
     ['da nang', 'Đà Nẵng'],
     ['izmir', 'İZMİR'],
     ['ışık', 'IŞIK'],
+    ['IŞIK', 'ışık'],
     ['Málaga', 'MA\u0301LAGA'],
     ['strasse', 'Straße'],
     ['Weiß', 'WEISS'],
