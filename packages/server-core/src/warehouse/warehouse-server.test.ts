@@ -927,7 +927,7 @@ test('of two passages with the same words, only the disabled one stays disabled'
   ])
 })
 
-test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßen\u00adgebühr'])(
+test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Straßen\u00adgebühr', 'ısıtıcı'])(
   'a question in any writing finds its passage: %s',
   async (text) => {
     const { base_id } = await call('kb_create_base', { name: text })

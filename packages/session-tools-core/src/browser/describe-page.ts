@@ -1,3 +1,4 @@
+import { asSearched } from '@lumet/core/plain-signs'
 import type {
   ConsoleEntry,
   NetworkEntry,
@@ -43,9 +44,9 @@ export function describeSnapshot(page: PageSnapshot, left = 0): string {
 }
 
 export function findElements(elements: PageElement[], words: string[]): PageElement[] {
-  const wanted = words.map((word) => word.toLowerCase())
+  const wanted = words.map(asSearched)
   return elements.filter(({ role, name, value = '' }) => {
-    const text = `${role} ${name} ${value}`.toLowerCase()
+    const text = asSearched(`${role} ${name} ${value}`)
     return wanted.every((word) => text.includes(word))
   })
 }

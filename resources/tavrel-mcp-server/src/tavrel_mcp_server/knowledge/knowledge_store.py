@@ -30,7 +30,7 @@ OFFICIAL = "official"
 # A base that is bound to data sources exists for these only. Takes whether all are seen, and the data source.
 VISIBLE = "(? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
 # Counts up when texts are cut into other terms than before.
-TERMS_VERSION = 8
+TERMS_VERSION = 9
 
 
 def open_knowledge(folder: Path):

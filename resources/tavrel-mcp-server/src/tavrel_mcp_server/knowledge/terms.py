@@ -11,6 +11,8 @@ _RUNS = re.compile(rf"[{_UNPARTED}]+|{_WORD}")
 _JOINED = re.compile(rf"{_WORD}(?:(?:_|[^\w\s])+{_WORD})+")
 # The index minds none either. Those of Japanese make other letters.
 _ACCENTS = re.compile("[\u0300-\u036f]")
+# What Unicode takes for no letter and accent. Of ISITICI, small letters make both isitici and ısıtıcı.
+_PLAIN = str.maketrans({"ı": "i", "ł": "l", "ø": "o", "đ": "d", "œ": "oe", "æ": "ae"})
 # Where a word may be parted at the end of a line, in books and web pages.
 _SOFT_HYPHEN = "\u00ad"
 _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
@@ -19,7 +21,7 @@ _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 def fold(text: str) -> str:
     """One form for all ways to write the same letters: as Chinese input methods do, older Japanese programs, or PDFs."""
     letters = unicodedata.normalize("NFKD", text.replace(_SOFT_HYPHEN, "")).casefold()
-    return unicodedata.normalize("NFKC", _ACCENTS.sub("", letters))
+    return unicodedata.normalize("NFKC", _ACCENTS.sub("", letters).translate(_PLAIN))
 
 
 def is_single_sign(term: str) -> bool:
