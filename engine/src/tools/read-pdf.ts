@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path'
 
 interface Annotation {
   subtype: string
+  /** Its left, lower, right and upper edge. */
+  rect: [number, number, number, number]
   hidden?: boolean
   password?: boolean
   fieldName?: string
@@ -42,6 +44,78 @@ interface Piece {
   hasEOL: boolean
 }
 
+const isLevel = ({ transform: [across = 0, up = 0] }: Piece) => Math.abs(up) < Math.abs(across)
+
+/** How far one stands above or below the other, in letters. */
+function measureRise({ transform: one }: Piece, { transform: other }: Piece): number {
+  return Math.abs(one[5]! - other[5]!) / Math.max(Math.abs(one[0]!), Math.abs(other[0]!))
+}
+
+/** What is drawn by itself, such as an entry of a form, has no line's end before it. */
+function splitLines(pieces: Piece[]): Piece[][] {
+  const lines: Piece[][] = [[]]
+  let last: Piece | undefined
+  for (const piece of pieces) {
+    const isText = piece.str.trim() !== ''
+    if (isText && last && isLevel(last) && isLevel(piece) && measureRise(last, piece) > 1) lines.push([])
+    if (isText) last = piece
+    if (isText || lines.at(-1)!.length > 0) lines.at(-1)!.push(piece)
+    if (!piece.hasEOL) continue
+    lines.push([])
+    last = undefined
+  }
+  return lines
+}
+
+function measureGap(
+  { transform: one, width }: Piece,
+  { transform: other, width: otherWidth }: Piece,
+): number {
+  return Math.max(other[4]! - one[4]! - width, one[4]! - other[4]! - otherWidth)
+}
+
+/** False where nothing else stands in that row. Columns have rows of their own, of which the nearest is meant. */
+function addToRow(rows: Piece[][], pieces: Piece[]): boolean {
+  const [first] = pieces
+  if (!first || !isLevel(first)) return false
+  const row = rows
+    .filter(([other]) => other && isLevel(other) && measureRise(other, first) < 0.5)
+    .map((pieces) => ({ pieces, gap: Math.min(...pieces.map((each) => measureGap(each, first))) }))
+    .toSorted((one, other) => one.gap - other.gap)[0]?.pieces
+  if (!row) return false
+  const next = row.findIndex(({ str, transform }) => str.trim() && transform[4]! > first.transform[4]!)
+  row.splice(next < 0 ? row.length : next, 0, ...pieces)
+  return true
+}
+
+/**
+ * Forms that were made final have their entries behind all other text. They belong in the rows where they stand: listed
+ * alone, they would count for other questions.
+ */
+function toRows(pieces: Piece[]): Piece[][] {
+  const rows: Piece[][] = []
+  const lines = splitLines(pieces)
+  for (const [i, line] of lines.entries()) {
+    const isEntry = [lines[i - 1], line].every((each) => each?.length && !each.at(-1)!.hasEOL)
+    if (!isEntry || !addToRow(rows, line)) rows.push(line)
+  }
+  return rows
+}
+
+const BOX_LETTERS = 10
+
+/** Without a description, a box is known only by what stands beside it: its value is often a mere number. */
+function addBox(rows: Piece[][], { hidden, rect, fieldValue, alternativeText, ...box }: Annotation): boolean {
+  const value = box.buttonValue ?? box.exportValue
+  if (!value || hidden || alternativeText) return false
+  const [left, lower, right, upper] = rect
+  // Letters stand a little higher than they reach below their line.
+  const floor = (lower + upper) / 2 - BOX_LETTERS / 3
+  const str = fieldValue === value ? '[x] ' : '[ ] '
+  const transform = [BOX_LETTERS, 0, 0, BOX_LETTERS, left, floor]
+  return addToRow(rows, [{ str, transform, width: right - left, hasEOL: false }])
+}
+
 /** Wider than the blanks between words, also in justified lines, measured by the height of their letters. */
 const WIDE_GAP = 1.5
 /** The width of a letter in the small print of tables. */
@@ -49,37 +123,38 @@ const LETTER_WIDTH = 4
 const MOST_COLUMNS = 500
 
 /** The text with its columns one below another: beside an empty cell, a figure would else count for the wrong one. */
-function layOut(pieces: Piece[]): string {
-  const left = pieces.reduce(
-    (least, { str, transform }) => (str ? Math.min(least, transform[4]!) : least),
-    Infinity,
-  )
-  const fillUpTo = (place: number, line: string) =>
-    line.padEnd(Math.min((place - left) / LETTER_WIDTH, MOST_COLUMNS))
-  let text = ''
-  let line = ''
-  let [lineSize, lineFloor, lineEnd] = [0, 0, 0]
-  // A minus sign is often a piece of its own.
-  let [beforeRaised, raised] = ['', '']
-  for (const { str, transform, width, hasEOL } of pieces) {
-    const [across = 0, up = 0, , , start = 0, floor = 0] = transform
-    const isLevel = Math.abs(up) < Math.abs(across)
-    // Where the next piece stands before the end of the last, two figures would read as one.
-    if (isLevel && start < lineEnd - across / 2 && /\w$/.test(line) && /^\w/.test(str)) line += ' '
-    if (isLevel && line === '') line = fillUpTo(start, line)
-    const isSmallAbove = across < lineSize * 0.9 && floor > lineFloor + lineSize * 0.2
-    const isRaised = isLevel && isSmallAbove && /\S$/.test(line)
-    if (isRaised && !raised) beforeRaised = line
-    raised = isRaised ? raised + str : ''
-    line = raised ? beforeRaised + writeRaised(raised) : line + str
-    if (str) lineEnd = start + width
-    if (str.trim() && !isRaised) [lineSize, lineFloor] = [across, floor]
-    if (isLevel && str === ' ' && width > WIDE_GAP * Math.abs(across)) line = fillUpTo(start + width, line)
-    if (!hasEOL) continue
-    text += `${line.trimEnd()}\n`
-    line = ''
+function layOut(rows: Piece[][]): string {
+  const left = rows
+    .flat()
+    .reduce((least, { str, transform }) => (str ? Math.min(least, transform[4]!) : least), Infinity)
+  const layOutRow = (row: Piece[]) => {
+    let line = ''
+    let [lineSize, lineFloor, lineEnd] = [0, 0, left]
+    // A minus sign is often a piece of its own.
+    let [beforeRaised, raised] = ['', '']
+    for (const piece of row) {
+      const { str, transform, width } = piece
+      const [across = 0, , , , start = 0, floor = 0] = transform
+      if (!str.trim()) {
+        line += str
+        continue
+      }
+      const gap = isLevel(piece) ? start - lineEnd : 0
+      // Two figures would read as one.
+      if (Math.abs(gap) > across / 2 && /\w$/.test(line) && /^[\w[]/.test(str)) line += ' '
+      if (isLevel(piece) && (line === '' || gap > WIDE_GAP * across))
+        line = line.padEnd(Math.min((start - left) / LETTER_WIDTH, MOST_COLUMNS))
+      const isSmallAbove = across < lineSize * 0.9 && floor > lineFloor + lineSize * 0.2
+      const isRaised = isLevel(piece) && isSmallAbove && /\S$/.test(line)
+      if (isRaised && !raised) beforeRaised = line
+      raised = isRaised ? raised + str : ''
+      line = raised ? beforeRaised + writeRaised(raised) : line + str
+      lineEnd = start + width
+      if (!isRaised) [lineSize, lineFloor] = [across, floor]
+    }
+    return line.trimEnd()
   }
-  return text + line
+  return rows.map(layOutRow).join('\n')
 }
 
 /** Which pages have pictures beside their text is known only once all are decoded, which takes long. */
@@ -97,9 +172,10 @@ export async function readPdf(bytes: Uint8Array): Promise<string> {
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
-    const text = layOut(items.filter((item) => 'str' in item))
-    const added = ((await page.getAnnotations()) as Annotation[]).flatMap(readAnnotation)
-    const lines = [text.trimEnd(), ...new Set(added)].filter(Boolean)
+    const rows = toRows(items.filter((item) => 'str' in item))
+    const annotations = (await page.getAnnotations()) as Annotation[]
+    const added = annotations.filter((each) => !addBox(rows, each)).flatMap(readAnnotation)
+    const lines = [layOut(rows).trimEnd(), ...new Set(added)].filter(Boolean)
     pages.push(
       `[Page ${number}]\n${lines.join('\n') || '(no text: if this is a scan, it can only be seen as a picture)'}`,
     )
