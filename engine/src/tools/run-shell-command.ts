@@ -20,7 +20,7 @@ export function shellCall(
 ): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
   const env = {
-    ...withGitSettings(withProjectVersions(withoutOtherFolder(process.env, cwd))),
+    ...withGitSettings(withDecimalPoints(withProjectVersions(withoutOtherFolder(process.env, cwd)))),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
@@ -30,6 +30,12 @@ export function shellCall(
   if (process.platform === 'win32')
     return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command], env }
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
+}
+
+/** Where people write 79,90, awk takes 79.90 for 79, and `sort -n` may take 9.75 for 975. */
+function withDecimalPoints({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  // It would count more.
+  return { ...env, ...(LC_ALL && { LANG: LC_ALL, LC_CTYPE: LC_ALL }), LC_NUMERIC: 'C' }
 }
 
 /**
