@@ -86,6 +86,10 @@ test('values arrive exact', async () => {
   expect(await select('SELECT * FROM customers WHERE false')).toEqual([])
 })
 
+test('a database without a semantic layer has no domains, and that is no failure', async () => {
+  expect(await call('list_domains')).toEqual([])
+})
+
 test('settings of the user or the database change no value', async () => {
   await shop.db.exec(
     "SET datestyle = 'SQL, DMY'; SET intervalstyle = sql_standard; SET extra_float_digits = 0",
