@@ -26,6 +26,8 @@ export interface StoredAttachment {
   size: number
   originalSize?: number
   storedPath: string
+  /** Where the user had the file itself. */
+  ownPath?: string
   thumbnailPath?: string
   thumbnailBase64?: string
   markdownPath?: string

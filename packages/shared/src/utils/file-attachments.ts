@@ -68,6 +68,11 @@ export function getMimeType(path: string): string {
   return IMAGE_TYPES.get(extension) ?? OFFICE_TYPES.get(extension) ?? 'application/octet-stream'
 }
 
+/** Where the user has the file. Nothing for one that was pasted, lies on another machine, or is a copy by the app. */
+export function findOwnPath({ path, name }: Pick<FileAttachment, 'path' | 'name'>): string | undefined {
+  return ['/', '\\'].some((sign) => path.endsWith(sign + name)) ? path : undefined
+}
+
 function getExtension(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
   const dot = name.lastIndexOf('.')

@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { findOwnPath, type FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
 import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
 import { randomUUID } from 'node:crypto'
@@ -58,6 +58,7 @@ export async function storeAttachment(
       mimeType: fitted?.mimeType ?? attachment.mimeType,
       size: fitted?.bytes.length ?? size,
       storedPath,
+      ownPath: findOwnPath(attachment),
       ...(thumbnail && {
         thumbnailPath: await write(join(folder, `${id}_thumb.png`), thumbnail),
         thumbnailBase64: thumbnail.toString('base64'),

@@ -77,8 +77,8 @@ export function getMessagesBeforeTurn({ messages }: ManagedSession, messageId?: 
 /** The files that came with it are still there to be read. */
 function nameFiles(message: Message): Message {
   if (!message.attachments?.length) return message
-  const files = message.attachments.map(({ name, storedPath, markdownPath }) =>
-    nameFile(name, markdownPath || storedPath),
+  const files = message.attachments.map(({ name, storedPath, ownPath, markdownPath }) =>
+    nameFile(name, markdownPath || storedPath, ownPath),
   )
   return { ...message, content: [...files, message.content].join('\n') }
 }

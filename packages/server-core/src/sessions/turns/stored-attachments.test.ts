@@ -15,7 +15,10 @@ test('a message goes again with a file that is larger than what is read whole', 
     mimeType: 'text/csv',
     size: 1,
     storedPath,
+    ownPath: '/school/orders.csv',
   }
   const gone = { ...stored, storedPath: join(homedir(), 'gone.csv') }
-  expect(rehydrateStoredAttachments([stored, gone])).toMatchObject([{ name: 'orders.csv', storedPath }])
+  expect(rehydrateStoredAttachments([stored, gone])).toMatchObject([
+    { name: 'orders.csv', storedPath, path: '/school/orders.csv' },
+  ])
 })

@@ -10,9 +10,10 @@ export function rehydrateStoredAttachments(
   attachments: readonly StoredAttachment[] = [],
 ): PromptAttachment[] | undefined {
   const read = attachments.flatMap((stored): PromptAttachment[] => {
-    const { type, mimeType, size, storedPath, markdownPath, pageCount, resizedBase64 } = stored
+    const { type, mimeType, size, storedPath, ownPath, markdownPath, pageCount, resizedBase64 } = stored
     const name = stored.name || basename(storedPath)
-    const named = { type, path: storedPath, name, mimeType, size, storedPath, markdownPath, pageCount }
+    const path = ownPath ?? storedPath
+    const named = { type, path, name, mimeType, size, storedPath, markdownPath, pageCount }
     // Of all but images the model is told only where they lie, however large they are.
     if (!mimeType.startsWith('image/')) return existsSync(storedPath) ? [named] : []
     const file = readFileAttachment(storedPath)

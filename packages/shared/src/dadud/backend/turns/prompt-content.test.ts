@@ -21,14 +21,14 @@ const build = (message: string, attachments: PromptAttachment[], context?: Hidde
   buildPromptBlocks(message, attachments, context, () => {})
 
 test('files are named ahead of the message, images with data follow it', () => {
-  const stored = file('b.csv', { path: '/b.csv', storedPath: '/kept/b.csv' })
+  const stored = file('b.csv', { path: '/school/b.csv', storedPath: '/kept/1_b.csv' })
   const pasted = file('c.txt', { text: 'hello' })
   const bareImage = file('d.png', { mimeType: 'image/png', path: '/d.png' })
   expect(build('Look', [image, stored, pasted, bareImage, file('gone')])).toEqual([
     {
       type: 'text',
       text: [
-        '[Attached file: b.csv]\n[Stored at: /kept/b.csv]',
+        "[Attached file: b.csv (the user's own at /school/b.csv)]\n[Stored at: /kept/1_b.csv]",
         '[Attached text: c.txt]\nhello',
         '[Attached file: d.png]\n[Stored at: /d.png]',
         'Look',

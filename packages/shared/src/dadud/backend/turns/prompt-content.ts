@@ -1,3 +1,4 @@
+import { findOwnPath } from '../../../utils/file-attachments'
 import type { LlmQueryRequest, PromptAttachment } from '../../core/agent-types'
 
 export type ContentBlock =
@@ -39,8 +40,10 @@ function isInlineImage(attachment: PromptAttachment): boolean {
   return attachment.mimeType.startsWith('image/') && Boolean(attachment.base64)
 }
 
-export function nameFile(name: string, path: string): string {
-  return `[Attached file: ${name}]\n[Stored at: ${path}]`
+/** Two projects may have files of one name: only by its own place does the model know whose it is. */
+export function nameFile(name: string, path: string, ownPath = path): string {
+  const place = ownPath === path ? '' : ` (the user's own at ${ownPath})`
+  return `[Attached file: ${name}${place}]\n[Stored at: ${path}]`
 }
 
 function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
@@ -48,7 +51,7 @@ function describeAttachment(attachment: PromptAttachment, debug: (text: string) 
   const path = attachment.markdownPath || attachment.storedPath || attachment.path
   const shown = pageCount ? `, of whose ${pageCount} pages the picture shows the first` : ''
   // Also of a picture: users speak of theirs by name, and its data has none.
-  if (path) return nameFile(`${name}${shown}`, path)
+  if (path) return nameFile(`${name}${shown}`, path, findOwnPath(attachment))
   if (isInlineImage(attachment)) return ''
   if (text) return `[Attached text: ${name}]\n${text}`
   debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
