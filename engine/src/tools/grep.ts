@@ -26,6 +26,10 @@ function globOptions(glob: string, path: string, cwd: string): string[] {
   return [glob, ...(isAmbiguous ? [patternBelow(base, glob)] : [])].map((each) => `--glob=${each}`)
 }
 
+/** In capitals, izmir is İZMİR in Turkish, and ışık is IŞIK: ripgrep knows of neither. */
+const withTurkishCapitals = (pattern: string) =>
+  /[\\[{]|\(\?/.test(pattern) ? pattern : pattern.replace(/[iıİ]/gi, '[iIıİ]')
+
 /** Gives the lines found. Older files write the same word in other bytes. */
 async function searchInAllEncodings(
   pattern: string,
@@ -81,7 +85,7 @@ export const grepTool = defineTool({
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
-      `--regexp=${pattern}`,
+      `--regexp=${ignore_case ? withTurkishCapitals(pattern) : pattern}`,
     ]
     const place = whole ?? start
     const isInside = isPathInsideOrEqual(session.cwd, place)

@@ -99,6 +99,15 @@ test('a word that is no English one is found in older files, too, whatever they 
     `${western}:1:Świeża dostawa`,
   ])
   expect(await search(grepTool, { pattern: 'ł', path: folder })).toHaveLength(1)
+  writeFileSync(join(folder, 'new.csv'), 'İzmir\nIŞIK')
+  for (const [pattern, line] of [
+    ['izmir', '1:İzmir'],
+    ['ışık|x', '2:IŞIK'],
+    ['\\p{Lu}ş[i-ı]k', '2:IŞIK'],
+  ])
+    expect(await search(grepTool, { pattern, path: folder, ignore_case: true })).toEqual([
+      `${folder}/new.csv:${line}`,
+    ])
   rmSync(western)
   rmSync(join(folder, 'new.csv'))
   const [older, newer] = [join(folder, '旧.txt'), join(folder, '新.txt')]
