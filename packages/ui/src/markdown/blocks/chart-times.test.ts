@@ -63,11 +63,13 @@ it('names weeks and the last days of months, not the days and months beside them
     ['2026-12-31', 6],
   ]
   const axisLabel = { customValues: [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()] }
-  expect(nameDays({ type: 'time' }, { data: source })).toMatchObject({ axisLabel })
+  expect(nameDays({ type: 'time' }, { data: source }, 'en')).toMatchObject({ axisLabel })
   const own = { type: 'time', axisLabel: { formatter: { month: '{MMM}' } } }
-  expect(nameDays(own, { data: source })).toMatchObject({ axisLabel: { formatter: '{MMM} {d}\n{yyyy}' } })
+  expect(nameDays(own, { data: source }, 'en')).toMatchObject({
+    axisLabel: { formatter: '{MMM} {d}\n{yyyy}' },
+  })
   const weeks = Array.from({ length: 52 }, (_, week) => [new Date(2026, 0, 5 + 7 * week).getTime(), 5])
-  expect(nameDays({ type: 'time' }, { data: weeks })).not.toHaveProperty('axisLabel.customValues')
+  expect(nameDays({ type: 'time' }, { data: weeks }, 'en')).not.toHaveProperty('axisLabel.customValues')
 })
 
 it.each([
@@ -78,10 +80,19 @@ it.each([
   [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
-  expect(nameDays({ type: 'time' }, series)).toMatchObject({ minInterval: days * 86_400_000 })
+  expect(nameDays({ type: 'time' }, series, 'en')).toMatchObject({ minInterval: days * 86_400_000 })
 })
 
 it('names months and days in the language of the reader, from Sunday on', () => {
   const { monthAbbr, dayOfWeek } = timeNames('de')
   expect([monthAbbr[9], dayOfWeek[0]]).toEqual(['Okt', 'Sonntag'])
+})
+
+it.each([
+  ['de', '{d}. {MMM}'],
+  ['en-GB', '{d} {MMM}'],
+  ['ja', '{M}月{d}日'],
+])('names a day in %s as people there write it', (language, day) => {
+  const series = { data: [['2026-10-22 08:00', 5]] }
+  expect(nameDays({ type: 'time' }, series, language)).toMatchObject({ axisLabel: { formatter: { day } } })
 })

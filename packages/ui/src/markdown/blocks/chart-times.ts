@@ -104,12 +104,16 @@ function pointAt(step: number): Part {
   return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, false) } }
 }
 
-/** In most countries, 10-03 would be the tenth of March. */
-const DAY_NAME = '{MMM} {d}'
+/** In most countries, 10-03 would be the tenth of March, and Oct 22 a month of 2022. */
+function formOfDays(language: string): string {
+  const parts = new Intl.DateTimeFormat(language, { month: 'short', day: 'numeric' }).formatToParts(0)
+  const month = parts.some(({ type, value }) => type === 'month' && Number(value)) ? '{M}' : '{MMM}'
+  return parts.map(({ type, value }) => ({ day: '{d}', month })[type as string] ?? value).join('')
+}
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
-export function nameDays(axis: unknown, series: unknown): unknown {
-  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series))
+export function nameDays(axis: unknown, series: unknown, language: string): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series, language))
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(series)
   const minInterval = findLeastStep(moments)
@@ -121,11 +125,11 @@ export function nameDays(axis: unknown, series: unknown): unknown {
     const ticks = { customValues: days }
     const own = axis.axisLabel as Part | undefined
     // Forms for years, months and days would name each of them by its day alone.
-    const formatter = typeof own?.formatter === 'string' ? own.formatter : `${DAY_NAME}\n{yyyy}`
+    const formatter = typeof own?.formatter === 'string' ? own.formatter : `${formOfDays(language)}\n{yyyy}`
     const axisLabel = { ...own, ...ticks, formatter }
     return { ...axis, axisPointer, axisTick: { ...(axis.axisTick as Part), ...ticks }, axisLabel }
   }
-  const axisLabel = { formatter: { day: DAY_NAME }, ...(axis.axisLabel as Part) }
+  const axisLabel = { formatter: { day: formOfDays(language) }, ...(axis.axisLabel as Part) }
   return { minInterval, ...axis, axisPointer, axisLabel }
 }
 

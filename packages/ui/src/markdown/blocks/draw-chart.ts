@@ -119,7 +119,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(nameDays(writeAxis(nameYears(option), language), series), axis),
+        under(nameDays(writeAxis(nameYears(option), language), series, language), axis),
         option,
         width - widthBeside - widthOfSides(option, beside),
       ),
