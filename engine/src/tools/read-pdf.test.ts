@@ -3,25 +3,30 @@ import { readPdf } from './read-pdf'
 
 const write = (x: number, y: number, text: string) => `BT /F 9 Tf ${x} ${y} Td (${text}) Tj ET `
 
-test('entries and ticks of a form stand in the rows of what they answer', async () => {
-  const stream = (entries: string, content: string) =>
-    `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`
-  const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345')]
-  const page = write(9, 80, 'Name') + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
-  const fonts = '/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>'
-  const box = (value: number, x: number) =>
-    `<</Type/Annot/Subtype/Widget/Parent 5 0 R/AP<</N<</${value} 4 0 R>>>>/Rect[${x} 48 ${x + 10} 58]>>`
-  const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R>>>>/Annots[6 0 R 7 0 R]>>`,
-    stream('', `${page}/E0 Do /E1 Do /E2 Do`),
-    '<</FT/Btn/Ff 32768/T(Payment)/V/1/Kids[6 0 R 7 0 R]>>',
-    box(0, 10),
-    box(1, 60),
-    ...entries.map((each) => stream(`/Type/XObject/Subtype/Form/BBox[0 0 99 99]${fonts}>>`, each)),
-  ]
-  const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
-  const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
-  expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet\n\[ \] Cash \[x\] Card\n12 345$/)
-})
+test.each([0, 90])(
+  'a form turned by %i degrees has entries and ticks in the rows of what they answer',
+  async (degrees) => {
+    const stream = (entries: string, content: string) =>
+      `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`
+    const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345')]
+    const page = write(9, 80, 'Name') + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
+    const fonts = '/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>'
+    const box = (value: number, x: number) => {
+      const place = degrees ? [41, x, 51, x + 10] : [x, 48, x + 10, 58]
+      return `<</Type/Annot/Subtype/Widget/Parent 5 0 R/AP<</N<</${value} 4 0 R>>>>/Rect[${place.join(' ')}]>>`
+    }
+    const objects = [
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Rotate ${degrees}/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R>>>>/Annots[6 0 R 7 0 R]>>`,
+      stream('', `${degrees ? '0 1 -1 0 99 0 cm ' : ''}${page}/E0 Do /E1 Do /E2 Do`),
+      '<</FT/Btn/Ff 32768/T(Payment)/V/1/Kids[6 0 R 7 0 R]>>',
+      box(0, 10),
+      box(1, 60),
+      ...entries.map((each) => stream(`/Type/XObject/Subtype/Form/BBox[0 0 99 99]${fonts}>>`, each)),
+    ]
+    const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
+    const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
+    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet\n\[ \] Cash \[x\] Card\n12 345$/)
+  },
+)

@@ -44,6 +44,13 @@ interface Piece {
   hasEOL: boolean
 }
 
+/** To how it is seen: reports in landscape often run along an upright page, which is shown turned to the right. */
+function turn(transform: number[], degrees: number): number[] {
+  if (degrees === 0) return transform
+  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform
+  return turn([b, -a, d, -c, y, -x], degrees - 90)
+}
+
 const isLevel = ({ transform: [across = 0, up = 0] }: Piece) => Math.abs(up) < Math.abs(across)
 
 /** How far one stands above or below the other, in letters. */
@@ -105,15 +112,21 @@ function toRows(pieces: Piece[]): Piece[][] {
 const BOX_LETTERS = 10
 
 /** Without a description, a box is known only by what stands beside it: its value is often a mere number. */
-function addBox(rows: Piece[][], { hidden, rect, fieldValue, alternativeText, ...box }: Annotation): boolean {
+function addBox(
+  rows: Piece[][],
+  { hidden, rect, fieldValue, alternativeText, ...box }: Annotation,
+  degrees: number,
+): boolean {
   const value = box.buttonValue ?? box.exportValue
   if (!value || hidden || alternativeText) return false
   const [left, lower, right, upper] = rect
-  // Letters stand a little higher than they reach below their line.
-  const floor = (lower + upper) / 2 - BOX_LETTERS / 3
+  const [middle = 0, height = 0] = turn([0, 0, 0, 0, (left + right) / 2, (lower + upper) / 2], degrees).slice(
+    4,
+  )
   const str = fieldValue === value ? '[x] ' : '[ ] '
-  const transform = [BOX_LETTERS, 0, 0, BOX_LETTERS, left, floor]
-  return addToRow(rows, [{ str, transform, width: right - left, hasEOL: false }])
+  // Letters stand on their line, and a box in the middle of them.
+  const transform = [BOX_LETTERS, 0, 0, BOX_LETTERS, middle - BOX_LETTERS / 2, height - BOX_LETTERS / 3]
+  return addToRow(rows, [{ str, transform, width: BOX_LETTERS, hasEOL: false }])
 }
 
 /** Wider than the blanks between words, also in justified lines, measured by the height of their letters. */
@@ -172,9 +185,11 @@ export async function readPdf(bytes: Uint8Array): Promise<string> {
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
-    const rows = toRows(items.filter((item) => 'str' in item))
+    const { rotate } = page
+    const pieces: Piece[] = items.filter((item) => 'str' in item)
+    const rows = toRows(pieces.map((each) => ({ ...each, transform: turn(each.transform, rotate) })))
     const annotations = (await page.getAnnotations()) as Annotation[]
-    const added = annotations.filter((each) => !addBox(rows, each)).flatMap(readAnnotation)
+    const added = annotations.filter((each) => !addBox(rows, each, rotate)).flatMap(readAnnotation)
     const lines = [layOut(rows).trimEnd(), ...new Set(added)].filter(Boolean)
     pages.push(
       `[Page ${number}]\n${lines.join('\n') || '(no text: if this is a scan, it can only be seen as a picture)'}`,
