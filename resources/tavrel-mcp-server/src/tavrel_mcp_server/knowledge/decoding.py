@@ -44,9 +44,9 @@ def _is_traditional_chinese(content: bytes) -> bool:
 
 
 def _guess_western_charset(content: bytes) -> str:
-    """Of Polish it would make signs within words, of others letters that no Western language has together."""
+    """Of Polish it would make signs in words and prices, of others letters that no Western language has together."""
     text = content.decode("cp1252", "replace")
-    is_polish = len(re.findall("[a-zó][³¿][a-zó]", text)) > 1
+    is_polish = re.search(r"\d\sz³", text) or len(re.findall("[a-zó][³¿][a-zó]", text)) > 1
     is_hungarian = "õ" in text and re.search("[öü]", text) and not re.search("[äãç]", text)
     is_czech = "ø" in text and re.search("[ìèù]", text) and not re.search("[æå]", text)
     is_croatian = re.search("[ŠŽšž]", text) and re.search("[ÈÆÐèæð]", text) and not re.search("[àâêëçäåø]", text)
