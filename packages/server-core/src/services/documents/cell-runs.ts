@@ -1,8 +1,8 @@
 import { strFromU8, strToU8 } from 'fflate'
+import { STRUCK } from './struck-cells'
 import { writeRun } from './write-run'
 
 const RAISED = '"superscript"'
-const STRUCK = /<strike(?! val="(?:0|false)")/
 const RUN = /<r>.*?<\/r>/gs
 const RUN_TEXT = /(<t(?:\s[^>]*)?>)([^<]*)/
 

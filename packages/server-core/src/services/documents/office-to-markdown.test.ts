@@ -273,6 +273,34 @@ test('a raised or struck figure in a cell does not run into its neighbour', asyn
   }
 })
 
+test('a position that was struck from a list says so, and its figures keep their looks', async () => {
+  const number = (v: number, z = 'General') => ({ t: 'n', v, z })
+  const screed = [{ t: 's', v: 'Screed' }, number(5000), number(0.035, '0.0%'), number(46_000, 'dd.mm.yyyy')]
+  const book = utils.book_new(utils.aoa_to_sheet([screed, screed]), 'Offer')
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)
+  const change = (name: string, edit: (text: string) => string) =>
+    (parts[name] = strToU8(edit(strFromU8(parts[name]!))))
+  let count = 0
+  change('xl/styles.xml', (styles) =>
+    styles
+      .replace('</fonts>', '<font><strike val="true"/><sz val="12"/></font></fonts>')
+      .replace(/<cellXfs.*<\/cellXfs>/s, (cells) => {
+        const looks = cells.match(/<xf [^>]*>/g)!
+        count = looks.length
+        return `<cellXfs>${[...looks, ...looks.map((xf) => xf.replace(/fontId="\d+"/, 'fontId="1"'))].join('')}</cellXfs>`
+      }),
+  )
+  change('xl/worksheets/sheet1.xml', (sheet) =>
+    sheet.replace(/<c r="[A-D]2"[^>]*/g, (cell) => {
+      const look = Number(/ s="(\d+)"/.exec(cell)?.[1] ?? 0)
+      return `${cell.replace(/ s="\d+"/, '')} s="${look + count}"`
+    }),
+  )
+  expect(await officeToMarkdown(Buffer.from(zipSync(parts)))).toBe(
+    '## Offer\n\n| Screed | 5000 | 3.5% | 09.12.2025 |\n| --- | --- | --- | --- |\n| ~~Screed~~ | ~~5000~~ | ~~3.5%~~ | ~~09.12.2025~~ |',
+  )
+})
+
 test('a raised figure in a cell of an old workbook does not run into the one before it', async () => {
   const book = utils.book_new(utils.aoa_to_sheet([['20231###']]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'biff8', bookSST: true }) as Buffer

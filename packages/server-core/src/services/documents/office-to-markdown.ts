@@ -15,6 +15,7 @@ import { writeParagraphNumbers } from './paragraph-numbers'
 import { writeTrackedChanges } from './tracked-changes'
 import { oldWordToText } from './old-word-to-text'
 import { wordToMarkdown } from './word-to-markdown'
+import { markStruckCells } from './struck-cells'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
@@ -25,6 +26,7 @@ const WORD_TEXT = /^word\/document\d*\.xml$/
 const NOTES = /^word\/(foot|end)notes\d*\.xml$/
 /** Some programs write the texts into the sheets. */
 const CELL_TEXTS = /^xl\/(sharedStrings|worksheets\/[^/]+)\.xml$/
+const CELL_LOOKS = 'xl/styles.xml'
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const RICH_TEXT = Buffer.from('{\\rtf')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -52,6 +54,7 @@ async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
     parts[name] = strToU8(writeTrackedChanges(strFromU8(parts[name]!)))
   for (const name of names.filter((name) => CELL_TEXTS.test(name)))
     parts[name] = writeLooksInCells(parts[name]!)
+  if (parts[CELL_LOOKS]) parts[CELL_LOOKS] = markStruckCells(parts[CELL_LOOKS])
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)

@@ -2,6 +2,8 @@ import { read, utils, type CellObject, type ParsingOptions, type WorkBook, type 
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
 import { readOldCellRuns } from './old-cell-runs'
+import { STRUCK_CELL } from './struck-cells'
+import { writeRun } from './write-run'
 
 /** A workbook stores a text once, however many cells show it. */
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024
@@ -46,7 +48,9 @@ export function workbookToMarkdown(bytes: Buffer): string {
   let mayBeOld = false
   const toText = (cell: CellObject): string => {
     const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0) || (isNeverCounted && cell.v === '')
-    const shown = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
+    const written = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
+    const isStruck = String(cell.z).startsWith(STRUCK_CELL) && !written.includes('~~')
+    const shown = writeRun(written, { isRaised: false, isStruck })
     const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
     const text = [cell.f && isMissing ? `=${cell.f}` : shown, ...remarks].join('')
     if (cell.f && wantsValues && !isMissing) mayBeOld = true
