@@ -42,7 +42,7 @@ export function readMessage(line: string): { id: string | undefined; text: strin
 /** What a reader sees of a stored message or of an engine's record: neither thoughts nor what the model alone is told. */
 function readText(record: Record<string, unknown>): string {
   if (record.isIntermediate === true || record.isHidden === true) return ''
-  if (typeof record.content === 'string') return record.content
+  if (typeof record.content === 'string') return [...namesOf(record.attachments), record.content].join('\n')
   const parts = isRecord(record.message) ? record.message.parts : record.content
   if (!Array.isArray(parts)) return ''
   const whole = parts
@@ -52,6 +52,12 @@ function readText(record: Record<string, unknown>): string {
   if (record.type !== 'user') return whole
   const { text, isHidden } = readRecordedPrompt(whole)
   return isHidden ? '' : text
+}
+
+function namesOf(attachments: unknown): unknown[] {
+  return Array.isArray(attachments)
+    ? attachments.map((attachment) => isRecord(attachment) && attachment.name)
+    : []
 }
 
 /** The text around the match, on one line. */

@@ -56,7 +56,7 @@ writeLines(getTranscriptPath('engine-1'), [
   { type: 'user', ...part(markHiddenPrompt('Draw the revenue again')) },
 ])
 // It had a file attached, which only the app knows of.
-writeSession('kept', say('What was the revenue?', { id: 'msg-1', attachments: [] }))
+writeSession('kept', say('What was the revenue?', { id: 'msg-1', attachments: [{ name: 'Tom_Weiß.docx' }] }))
 writeLines(getTranscriptPath('of-another-workspace'), [{ type: 'user', ...part('revenue') }])
 // The user's own rules for searches must not hide the sessions.
 writeFileSync(join(dirname(sessionsDir), '.ignore'), 'sessions\n')
@@ -78,6 +78,7 @@ test('finds what people and the assistant said, in the sessions and in the trans
   ])
   expect(await countsOf('结论：华东区增长12%')).toEqual([['own', 1]])
   expect(await countsOf('decode')).toEqual([['own', 1]])
+  expect(await countsOf('tom_weiß')).toEqual([['kept', 1]])
   expect(await countsOf('re.enue')).toEqual([])
   expect(await countsOf('  ')).toEqual([])
 })

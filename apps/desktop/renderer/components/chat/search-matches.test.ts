@@ -1,3 +1,4 @@
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { AssistantTurn } from '@lumet/ui/chat/turn-types'
 import { expect, test } from 'vitest'
 import { findSearchMatches } from './search-matches'
@@ -18,4 +19,19 @@ test('what an agent only remarked between its steps leads to the turn once', () 
   }
   const count = (query: string) => findSearchMatches([turn], query).length
   expect(['margins', 'done', 'discount'].map(count)).toEqual([1, 2, 0])
+})
+
+test('a message is found by the names of its files, too', () => {
+  const file: StoredAttachment = {
+    ...{ id: 'a', type: 'pdf', name: 'Tom_Weiß.pdf' },
+    ...{ mimeType: 'application/pdf', size: 1, storedPath: '/a.pdf' },
+  }
+  const message: Message = {
+    id: 'm',
+    role: 'user',
+    content: 'Is Tom good?',
+    timestamp: 1,
+    attachments: [file],
+  }
+  expect(findSearchMatches([{ type: 'user', message }], 'tom')).toHaveLength(2)
 })

@@ -41,5 +41,7 @@ function remarksOf(turn: Turn): string {
 
 function searchTextOf(turn: Turn): string {
   if (turn.type === 'assistant') return turn.response?.text ?? ''
-  return turn.type === 'auth-request' ? '' : turn.message.content
+  if (turn.type === 'auth-request') return ''
+  const { attachments = [], content } = turn.message
+  return [...attachments.map(({ name }) => name), content].join('\n')
 }
