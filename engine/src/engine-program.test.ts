@@ -749,7 +749,7 @@ test('a file that the user changed while the engine was away is not written from
   expect(lastTexts().slice(-3)).toEqual([expect.stringContaining('Replaced'), isKept, isKept])
 })
 
-test('a message that is sent again after a failed turn tells again which files have changed', async () => {
+test('messages tell which files have changed, also when sent again after a failure or in the middle of a turn', async () => {
   writeFileSync(join(cwd, 'list.txt'), '15 pcs')
   const sessionId = await openSession(engine)
   model.answers = [{ toolCalls: [{ name: 'read_file', arguments: { path: 'list.txt' } }] }]
@@ -763,6 +763,11 @@ test('a message that is sent again after a failed turn tells again which files h
   await expect(ask()).rejects.toThrow('Wrong key')
   await ask()
   expect(lastTexts().at(-1)).toMatch(/^How many\?[^]*changed since[^]*list\.txt/)
+  model.answers = [runs('printf 21 > list.txt')]
+  engine.answers = [allow()]
+  engine.waiting = ['And now?']
+  await say(engine, sessionId, 'Count again')
+  expect(lastTexts().at(-1)).toMatch(/^And now\?[^]*changed since[^]*list\.txt/)
 })
 
 test('a file is not replaced unread, also after a summary or when only a rule of the app agrees', async () => {

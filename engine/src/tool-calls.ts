@@ -3,11 +3,11 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/chat-types'
 import { promptParts } from './prompt-blocks'
 import { describeStop, runTool, type ToolOutcome } from './run-tool'
-import { contextRecord } from './sessions/chat-messages'
 import { buildHistoryUpdates, toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
 import { saveImage } from './sessions/transcript'
 import type { ToolArguments } from './tools/tool'
 import type { Turn } from './turn'
+import { recordContext } from './turn-context'
 
 /** Nothing for a text that is no JSON object. Where a tool takes no arguments, some models write `null`. */
 export function parseArguments(text: string): ToolArguments | undefined {
@@ -80,7 +80,7 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
       messageId,
       message: { parts: hasText ? parts : [{ text: displayText }, ...parts] },
     })
-    if (turnContext) transcript.append(contextRecord(record.uuid, turnContext))
+    await recordContext(turn, record.uuid, turnContext)
     // Only then does it wait no longer.
     buildHistoryUpdates([record]).forEach(sendUpdate)
   }

@@ -2,14 +2,13 @@ import { errorText } from '@lumet/core/error-text'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { askModel } from './ask-model'
-import { isOwnNote } from './auto-memory'
 import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'
 import type { ChatTool, ModelAnswer } from './model/chat-types'
 import { ChatTooLong } from './model/request-errors'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { keepCalledSkills } from './sessions/called-skills'
-import { buildChatMessages, contextRecord } from './sessions/chat-messages'
+import { buildChatMessages } from './sessions/chat-messages'
 import { recordModel, type EngineSession } from './sessions/session'
 import { disabledSkills, listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
@@ -19,9 +18,10 @@ import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import { exitPlanModeTool } from './tools/exit-plan-mode'
 import { FIRST_TOOLS, SUBMIT_PLAN_TOOL } from './tools/first-tools'
 import { loadMcpTools } from './tools/mcp-tools'
-import { forgetToldChanges, takeChangedFiles } from './tools/seen-files'
+import { forgetToldChanges } from './tools/seen-files'
 import type { Tool } from './tools/tool'
 import { labelTool } from './tools/tool-search'
+import { recordContext } from './turn-context'
 import { toStopReason, untilStopped, type StopReason, type Turn } from './turn'
 
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
@@ -133,15 +133,6 @@ async function converse(
   }
 }
 
-/** Else an answer would rest on what the agent has read before the user corrected it. */
-async function describeChangedFiles(session: EngineSession): Promise<string> {
-  const changed = await takeChangedFiles(session)
-  const paths = changed.filter((path) => !isOwnNote(path, session.cwd)).map((path) => JSON.stringify(path))
-  return paths.length > 0
-    ? `These files have changed since you last read or wrote them. Read again what your answer or work rests on: ${paths.join(', ')}`
-    : ''
-}
-
 /**
  * Takes the user's message, lets the model answer and use its tools until it calls none. A message that is here already
  * is sent again because its turn has failed: that turn goes on.
@@ -165,8 +156,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     const lostSkills = keepCalledSkills(transcript, installed, disabledSkills(session.cwd))
     session.lastingContext = lastingContext
     const context = turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`)
-    const contexts = [context, await describeChangedFiles(session)].filter(Boolean)
-    if (contexts.length > 0) transcript.append(contextRecord(uuid, contexts.join('\n\n')))
+    await recordContext(turn, uuid, context)
     try {
       const reason = await converse(turn, uuid, skills, lostSkills)
       await runHooks(session, 'Stop', {}, signal)
