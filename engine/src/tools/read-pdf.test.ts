@@ -11,22 +11,25 @@ test.each([0, 90])(
     const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345')]
     const page = write(9, 80, 'Name') + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
     const fonts = '/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>'
-    const box = (value: number, x: number) => {
-      const place = degrees ? [41, x, 51, x + 10] : [x, 48, x + 10, 58]
-      return `<</Type/Annot/Subtype/Widget/Parent 5 0 R/AP<</N<</${value} 4 0 R>>>>/Rect[${place.join(' ')}]>>`
+    const annotate = (entries: string, x: number, y: number) => {
+      const place = degrees ? [89 - y, x, 99 - y, x + 10] : [x, y, x + 10, y + 10]
+      return `<</Type/Annot/Subtype/${entries}/Rect[${place.join(' ')}]>>`
     }
+    const box = (value: number, x: number) =>
+      annotate(`Widget/Parent 5 0 R/AP<</N<</${value} 4 0 R>>>>`, x, 48)
     const objects = [
       '<</Type/Catalog/Pages 2 0 R>>',
       '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Rotate ${degrees}/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R>>>>/Annots[6 0 R 7 0 R]>>`,
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Rotate ${degrees}/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R>>>>/Annots[6 0 R 7 0 R 11 0 R]>>`,
       stream('', `${degrees ? '0 1 -1 0 99 0 cm ' : ''}${page}/E0 Do /E1 Do /E2 Do`),
       '<</FT/Btn/Ff 32768/T(Payment)/V/1/Kids[6 0 R 7 0 R]>>',
       box(0, 10),
       box(1, 60),
       ...entries.map((each) => stream(`/Type/XObject/Subtype/Form/BBox[0 0 99 99]${fonts}>>`, each)),
+      annotate('FreeText/Contents(Rome)', 60, 64),
     ]
     const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
     const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
-    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet\n\[ \] Cash \[x\] Card\n12 345$/)
+    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n12 345$/)
   },
 )

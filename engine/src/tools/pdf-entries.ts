@@ -1,0 +1,58 @@
+import { addWhereItStands, type Piece } from './pdf-rows'
+
+export interface Annotation {
+  subtype: string
+  /** Its left, lower, right and upper edge. */
+  rect: [number, number, number, number]
+  hidden?: boolean
+  password?: boolean
+  fieldName?: string
+  /** What people read there. */
+  alternativeText?: string
+  fieldValue?: string | string[] | null
+  /** What the field has as its value when this box is ticked, or this one of its buttons pressed. */
+  exportValue?: string
+  buttonValue?: string | null
+  /** Of a list, whose value is often a code that nobody sees. */
+  options?: { exportValue: string; displayValue: string }[]
+  contentsObj?: { str: string }
+}
+
+/** What was filled into a form, or typed onto the page, is no part of its text. */
+export function readAnnotation(annotation: Annotation): string[] {
+  const { subtype, hidden, password, fieldName, alternativeText, fieldValue, contentsObj, options } =
+    annotation
+  if (hidden || password) return []
+  if (subtype === 'FreeText') return [contentsObj?.str ?? '']
+  const boxValue = annotation.buttonValue ?? annotation.exportValue
+  if (boxValue)
+    return [`${fieldName}: ${fieldValue === boxValue ? '[x]' : '[ ]'} ${alternativeText || boxValue}`]
+  const values = [fieldValue ?? []].flat().filter(Boolean)
+  const shown = values.map(
+    (value) => options?.find(({ exportValue }) => exportValue === value)?.displayValue ?? value,
+  )
+  return shown.length ? [`${alternativeText || fieldName}: ${shown.join(', ')}`] : []
+}
+
+/** To how it is seen: reports in landscape often run along an upright page, which is shown turned to the right. */
+export function turn(transform: number[], degrees: number): number[] {
+  if (degrees === 0) return transform
+  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform
+  return turn([b, -a, d, -c, y, -x], degrees - 90)
+}
+
+const LETTERS = 10
+
+/** What has no description is known only by what stands beside it: fields are called "Text7", and the value of a box is "1". */
+export function addEntry(rows: Piece[][], annotation: Annotation, degrees: number): boolean {
+  const [text, ...others] = readAnnotation(annotation).flatMap((each) => each.split(/\r\n?|\n/))
+  if (!text || others.length > 0 || annotation.alternativeText) return false
+  const [left, lower, right, upper] = annotation.rect
+  const [x = 0, y = 0] = turn([0, 0, 0, 0, left, lower], degrees).slice(4)
+  const [otherX = 0, otherY = 0] = turn([0, 0, 0, 0, right, upper], degrees).slice(4)
+  // Letters stand on their line, and the field around them.
+  const floor = (y + otherY) / 2 - LETTERS / 3
+  const transform = [LETTERS, 0, 0, LETTERS, Math.min(x, otherX), floor]
+  const [tick = text] = /\[[x ]\]/.exec(text) ?? []
+  return addWhereItStands(rows, [{ str: ` ${tick} `, transform, width: Math.abs(x - otherX), hasEOL: false }])
+}
