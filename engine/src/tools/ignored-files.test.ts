@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { decideApproval } from '../approval'
 import { createSession } from '../sessions/session'
@@ -77,6 +77,16 @@ test('a search knows where lines of Windows files end, and folders by every name
     }
     expect(await search(globTool, { pattern: 'sub/*.txt', path })).toEqual([expect.stringMatching(/a\.txt$/)])
   }
+})
+
+test('files are found by their names in small letters and capitals', async () => {
+  const folder = mkdtempSync(join(cwd, 'case-'))
+  const files = ['FIYAT.CSV', 'Fiyat 2.csv', 'fiyat.csv'].map((name) => join(folder, name))
+  for (const file of files) writeFileSync(file, 'total')
+  expect((await search(globTool, { pattern: '*fiyat*.csv', path: folder })).toSorted()).toEqual(
+    files.map((file) => relative(cwd, file)).toSorted(),
+  )
+  expect(await search(grepTool, { pattern: 'total', path: folder, glob: '*.csv' })).toHaveLength(3)
 })
 
 test('a search that can not be done is not said to have found nothing', async () => {

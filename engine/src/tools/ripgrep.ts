@@ -68,6 +68,8 @@ export async function runRipgrep({ options, paths = [], cwd, signal }: Search): 
     '--no-config',
     '--hidden',
     '--glob=!.git',
+    // An invoice may lie in Invoice.PDF.
+    '--glob-case-insensitive',
     '--no-messages',
     '--no-ignore-messages',
     ...(respectGitIgnore === false ? ['--no-ignore'] : []),
