@@ -5,6 +5,8 @@ const DAY = /^(\d\d?)([./-])(\d\d?)\2(\d{4})(?![\d./-])/
 const SHORT_DAY = /^(?=\d\d\.\d\d\.|\d+\/)(\d\d?)([./])(\d\d?)\2(\d\d)$/
 const MONTH = /^(0[1-9]|1[0-2])[./]((?:19|20)\d\d)$/
 const QUARTER = /^[QT]([1-4])[ /-]?(\d{4})$/
+/** Around a new year, the first week comes after the last one. */
+const WEEK = /^(?:KW|CW|W|Week )\s?(\d\d?)[ /]+((?:19|20)\d\d)$/i
 const HALF_DAY = /(?<![\d:])(\d\d?)(:\d\d(?::\d\d)?)\s?([ap])\.?m\.?$/i
 
 const toDay = (year: string, month: number | string, day: number | string = 1) =>
@@ -73,8 +75,14 @@ export function createDayReader(texts: readonly string[], language: string): (te
   const lone = [months, weekdays].find(
     (names) => texts.filter((text) => names.has(nameOf(text))).length > texts.length / 2,
   )
+  /** Of Mon, 04/01/2027, the day. */
+  const withoutWeekday = (text: string) =>
+    text.replace(/^(\p{L}+)[.,]*\s+/u, (start, name: string) =>
+      weekdays.has(name.toLowerCase()) ? '' : start,
+    )
   const readDay = (text: string) => DAY.exec(text) ?? SHORT_DAY.exec(text)
-  const hasOver12 = (place: number) => texts.some((text) => Number(readDay(text)?.[place]) > 12)
+  const hasOver12 = (place: number) =>
+    texts.some((text) => Number(readDay(withoutWeekday(text))?.[place]) > 12)
   const isMonthFirst = hasOver12(3) || (isMonthFirstIn(language) && !hasOver12(1))
   const hasMonths = texts.some((text) => text.startsWith('0') && MONTH.test(text))
   const toPlainDay = (text: string) => {
@@ -92,6 +100,8 @@ export function createDayReader(texts: readonly string[], language: string): (te
   const toPlainMonth = (text: string) => {
     const [, month, year = ''] = (hasMonths && MONTH.exec(text)) || []
     if (month) return toDay(year, month)
+    const [, week, inYear] = WEEK.exec(text) ?? []
+    if (week) return `${inYear}-W${week.padStart(2, '0')}`
     const [, quarter, ofYear = ''] = QUARTER.exec(text) ?? []
     return quarter ? toDay(ofYear, Number(quarter) * 3) : readNamedMonth(text, months)
   }
@@ -100,6 +110,7 @@ export function createDayReader(texts: readonly string[], language: string): (te
     if (place) return String(place)
     if (!/\d/.test(text)) return text
     const plain = text.replace(HALF_DAY, to24Hours)
-    return toPlainDay(plain) ?? toPlainMonth(plain) ?? plain
+    const day = withoutWeekday(plain)
+    return toPlainDay(day) ?? toPlainMonth(day) ?? plain
   }
 }
