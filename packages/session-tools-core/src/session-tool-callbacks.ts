@@ -72,7 +72,7 @@ export interface SessionScopedToolCallbacks {
   setSessionLabelsFn(sessionId: string | undefined, labels: string[]): void | Promise<void>
   setSessionStatusFn(sessionId: string | undefined, status: string): Promise<void>
   getSessionInfoFn(sessionId?: string): SessionInfo | undefined
-  listSessionsFn(options: SessionListOptions): SessionPage
+  listSessionsFn(options: SessionListOptions): Promise<SessionPage>
   /** By the labels and statuses of the workspace of that session. */
   resolveLabelsFn(sessionId: string | undefined, labels: string[]): LabelResolution
   resolveStatusFn(sessionId: string | undefined, status: string): { resolved?: string; available: string[] }

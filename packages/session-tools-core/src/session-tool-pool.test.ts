@@ -67,6 +67,14 @@ test('labels are set only when all of them are known, and on a session that exis
   expect(setSessionLabelsFn).toHaveBeenCalledExactlyOnceWith(undefined, ['bug'])
 })
 
+test('sessions are listed with their dates', async () => {
+  const session = { id: 's2', name: 'Sales', labels: [], status: 'todo', createdAt: Date.UTC(2026, 10, 30) }
+  mergeSessionScopedToolCallbacks('s1', {
+    listSessionsFn: async () => ({ total: 1, returned: 1, sessions: [session] }),
+  })
+  expect((await call('list_sessions')).content).toContain('"createdAt": "2026-11-30T00:00:00.000Z"')
+})
+
 test('a message to another session says where it comes from', async () => {
   const sendDadudMessageFn = vi.fn(async () => ['/gone.csv'])
   mergeSessionScopedToolCallbacks('s1', { sendDadudMessageFn })

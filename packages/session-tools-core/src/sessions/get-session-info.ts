@@ -1,6 +1,6 @@
 import * as z from 'zod'
-import { errorResponse, sessionTool, successResponse } from '../session-tool'
-import { notAvailable, optionalSessionId } from './target-session'
+import { errorResponse, sessionTool } from '../session-tool'
+import { notAvailable, optionalSessionId, tellFacts } from './target-session'
 
 export const getSessionInfo = sessionTool({
   name: 'get_session_info',
@@ -13,8 +13,6 @@ Without arguments it describes the session that you are in.`,
   async handler({ callbacks, sessionId: ownId }, { sessionId = ownId }) {
     if (!callbacks.getSessionInfoFn) return notAvailable('get_session_info')
     const info = callbacks.getSessionInfoFn(sessionId)
-    return info
-      ? successResponse(JSON.stringify(info, null, 2))
-      : errorResponse(`Session not found: ${sessionId}`)
+    return info ? tellFacts(info) : errorResponse(`Session not found: ${sessionId}`)
   },
 })

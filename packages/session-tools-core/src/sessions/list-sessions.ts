@@ -1,6 +1,6 @@
 import * as z from 'zod'
-import { sessionTool, successResponse } from '../session-tool'
-import { notAvailable } from './target-session'
+import { sessionTool } from '../session-tool'
+import { notAvailable, tellFacts } from './target-session'
 
 export const listSessions = sessionTool({
   name: 'list_sessions',
@@ -19,6 +19,6 @@ Prefer the filters to fetching everything. For details of one session, call get_
   failure: 'Failed to list sessions',
   async handler({ callbacks }, options) {
     if (!callbacks.listSessionsFn) return notAvailable('list_sessions')
-    return successResponse(JSON.stringify(callbacks.listSessionsFn(options), null, 2))
+    return tellFacts(await callbacks.listSessionsFn(options))
   },
 })

@@ -97,7 +97,7 @@ test('a chat that an automation’s chat writes to does the automation’s work'
   expect(spawned.triggeredBy?.automationIds).toEqual(['a'])
 })
 
-test('an agent finds sessions, a page at a time', () => {
+test('an agent finds sessions, a page at a time', async () => {
   for (let n = 0; n < 120; n++) {
     context.addSession(`s${n}`, {
       name: `Report ${n}`,
@@ -105,15 +105,19 @@ test('an agent finds sessions, a page at a time', () => {
       sessionStatus: n % 2 ? 'done' : undefined,
     })
   }
+  const refreshExternalSessions = vi.fn(async () => {})
+  Object.assign(context.operations, { refreshExternalSessions })
   const { listSessionsFn } = createSessionToolFunctions(context, managed, agent)
-  expect(listSessionsFn({ search: 'REPORT', limit: 500 })).toMatchObject({ total: 120, returned: 100 })
-  const second = listSessionsFn({ status: 'done', limit: 1, offset: 1 })
+  expect(await listSessionsFn({ search: 'REPORT', limit: 500 })).toMatchObject({ total: 120, returned: 100 })
+  // Without it, those that only the engine knows were missing.
+  expect(refreshExternalSessions).toHaveBeenCalledWith(managed.workspace.id, { isFirst: true })
+  const second = await listSessionsFn({ status: 'done', limit: 1, offset: 1 })
   expect(second).toMatchObject({ total: 60, sessions: [{ id: 's117', name: 'Report 117', labels: [] }] })
   // Most have no status of their own yet.
-  expect(listSessionsFn({ status: 'todo', search: 'report' }).total).toBe(60)
+  expect((await listSessionsFn({ status: 'todo', search: 'report' })).total).toBe(60)
   // Agents know both by the names that people see.
   context.addSession('urgent', { labels: ['priority::3'], sessionStatus: 'done' })
-  expect(listSessionsFn({ status: 'Done', label: 'Priority' }).total).toBe(1)
+  expect((await listSessionsFn({ status: 'Done', label: 'Priority' })).total).toBe(1)
 })
 
 test('names stand for statuses, and a source that works runs the turn again, once', async () => {

@@ -59,11 +59,13 @@ function describeSession(managed: ManagedSession): SessionInfo {
   return { id, name: name || id, labels, status, permissionMode, createdAt, ...settings }
 }
 
-function listSessions(
+async function listSessions(
   { operations }: SessionContext,
   { workspace }: ManagedSession,
   { status, label, search, sortBy = 'recent', limit = DEFAULT_PAGE_SIZE, offset = 0 }: SessionListOptions,
-): SessionPage {
+): Promise<SessionPage> {
+  // After a start without windows, as at night, nobody has asked the engine yet, which alone knows the names of most.
+  await operations.refreshExternalSessions(workspace.id, { isFirst: true })
   // Agents know them by the names that people see, and would take an empty list for the truth.
   const wantedStatus = status && (resolveStatus(workspace.rootPath, status).resolved ?? status)
   const [wantedLabel = label] = label
