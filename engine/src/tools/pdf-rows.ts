@@ -15,6 +15,23 @@ function measureRise({ transform: one }: Piece, { transform: other }: Piece): nu
   return Math.abs(one[5]! - other[5]!) / Math.max(Math.abs(one[0]!), Math.abs(other[0]!))
 }
 
+/** Many programs print a text twice, hardly apart, to make it bold. */
+function withoutSecondPrints(pieces: Piece[]): Piece[] {
+  const printed = new Map<string, Piece[]>()
+  return pieces.map((piece) => {
+    const { str, transform } = piece
+    if (!str.trim()) return piece
+    const same = printed.get(str) ?? []
+    const reach = Math.hypot(transform[0]!, transform[1]!) / 5
+    const isNear = (other: Piece) =>
+      [4, 5].every((axis) => Math.abs(other.transform[axis]! - transform[axis]!) < reach)
+    if (same.some(isNear)) return { ...piece, str: '' }
+    same.push(piece)
+    printed.set(str, same)
+    return piece
+  })
+}
+
 /** What is drawn by itself, such as an entry of a form, has no line's end before it. */
 function splitLines(pieces: Piece[]): Piece[][] {
   const lines: Piece[][] = [[]]
@@ -74,7 +91,7 @@ export function addWhereItStands(rows: Piece[][], pieces: Piece[]): boolean {
  */
 export function toRows(pieces: Piece[]): Piece[][] {
   const rows: Piece[][] = []
-  const lines = splitLines(pieces)
+  const lines = splitLines(withoutSecondPrints(pieces))
   for (const [i, line] of lines.entries()) {
     const isEntry = [lines[i - 1], line].every((each) => each?.length && !each.at(-1)!.hasEOL)
     if (!isEntry || !addWhereItStands(rows, line)) rows.push(line)

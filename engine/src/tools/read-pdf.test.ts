@@ -9,7 +9,9 @@ test.each([0, 90])(
     const stream = (entries: string, content: string) =>
       `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`
     const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345')]
-    const page = write(9, 80, 'Name') + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
+    // Bold, as many programs print it.
+    const name = write(9, 80, 'Name') + write(9.3, 80, 'Name')
+    const page = name + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
     const fonts = '/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>'
     const annotate = (entries: string, x: number, y: number) => {
       const place = degrees ? [89 - y, x, 99 - y, x + 10] : [x, y, x + 10, y + 10]
