@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { aRecordingChannel } from '../testing/recording-channel'
 import { allAnswered, anEnvelope } from '../testing/try-channel'
 
-test('answers in a group say what they answer while others there wait for theirs', async () => {
+test('answers in a group say what they answer where several people waited for theirs', async () => {
   const { channel, bridge } = aRecordingChannel()
   const inGroup = { isGroup: true, isMentioned: true, chatId: 'g' }
   const ends: (() => void)[] = []
@@ -18,6 +18,6 @@ test('answers in a group say what they answer while others there wait for theirs
     ends[index]!()
     await asked[index]
   }
-  expect(channel.sent).toEqual(['6', '> Bob: and June?\n\n6', '5'])
+  expect(channel.sent).toEqual(['6', '> Bob: and June?\n\n6', '> Ann: Sales in May?\n\n5'])
   await allAnswered(channel)
 })

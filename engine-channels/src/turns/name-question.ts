@@ -11,6 +11,9 @@ export function questionOf(envelope: ChannelEnvelope): string {
   return envelope.question ?? `${senderLabel(envelope)}: ${envelope.text}`
 }
 
+/** Others had their answer first, below which the one to these would look like another answer to them. */
+const overtaken = new WeakSet<ChannelEnvelope>()
+
 /**
  * What answers the question. While others wait for answers in the same group, it begins with that: whoever asked for June
  * must not take the figure of May for theirs.
@@ -22,9 +25,10 @@ export function nameQuestion(
 ): string {
   if (!question?.isGroup || TAG_ALONE.test(answer)) return answer
   const { chatId, threadId, senderId } = question
-  const hasOthers = channel.unanswered
+  const others = channel.unanswered
     .all()
-    .some((one) => one.chatId === chatId && one.threadId === threadId && one.senderId !== senderId)
-  if (!hasOthers) return answer
+    .filter((one) => one.chatId === chatId && one.threadId === threadId && one.senderId !== senderId)
+  for (const other of others) overtaken.add(other)
+  if (others.length === 0 && !overtaken.has(question)) return answer
   return `> ${sanitizeQuotedText(questionOf(question), LONGEST_QUESTION).trim()}\n\n${answer}`
 }
