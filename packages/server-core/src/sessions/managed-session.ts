@@ -124,6 +124,8 @@ export interface ManagedSession extends SessionFields {
   writtenAt?: number
   /** Which of its files could not be stored, and why. */
   missingFiles?: string[]
+  /** Files that have changed since the user attached them. */
+  outdatedCopies?: string[]
   /** Until the agent has the turn's message: lets it know what was said, after a stop. */
   tellAgentOfMessage?: () => void
   /** The turn's message, until the engine shows a first sign that it is at work on it. */

@@ -28,6 +28,7 @@ export interface StoredAttachment {
   storedPath: string
   /** Where the user had the file itself. */
   ownPath?: string
+  ownModifiedAt?: number
   thumbnailPath?: string
   thumbnailBase64?: string
   markdownPath?: string

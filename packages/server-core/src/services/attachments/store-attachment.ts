@@ -4,7 +4,7 @@ import { findOwnPath, type FileAttachment } from '@lumet/shared/utils/file-attac
 import { detectExtensionFromMagic } from '@lumet/shared/tool-results/binary-content'
 import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
 import { randomUUID } from 'node:crypto'
-import { rm, writeFile } from 'node:fs/promises'
+import { rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sanitizeFilename } from '../../handlers/sanitize-filename'
 import type { PlatformServices } from '../../runtime/platform-services'
@@ -51,6 +51,8 @@ export async function storeAttachment(
     // Made anew, a picture keeps its first page only.
     const { pages = 1 } = (fitted && (await platform.imageProcessor.getMetadata(content))) || {}
     const thumbnail = await createThumbnail(platform, storedPath)
+    const ownPath = findOwnPath(attachment)
+    const own = ownPath === undefined ? undefined : await stat(ownPath).catch(() => undefined)
     const stored: StoredAttachment = {
       id,
       type: attachment.type === 'unknown' ? 'text' : attachment.type,
@@ -58,7 +60,8 @@ export async function storeAttachment(
       mimeType: fitted?.mimeType ?? attachment.mimeType,
       size: fitted?.bytes.length ?? size,
       storedPath,
-      ownPath: findOwnPath(attachment),
+      ownPath,
+      ownModifiedAt: own?.mtimeMs,
       ...(thumbnail && {
         thumbnailPath: await write(join(folder, `${id}_thumb.png`), thumbnail),
         thumbnailBase64: thumbnail.toString('base64'),

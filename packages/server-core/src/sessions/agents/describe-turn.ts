@@ -76,9 +76,20 @@ const describeMissingFiles = ({ missingFiles }: ManagedSession): string[] =>
     ? [`The user attached more files to this message, which you don't get: ${JSON.stringify(missingFiles)}.`]
     : []
 
+const describeOutdatedCopies = ({ outdatedCopies = [] }: ManagedSession): string[] =>
+  outdatedCopies.length > 0
+    ? [
+        `These files have changed since the user attached them: ${JSON.stringify(outdatedCopies)}. The copies that you have show how they were: read the files themselves, or have them attached again, before you answer by them.`,
+      ]
+    : []
+
 /** What the model is told of one turn only: it may be otherwise in the next. */
 export function describeTurn(managed: ManagedSession): string {
-  const lines = [...describeWait(managed), ...describeMissingFiles(managed)]
+  const lines = [
+    ...describeWait(managed),
+    ...describeMissingFiles(managed),
+    ...describeOutdatedCopies(managed),
+  ]
   try {
     lines.push(describeDataSource(dataSourceOf(managed)))
     const change = findChangeOfData(managed)

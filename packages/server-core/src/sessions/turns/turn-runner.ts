@@ -8,6 +8,7 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/close-agent'
 import { getSeedPictures } from '../agents/earlier-messages'
+import { findOutdatedCopies } from '../agents/outdated-copies'
 import { applySessionSources } from '../agents/session-sources'
 import { renewSessionCitations } from '../agents/warehouse-context'
 import { setInitialTitle } from '../edits/session-titles'
@@ -270,6 +271,7 @@ async function playTurn(
   span.mark('servers.applied')
   if (isStopped()) return 'interrupted'
   await renewSessionCitations(context, managed)
+  managed.outdatedCopies = await findOutdatedCopies(managed.messages)
   if (isStopped()) return 'interrupted'
 
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
