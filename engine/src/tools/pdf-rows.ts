@@ -17,17 +17,15 @@ function measureRise({ transform: one }: Piece, { transform: other }: Piece): nu
 
 /** Many programs print a text twice, hardly apart, to make it bold. */
 function withoutSecondPrints(pieces: Piece[]): Piece[] {
-  const printed = new Map<string, Piece[]>()
+  const printed = new Map<string, number[]>()
   return pieces.map((piece) => {
     const { str, transform } = piece
+    const [across = 0, , , , start = 0, floor = 0] = transform
     if (!str.trim()) return piece
-    const same = printed.get(str) ?? []
-    const reach = Math.hypot(transform[0]!, transform[1]!) / 5
-    const isNear = (other: Piece) =>
-      [4, 5].every((axis) => Math.abs(other.transform[axis]! - transform[axis]!) < reach)
-    if (same.some(isNear)) return { ...piece, str: '' }
-    same.push(piece)
-    printed.set(str, same)
+    const inRow = `${Math.round(floor)} ${str}`
+    const starts = printed.get(inRow) ?? []
+    if (starts.some((other) => Math.abs(other - start) < Math.abs(across) / 5)) return { ...piece, str: '' }
+    printed.set(inRow, [...starts, start])
     return piece
   })
 }
