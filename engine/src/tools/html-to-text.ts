@@ -74,7 +74,8 @@ function followColumns(): (tag: string, attributes: string) => string {
       const size = new RegExp(`\\b${name}=["']?(\\d+)`, 'i').exec(attributes)?.[1]
       return Math.min(Number(size) || 1, MOST_MERGED)
     }
-    return ' | '.repeat(1 + places.beginCell(readSpan('colspan'), readSpan('rowspan')))
+    const taken = places.beginCell(readSpan('colspan'), readSpan('rowspan'))
+    return [...taken, ''].map((text) => ` | ${text}`).join('')
   }
 }
 

@@ -62,7 +62,7 @@ test('of a page, the text is left, with the addresses of its links and the cells
   East         <b>7</b></PRE>
     <p>End<svg><text>logo</text>`
   expect(htmlToText(page)).toBe(
-    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| | 7\n| All | | 19\n\nNow ~~20~~15\nRegion  Old  New\n  East         7\n\nEnd',
+    'Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\n| Region | Sales\n| North | 12^1)\n| [merged with above] | 7\n| All | | 19\n\nNow ~~20~~15\nRegion  Old  New\n  East         7\n\nEnd',
   )
 })
 

@@ -4,14 +4,19 @@ import { followMergedCells } from '@lumet/core/merged-cells'
 interface Part {
   type: string
   children?: Part[]
+  value?: string
   colSpan?: number
   rowSpan?: number
 }
 
-const EMPTY_CELL: Part = { type: 'tableCell', children: [], colSpan: 1, rowSpan: 1 }
-const emptyCells = (count: number) => Array<Part>(count).fill(EMPTY_CELL)
+const wrap = (type: string, ...children: Part[]): Part => ({ type, children })
 
-/** Puts empty cells where merged ones reach: Markdown knows none of these. */
+function fillCell(text: string): Part {
+  const content = text ? [wrap('paragraph', wrap('run', { type: 'text', value: text }))] : []
+  return { ...wrap('tableCell', ...content), colSpan: 1, rowSpan: 1 }
+}
+
+/** Puts cells where merged ones reach: Markdown knows none of these. */
 export function fillMergedCells(part: Part): Part {
   const children = part.children?.map(fillMergedCells)
   return { ...part, children: part.type === 'table' ? fillRows(children ?? []) : children }
@@ -23,8 +28,8 @@ function fillRows(rows: Part[]): Part[] {
     places.beginRow()
     const cells = (row.children ?? []).flatMap((cell) => {
       const taken = places.beginCell(cell.colSpan ?? 1, cell.rowSpan ?? 1)
-      return [...emptyCells(taken), { ...cell, colSpan: 1, rowSpan: 1 }]
+      return [...taken.map(fillCell), { ...cell, colSpan: 1, rowSpan: 1 }]
     })
-    return { ...row, children: [...cells, ...emptyCells(places.endRow())] }
+    return { ...row, children: [...cells, ...places.endRow().map(fillCell)] }
   })
 }

@@ -39,7 +39,7 @@ test('a text document keeps its headings, what is ticked and picked, equations a
       </w:body></w:document>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    '# Results\n\nIn short: good.\n\n[x][ ]Storm\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n|     | 7   |\n|     | 19  |\n\n19^1)東京',
+    '# Results\n\nIn short: good.\n\n[x][ ]Storm\n\nk=(a)/(b)√(3, x)\n\n| Region | Sales |\n| --- | --- |\n| N\\|\\|S | 12  |\n| [merged with above] | 7   |\n|     | 19  |\n\n19^1)東京',
   )
 })
 
@@ -248,6 +248,15 @@ test('a workbook says what it hides, and what is remarked on a cell', async () =
   book.Workbook = { Sheets: [{ name: 'Staff', Hidden: 1 }] }
   expect(await officeToMarkdown(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)).toBe(
     '## Staff (hidden sheet)\n\n[Hidden columns: B]\n\n| Name | Pay |\n| --- | --- |\n| [hidden row] Ana | 5 |\n| Bo | 6 [Comment: net] |',
+  )
+})
+
+test('a workbook says where merged cells go on from above', async () => {
+  const sheet = utils.aoa_to_sheet([['Class 7b'], ['', 'Mon', 'Tue'], [1, 'Sports', 'Art'], [2]])
+  sheet['!merges'] = ['A1:XFD1', 'B3:B4'].map((range) => utils.decode_range(range))
+  const book = utils.book_new(sheet, 'Plan')
+  expect(await officeToMarkdown(write(book, { type: 'buffer' }) as Buffer)).toBe(
+    '## Plan\n\n| Class 7b |  |  |\n| --- | --- | --- |\n|  | Mon | Tue |\n| 1 | Sports | Art |\n| 2 | [merged with above] |  |',
   )
 })
 

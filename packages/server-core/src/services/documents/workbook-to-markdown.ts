@@ -1,4 +1,13 @@
-import { read, utils, type CellObject, type ParsingOptions, type WorkBook, type WorkSheet } from '@e965/xlsx'
+import {
+  read,
+  utils,
+  type CellObject,
+  type ParsingOptions,
+  type Range,
+  type WorkBook,
+  type WorkSheet,
+} from '@e965/xlsx'
+import { FROM_ABOVE } from '@lumet/core/merged-cells'
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
 import { readOldCellRuns } from './old-cell-runs'
@@ -82,12 +91,24 @@ const rowsOf = (sheet?: WorkSheet) => (sheet?.['!data'] ?? []) as ((CellObject |
 
 /** Goes by the cells that are there: a sheet's stated range may reach to its very last row and column. */
 function textsOf(sheet: WorkSheet | undefined, toText: (cell: CellObject) => string): string[][] {
-  return rowsOf(sheet).flatMap((cells, i) => {
-    if (!cells) return []
-    const texts = Array.from(cells, (cell) => (cell ? toText(cell) : ''))
+  const rows = rowsOf(sheet).map((cells) => cells && Array.from(cells, (cell) => (cell ? toText(cell) : '')))
+  fillMerged(rows, sheet?.['!merges'] ?? [])
+  return rows.flatMap((texts, i) => {
+    if (!texts) return []
     if (sheet?.['!rows']?.[i]?.hidden && texts.some(Boolean)) texts[0] = `[hidden row] ${texts[0]}`
     return [texts]
   })
+}
+
+/** In rows that say something by themselves: a title may reach far down. */
+function fillMerged(rows: (string[] | undefined)[], merged: Range[]) {
+  for (const { s: first, e: last } of merged) {
+    if (!rows[first.r]?.[first.c]) continue
+    for (let row = first.r + 1; row <= last.r && row < rows.length; row++) {
+      const texts = rows[row]
+      if (texts?.some(Boolean)) texts[first.c] ||= FROM_ABOVE
+    }
+  }
 }
 
 function listHiddenColumns(sheet: WorkSheet | undefined, rows: string[][]): string[] {
