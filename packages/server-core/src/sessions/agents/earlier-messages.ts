@@ -5,7 +5,9 @@ import type { ContextMessage } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { isEngineDeath } from '@lumet/shared/sessions/interruption-note'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
+import { basename, join } from 'node:path'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import type { ManagedSession } from '../managed-session'
 
@@ -67,20 +69,30 @@ export function getOlderWords(managed: ManagedSession): string {
 }
 
 /** The running turn's own message follows by itself, and those that wait do so later. */
-export function getMessagesBeforeTurn({ messages }: ManagedSession, messageId?: string): Message[] {
+export function getMessagesBeforeTurn(managed: ManagedSession, messageId?: string): Message[] {
+  const { messages, workspace, id } = managed
   const said = messages.filter(({ isQueued }) => !isQueued)
-  const start = said.findIndex(({ id }) => id === messageId)
+  const start = said.findIndex((message) => message.id === messageId)
   const before = said.slice(0, start < 0 ? said.findLastIndex(({ role }) => role === 'user') : start)
-  return before.map(nameFiles)
+  const folder = getSessionPath(workspace.rootPath, id)
+  return before.map((message) => nameFiles(message, folder))
 }
 
-/** The files that came with it are still there to be read. */
-function nameFiles(message: Message): Message {
-  if (!message.attachments?.length) return message
-  const files = message.attachments.map(({ name, storedPath, ownPath, markdownPath }) =>
-    nameFile(name, markdownPath || storedPath, ownPath),
-  )
-  return { ...message, content: [...files, message.content].join('\n') }
+/**
+ * The files that came with it are still there to be read. Those that an answer shows may have other figures by now than the
+ * user sees there, and their copies have the same.
+ */
+function nameFiles(message: Message, sessionFolder: string): Message {
+  const { attachments = [], shownFiles = [] } = message
+  const files = [
+    ...attachments.map(({ name, storedPath, ownPath, markdownPath }) =>
+      nameFile(name, markdownPath || storedPath, ownPath),
+    ),
+    ...shownFiles.map(
+      ({ path, copy }) => `[${basename(path)} as this answer shows it: ${join(sessionFolder, copy)}]`,
+    ),
+  ]
+  return files.length > 0 ? { ...message, content: [...files, message.content].join('\n') } : message
 }
 
 const isSaid = ({ role, isIntermediate }: Message): boolean =>
