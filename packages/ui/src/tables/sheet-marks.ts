@@ -9,7 +9,7 @@ import { createLossReader, CURRENCY_SIGN, readWrittenFigure, type DecimalSign } 
  * Of longer numbers, spreadsheets make zeros of the last digits. Nothing is calculated with these, nor with 007, 01.2024
  * or +4915112345.
  */
-const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+\d{7,}$/
+const NAME_OF_DIGITS = /^-?(0\d+|\d{16,})(\.\d+)?$|^\+(\d{7,}|(\d ?){10,})$/
 /** Only beside smaller figures is 601 234 567 no number to call. */
 const TO_CALL = /^\+?\d+( \d+){2,}$/
 const isSmall = (text: string) => /^[-+]?\d/.test(text) && text.replace(/\D/g, '').length < 9
