@@ -1,4 +1,5 @@
 import { statSync, type Stats } from 'node:fs'
+import { dirname } from 'node:path'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
@@ -71,15 +72,25 @@ export function noteChange({ seenFiles }: EngineSession, path: string): void {
 export const isChangeKnown = (session: EngineSession, path: string): boolean =>
   isAsSeen(session, path) || session.seenFiles.get(followLinks(path))?.toldStamp === stampOf(path)
 
+function takeChange(path: string, seen: SeenFile): boolean {
+  const stamp = stampOf(path)
+  if (stamp === undefined || stamp === seen.stamp || stamp === seen.toldStamp) return false
+  seen.toldStamp = stamp
+  return true
+}
+
 /** Which files are no longer as the agent knows them. Each change is told once. */
-export async function takeChangedFiles(session: EngineSession): Promise<string[]> {
+export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<string[]> {
   const changed: string[] = []
-  for (const path of session.seenFiles.keys()) {
+  // Few folders hold them, and on a network drive each look takes its time.
+  const folders = new Map<string, Promise<void>>()
+  for (const [path, seen] of seenFiles) {
+    const folder = dirname(path)
+    const answer = folders.get(folder) ?? untilAnswering(folder)
+    folders.set(folder, answer)
     try {
-      await untilAnswering(path)
-      if (isChangeKnown(session, path)) continue
-      noteChange(session, path)
-      changed.push(path)
+      await answer
+      if (takeChange(path, seen)) changed.push(path)
     } catch {
       // Whoever needs the file hears then why it can't be read.
     }
