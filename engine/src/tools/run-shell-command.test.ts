@@ -19,18 +19,16 @@ test('git names Chinese files as they are called', async () => {
   })
 })
 
-test('a command adds up what has decimal points, though the user writes a comma', async () => {
-  const run = async () => {
-    const call = shellCall(
-      "locale | grep NUMERIC; printf '79.90\\n1.10\\n' | awk '{ sum += $1 } END { print sum }'",
-    )
-    return (await runProgram({ ...call, cwd: homedir(), signal: new AbortController().signal })).output
-  }
-  vi.stubEnv('LC_NUMERIC', 'pl_PL.UTF-8')
-  expect(await run()).toMatch(/^LC_NUMERIC="?C"?\n81\n$/)
-  vi.stubEnv('LC_ALL', 'pl_PL.UTF-8')
-  expect(await run()).toMatch(/LC_NUMERIC="?C"?\n81\n$/)
-})
+test.each(['LANG', 'LC_NUMERIC', 'LC_ALL'])(
+  'a command reads figures and codes in every country: %s',
+  async (name) => {
+    vi.stubEnv(name, 'tr_TR.UTF-8')
+    const sum = "printf '79.90\\n1.10\\n' | awk '{ sum += $1 } END { print sum }'"
+    const call = shellCall(`echo "$LC_ALL" $LC_NUMERIC; ${sum}; echo INVOICE | grep -io invoice`)
+    const { output } = await runProgram({ ...call, cwd: homedir(), signal: new AbortController().signal })
+    expect(output).toBe(' C\n81\nINVOICE\n')
+  },
+)
 
 test('git waits for no editor, and says when it needs one', async () => {
   vi.stubEnv('GIT_EDITOR', 'sleep 60 #')

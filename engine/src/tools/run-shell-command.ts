@@ -20,7 +20,7 @@ export function shellCall(
 ): Pick<ProgramRun, 'command' | 'args' | 'env'> {
   // Even `npm ls` else asks for a newer npm, at an address and with the secrets that a project's own `.npmrc` names.
   const env = {
-    ...withGitSettings(withDecimalPoints(withProjectVersions(withoutOtherFolder(process.env, cwd)))),
+    ...withGitSettings(withPlainLocale(withProjectVersions(withoutOtherFolder(process.env, cwd)))),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
@@ -32,10 +32,19 @@ export function shellCall(
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
 }
 
-/** Where people write 79,90, awk takes 79.90 for 79, and `sort -n` may take 9.75 for 975. */
-function withDecimalPoints({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  // It would count more.
-  return { ...env, ...(LC_ALL && { LANG: LC_ALL, LC_CTYPE: LC_ALL }), LC_NUMERIC: 'C' }
+/**
+ * Where people write 79,90, awk takes 79.90 for 79, and `sort -n` may take 9.75 for 975. In Turkish, small letters make
+ * InvoIce of INVOICE, which `grep -i invoice` doesn't find.
+ */
+function withPlainLocale({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const letters = LC_ALL || env.LC_CTYPE || env.LANG
+  return {
+    ...env,
+    // LC_ALL itself would count more than the others.
+    LANG: LC_ALL || env.LANG,
+    LC_CTYPE: /^(tr|az)_/.test(letters ?? '') ? 'C.UTF-8' : letters,
+    LC_NUMERIC: 'C',
+  }
 }
 
 /**
