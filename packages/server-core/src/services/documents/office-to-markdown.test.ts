@@ -310,6 +310,14 @@ test('a position that was struck from a list says so, and its figures keep their
   )
 })
 
+test('a struck position of an old workbook says so', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Screed', 5000, 12.5, true]]), 'Offer')
+  const bytes = write(book, { type: 'buffer', bookType: 'biff8' }) as Buffer
+  expect(await officeToMarkdown(bytes)).toContain('| Screed | 5000 | 12.5 | TRUE |')
+  bytes.writeUInt16LE(8, bytes.indexOf(Buffer.from('Arial', 'utf16le')) - 14)
+  expect(await officeToMarkdown(bytes)).toContain('| ~~Screed~~ | ~~5000~~ | ~~12.5~~ | ~~TRUE~~ |')
+})
+
 test('a raised figure in a cell of an old workbook does not run into the one before it', async () => {
   const book = utils.book_new(utils.aoa_to_sheet([['20231###']]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'biff8', bookSST: true }) as Buffer

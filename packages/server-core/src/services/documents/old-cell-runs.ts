@@ -49,7 +49,7 @@ function findCells(bytes: Buffer): OldCellText[] {
   return cells
 }
 
-function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; record: Buffer }> {
+export function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; record: Buffer }> {
   for (let at = 0; at + 4 <= stream.length;) {
     const end = at + 4 + stream.readUInt16LE(at + 2)
     yield { at, kind: stream.readUInt16LE(at), record: stream.subarray(at + 4, end) }

@@ -11,6 +11,7 @@ import { FROM_ABOVE } from '@lumet/core/merged-cells'
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
 import { readOldCellRuns } from './old-cell-runs'
+import { findOldStruckCells } from './old-struck-cells'
 import { STRUCK_CELL } from './struck-cells'
 import { writeRun } from './write-run'
 
@@ -47,6 +48,10 @@ export function workbookToMarkdown(bytes: Buffer): string {
   for (const { sheet, row, column, text } of isOld ? readOldCellRuns(bytes) : []) {
     const cell = rowsOf(sheets[names[sheet]!])[row]?.[column]
     if (cell?.t === 's') Object.assign(cell, { v: text, w: text })
+  }
+  for (const { sheet, row, column } of isOld ? findOldStruckCells(bytes) : []) {
+    const cell = rowsOf(sheets[names[sheet]!])[row]?.[column]
+    if (cell) cell.z = `${STRUCK_CELL}${cell.z ?? 'General'}`
   }
   const date1904 = book.Workbook?.WBProps?.date1904
   const isCounted = (cell?: CellObject) => cell?.f !== undefined && cell.v !== ''
