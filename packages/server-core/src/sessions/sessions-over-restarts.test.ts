@@ -4,6 +4,7 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPlansPath } from '@lumet/shared/sessions/session-folders'
 import { createSource } from '@lumet/shared/sources/create-source'
@@ -332,6 +333,32 @@ test('a workspace that was moved, or away at the start, has all its chats, and b
   const folder = server.getSessionPath(branch.id)!
   const shown = await findShownFile(copied!.shownFiles![0]!, folder, (path) => Promise.resolve(path))
   expect(readFileSync(shown!, 'utf8')).toBe('{}')
+})
+
+test('a chat deleted in a copied workspace stays in the original, though that is on a stick that is away', async () => {
+  const stick = mkdtempSync(join(homedir(), 'stick-'))
+  const rootPath = join(stick, 'field')
+  createWorkspaceAtPath(rootPath, 'Field')
+  const original = addWorkspace({ name: 'Field', rootPath })
+  let server = await startServer()
+  await say(server, (await server.createSession(original.id)).id, 'Hello there')
+  server = await restart(server)
+  const laptop = `${stick}-copy`
+  cpSync(rootPath, laptop, { recursive: true, verbatimSymlinks: true })
+  renameSync(stick, `${stick}-away`)
+  const copy = addWorkspace({ name: 'Laptop', rootPath: laptop })
+  await server.refreshExternalSessions()
+  const [copied] = server.getSessions(copy.id)
+  await server.deleteSession(copied!.id)
+  server = await restart(server)
+  renameSync(`${stick}-away`, stick)
+  server.context.engineMirror.syncedAt.clear()
+  await server.refreshExternalSessions()
+  expect(server.getSessions(copy.id)).toEqual([])
+  const [kept] = server.getSessions(original.id)
+  expect(await read(server, kept!.id)).toContain('user: Hello there')
+  await server.deleteSession(kept!.id)
+  await vi.waitFor(() => expect(existsSync(getTranscriptPath(kept!.id))).toBe(false))
 })
 
 test('a chat that a backup has doubled is shown once, and gone once it is deleted', async () => {

@@ -1,4 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { getEngineFolder, withExternalSessionDadud } from './engine-session-agents'
@@ -60,6 +62,7 @@ export async function deleteExternalBackendSessionIfSupported(
 ): Promise<void> {
   const ids = listEngineIds(managed)
   context.engineMirror.pendingDeletions.add(ids)
+  if (cameWithFolder(managed) && isAnyDriveAway(context)) return
   for (const id of ids) {
     await deleteEngineSession(context, id, () =>
       withExternalSessionDadud(context, { ...managed, sdkSessionId: id }, (agent) =>
@@ -69,8 +72,17 @@ export async function deleteExternalBackendSessionIfSupported(
   }
 }
 
+/** Its folder may be a copy of another workspace's, which has the same session. */
+const cameWithFolder = ({ createdAt = 0, workspace }: ManagedSession): boolean =>
+  createdAt < workspace.createdAt
+
+/** What a workspace on it uses is known once it is back, or the workspace removed. Of a folder that was moved, the parent is there. */
+const isAnyDriveAway = ({ missedWorkspaces }: SessionContext): boolean =>
+  [...missedWorkspaces].some(({ rootPath }) => !existsSync(dirname(rootPath)))
+
 /** What the engine was to delete and could not, in this run of the server or an earlier one. Never fails. */
 export async function repeatPendingDeletions(context: SessionContext, agent: Agent): Promise<void> {
+  if (isAnyDriveAway(context)) return
   for (const id of context.engineMirror.pendingDeletions.list()) {
     await deleteEngineSession(context, id, () => agent.deleteBackendSession?.(id))
   }
