@@ -12,7 +12,7 @@ const messages = (count: number, length: number): ContextMessage[] =>
     content: 'x'.repeat(length),
   }))
 
-test('a lost conversation is told by its messages, long answers cut', () => {
+test('a lost conversation is told by its messages, long answers before the last cut', () => {
   expect(buildRecoveryContext([])).toBeUndefined()
   expect(buildRecoveryContext(messages(2, 1000))).toMatch(
     /\n\n\[User\]: x{1000}\n\n\[Assistant\]: x{1000}\n\n/,
@@ -20,16 +20,16 @@ test('a lost conversation is told by its messages, long answers cut', () => {
   // "Today" in it is no other day.
   const dated = { type: 'user', content: 'Sales of today?', timestamp: Date.UTC(2026, 11, 31, 9) } as const
   expect(buildRecoveryContext([dated])).toContain('[User, 2026-12-31T09:00 UTC]: Sales of today?')
-  expect(buildRecoveryContext(messages(2, 1001))).toMatch(
-    /User\]: x{1001}\n[^]*: x{1000}\.\.\.\[truncated\]\n\n[^]*\n\n$/,
+  // The user goes on from the last answer, perhaps from the end of its table.
+  expect(buildRecoveryContext(messages(6, 23_500))).toMatch(
+    /(Assistant\]: x{1000}\.\.\.\[truncated\]\n\n[^]*){2}Assistant\]: x{23500}\n\n[^]*\n\n$/,
   )
 })
 
-test('a branch is seeded with the last messages before it, and all that the user said in them', () => {
-  const block = buildBranchSeedContext([{ type: 'user', content: 'too old' }, ...messages(24, 1201)])
+test('a branch is seeded with the last messages before it, and all that was said in them', () => {
+  const block = buildBranchSeedContext([{ type: 'user', content: 'too old' }, ...messages(24, 2000)])
   expect(block).not.toContain('too old')
-  expect(block?.match(/User\]: x{1201}\n/g)).toHaveLength(12)
-  expect(block?.match(/Assistant\]: x{1200}\.\.\.\[truncated\]/g)).toHaveLength(12)
+  expect(block?.match(/(User|Assistant)\]: x{2000}\n/g)).toHaveLength(24)
 })
 
 test('a branch can tell how its last answers came about', () => {

@@ -1,11 +1,13 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import type { ContextMessage } from './agent-types'
 
-const MAX_RECOVERY_CHARS = 1000
-const MAX_SEED_CHARS = 1200
+const MIN_RECOVERY_CHARS = 1000
+const MIN_SEED_CHARS = 1200
 export const MAX_SEED_MESSAGES = 24
 /** All that the user said, together: rules may well stand at the end of a long message. */
 const MAX_USER_CHARS = 24_000
+/** Of the last answers, together: the user may go on from the end of a long table. Earlier ones are cut. */
+const MAX_ANSWERS_CHARS = 24_000
 /** Of one call: a query is hardly longer, a file that was written may well be. */
 const MAX_CALL_CHARS = 4000
 const MAX_CALLS_CHARS = 24_000
@@ -18,16 +20,21 @@ function nameSpeaker({ type, timestamp }: ContextMessage): string {
   return `${type === 'user' ? 'User' : 'Assistant'}${time}`
 }
 
-function formatMessages(messages: ContextMessage[], maxAnswerChars: number): string {
+function formatMessages(messages: ContextMessage[], minAnswerChars: number): string {
   const words = messages.filter(({ type }) => type === 'user')
-  const maxUserChars = Math.max(maxAnswerChars, Math.ceil(MAX_USER_CHARS / words.length))
+  const maxUserChars = Math.max(minAnswerChars, Math.ceil(MAX_USER_CHARS / words.length))
+  let roomForAnswers = MAX_ANSWERS_CHARS
   let roomForCalls = MAX_CALLS_CHARS
   // The last answer first: it is the one that is asked about.
   return messages
     .toReversed()
     .map((message) => {
       const { type, calls = [] } = message
-      const text = cutLong(message.content, type === 'user' ? maxUserChars : maxAnswerChars)
+      const text = cutLong(
+        message.content,
+        type === 'user' ? maxUserChars : Math.max(minAnswerChars, roomForAnswers),
+      )
+      if (type === 'assistant') roomForAnswers -= text.length
       const behind = calls.map((call) => cutLong(call, MAX_CALL_CHARS)).join('\n')
       roomForCalls -= behind.length
       const isTold = behind && roomForCalls >= 0
@@ -46,7 +53,7 @@ export function buildRecoveryContext(messages: ContextMessage[] = []): string | 
   return `<conversation_recovery>
 This session was interrupted and is being restored. Here is the recent conversation context:
 
-${formatMessages(messages, MAX_RECOVERY_CHARS)}
+${formatMessages(messages, MIN_RECOVERY_CHARS)}
 
 Please continue the conversation naturally from where we left off. What was asked above may already be done, wholly or in part: take it up again only if the message below wants that, and check first how far it got.
 </conversation_recovery>
@@ -62,7 +69,7 @@ This is a branched conversation. The context below is the parent transcript up t
 Ignore and do not assume any parent messages that came after this cutoff.
 What the parent has done in files, databases and elsewhere, before or after it, stays done: look before you repeat it.
 
-${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MAX_SEED_CHARS)}
+${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MIN_SEED_CHARS)}
 </branch_seed_context>`
 }
 
