@@ -30,13 +30,16 @@ function withoutSecondPrints(pieces: Piece[]): Piece[] {
   })
 }
 
-/** What is drawn by itself, such as an entry of a form, has no line's end before it. */
+/** Where each is drawn by itself, such as the entries of a form or a stamp across the page, no line's end stands between. */
+const areApart = (one: Piece, other: Piece) =>
+  isLevel(one) !== isLevel(other) || (isLevel(one) && measureRise(one, other) > 1)
+
 function splitLines(pieces: Piece[]): Piece[][] {
   const lines: Piece[][] = [[]]
   let last: Piece | undefined
   for (const piece of pieces) {
     const isText = piece.str.trim() !== ''
-    if (isText && last && isLevel(last) && isLevel(piece) && measureRise(last, piece) > 1) lines.push([])
+    if (isText && last && areApart(last, piece)) lines.push([])
     if (isText) last = piece
     if (isText || lines.at(-1)!.length > 0) lines.at(-1)!.push(piece)
     if (!piece.hasEOL) continue

@@ -8,7 +8,8 @@ test.each([0, 90])(
   async (degrees) => {
     const stream = (entries: string, content: string) =>
       `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`
-    const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345')]
+    const stamp = 'BT /F 9 Tf 0 1 -1 0 95 9 Tm (7) Tj ET'
+    const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345'), stamp]
     // Bold, as many programs print it.
     const name = write(9, 80, 'Name') + write(9.3, 80, 'Name')
     const page = name + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
@@ -22,8 +23,8 @@ test.each([0, 90])(
     const objects = [
       '<</Type/Catalog/Pages 2 0 R>>',
       '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Rotate ${degrees}/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R>>>>/Annots[6 0 R 7 0 R 11 0 R]>>`,
-      stream('', `${degrees ? '0 1 -1 0 99 0 cm ' : ''}${page}/E0 Do /E1 Do /E2 Do`),
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Rotate ${degrees}/Contents 4 0 R${fonts}/XObject<</E0 8 0 R/E1 9 0 R/E2 10 0 R/E3 11 0 R>>>>/Annots[6 0 R 7 0 R 12 0 R]>>`,
+      stream('', `${degrees ? '0 1 -1 0 99 0 cm ' : ''}${page}/E0 Do /E1 Do /E2 Do /E3 Do`),
       '<</FT/Btn/Ff 32768/T(Payment)/V/1/Kids[6 0 R 7 0 R]>>',
       box(0, 10),
       box(1, 60),
@@ -32,6 +33,6 @@ test.each([0, 90])(
     ]
     const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
     const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
-    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n12 345$/)
+    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n12 345\n7$/)
   },
 )
