@@ -20,6 +20,11 @@ EXCEL_NOTE = (
     " and makes days of texts such as 3-1 and 1/2."
     " Tell the user to import it there (Data > From Text/CSV) with these columns as text."
 )
+THREE_DECIMALS = re.compile(rb'(?:^|,)"?-?\d{1,3}\.\d{3}"?(?=[,\r\n]|$)')
+DECIMALS_NOTE = (
+    "In countries with a decimal comma, spreadsheets make 1234 of this file's 1.234."
+    " Tell users there to import it with English (USA) as its language."
+)
 
 
 def _tell_usual_limits(context: CallContext, query: str, answer: str) -> str:
@@ -92,7 +97,8 @@ def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool
         raise ToolError("file_path must be an absolute path.")
     _keep_existing(target, replace)
     count = 0
-    is_changed = False
+    notes = {CHANGED_BY_EXCEL: EXCEL_NOTE, THREE_DECIMALS: DECIMALS_NOTE}
+    found: list[str] = []
     try:
         with written_in_part(target, context.folder) as part:
             with open(part, "wb") as file, read_csv(context, query) as (columns, lines):
@@ -101,12 +107,12 @@ def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool
                 for line in lines:
                     file.write(line)
                     count += 1
-                    is_changed = is_changed or bool(CHANGED_BY_EXCEL.search(line))
+                    found += [notes.pop(pattern) for pattern in [*notes] if pattern.search(line)]
             # Another export may have taken the name meanwhile.
             _keep_existing(target, replace)
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
-    return {"file_path": str(target), "rows": count, "columns": columns, **({"note": EXCEL_NOTE} if is_changed else {})}
+    return {"file_path": str(target), "rows": count, "columns": columns, **({"note": " ".join(found)} if found else {})}
 
 
 @tool("查看查询的执行计划", query=TEXT, analyze={**FLAG, "description": "实际执行查询并统计耗时"})
