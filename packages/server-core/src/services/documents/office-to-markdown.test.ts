@@ -260,6 +260,25 @@ test('a workbook says where merged cells go on from above', async () => {
   )
 })
 
+test('a workbook comes with the notes in boxes over its cells, each with its sheet', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Sports']]), 'Plan')
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Art']]), 'Next')
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer)
+  const box = (text: string) =>
+    `<xdr:sp><xdr:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></xdr:txBody></xdr:sp>`
+  const drawing = `<xdr:wsDr xmlns:xdr="urn:x" xmlns:a="urn:a" xmlns:mc="urn:m">${box('None on Friday')}<mc:Fallback>${box('A slicer')}</mc:Fallback></xdr:wsDr>`
+  const withBox = {
+    ...parts,
+    'xl/drawings/drawing1.xml': strToU8(drawing),
+    'xl/worksheets/_rels/sheet1.xml.rels': strToU8(
+      relations([['r9', 'drawing', '../drawings/drawing1.xml']]),
+    ),
+  }
+  expect(await officeToMarkdown(Buffer.from(zipSync(withBox)))).toBe(
+    '## Plan\n\n| Sports |\n| --- |\n\n[Text box] None on Friday\n\n## Next\n\n| Art |\n| --- |',
+  )
+})
+
 test('a workbook from before Excel 97 has its Chinese letters', async () => {
   const book = utils.book_new(utils.aoa_to_sheet([['NAME', 12.5]]), 'Sums')
   const bytes = write(book, { type: 'buffer', bookType: 'biff5' }) as Buffer

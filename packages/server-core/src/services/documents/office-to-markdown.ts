@@ -16,6 +16,7 @@ import { writeTrackedChanges } from './tracked-changes'
 import { oldWordToText } from './old-word-to-text'
 import { wordToMarkdown } from './word-to-markdown'
 import { markStruckCells } from './struck-cells'
+import { readTextBoxes } from './text-boxes'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
@@ -58,7 +59,7 @@ async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
   // The readers unpack by themselves, and believe any size.
   const packed = Buffer.from(zipSync(parts, { level: 0 }))
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
-  if (names.some((name) => name.startsWith('xl/'))) return workbookToMarkdown(packed)
+  if (names.some((name) => name.startsWith('xl/'))) return workbookToMarkdown(packed, readTextBoxes(parts))
   if (names.some((name) => name.startsWith('word/')))
     return [await wordToMarkdown(packed), ...readCharts(parts)].filter(Boolean).join('\n\n')
   throw new Error('This is no Office document')

@@ -1,9 +1,9 @@
-import { posix } from 'node:path'
-import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
-import { strFromU8, unzipSync } from 'fflate'
+import type { Document, Element } from '@xmldom/xmldom'
+import { unzipSync } from 'fflate'
 import { chartToMarkdown } from './chart-to-markdown'
 import { toMarkdownTable } from './markdown-table'
 import { elementsOf, paragraphsOf } from './drawn-text'
+import { followParts } from './office-parts'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
@@ -14,19 +14,7 @@ const FURNITURE = ['dt', 'ftr', 'hdr', 'sldNum', 'sldImg']
 /** The slides in their order, each with its title, texts, tables, diagrams, charts and notes. */
 export function presentationToMarkdown(bytes: Uint8Array): string {
   const parts = unzipSync(bytes, { filter: ({ name }) => TEXT_PARTS.test(name) })
-  const load = (name: string): Document | undefined => {
-    const part = parts[name]
-    return part && new DOMParser().parseFromString(strFromU8(part), 'text/xml')
-  }
-  const relations = (name: string): { id: string; type: string; target: string }[] => {
-    const { dir, base } = posix.parse(name)
-    return elementsOf(load(`${dir}/_rels/${base}.rels`), 'Relationship').map((relation) => ({
-      id: relation.getAttribute('Id') ?? '',
-      type: relation.getAttribute('Type') ?? '',
-      target: posix.resolve('/', dir, relation.getAttribute('Target') ?? '').slice(1),
-    }))
-  }
-
+  const { load, relations } = followParts(parts)
   const targets = new Map(relations(PRESENTATION).map(({ id, target }) => [id, target]))
   return elementsOf(load(PRESENTATION), 'p:sldId')
     .flatMap((slide) => targets.get(slide.getAttribute('r:id') ?? '') ?? [])

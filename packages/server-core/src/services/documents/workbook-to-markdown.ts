@@ -27,8 +27,8 @@ const UNCOUNTED = ['</f></c>', '</f><v></v>', '</f><v/>', '</f><v />'].flatMap((
 const hasFlag = (bytes: Buffer, name: string) =>
   bytes.includes(` ${name}="1"`) || bytes.includes(` ${name}="true"`)
 
-/** A table for each sheet that holds anything. */
-export function workbookToMarkdown(bytes: Buffer): string {
+/** A table for each sheet that holds anything, and the texts that stand in boxes over its cells. */
+export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string[]>()): string {
   // Programs that can't calculate leave a formula's value out, or write 0 and ask for all once the file is opened.
   const wantsValues = hasFlag(bytes, 'fullCalcOnLoad')
   const cellFormula = wantsValues || UNCOUNTED.some((end) => bytes.includes(end))
@@ -76,7 +76,9 @@ export function workbookToMarkdown(bytes: Buffer): string {
     const rows = textsOf(sheets[name], toText)
     const table = toMarkdownTable(rows)
     const title = `## ${name}${book.Workbook?.Sheets?.[i]?.Hidden ? ' (hidden sheet)' : ''}`
-    return table ? [title, ...listHiddenColumns(sheets[name], rows), table] : []
+    const notes = (boxes.get(name) ?? []).map((text) => `[Text box] ${text}`)
+    const parts = [...(table ? [...listHiddenColumns(sheets[name], rows), table] : []), ...notes]
+    return parts.length > 0 ? [title, ...parts] : []
   })
   const note = '[The workbook wants its formulas to be counted anew: their values here may be old]'
   return [...(mayBeOld ? [note] : []), ...tables].join('\n\n')
