@@ -34,7 +34,7 @@ export function getTransportBannerCopy(
       const retry =
         nextRetryInMs === undefined
           ? i18n.t('transport.retrying')
-          : i18n.t('transport.retryIn', { ms: nextRetryInMs })
+          : i18n.t('transport.retryIn', { seconds: Math.ceil(nextRetryInMs / 1000) })
       return say(status, i18n.t('transport.reconnectingDesc', { reason, retry, attempt }), 'warning')
     }
     case 'failed':
@@ -62,6 +62,7 @@ function getFailureReason({ lastError, lastClose, url }: TransportConnectionStat
         url,
       })
     default:
+      if (lastError!.code === 'SERVER_SHUTDOWN') return i18n.t('transport.serverStopped')
       // A server that is full, for instance, says so only as it closes.
       if (!lastClose?.reason) return lastError!.message
   }
