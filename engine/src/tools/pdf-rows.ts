@@ -139,5 +139,8 @@ export function layOut(rows: Piece[][]): string {
     }
     return line.trimEnd()
   }
-  return rows.map(layOutRow).join('\n')
+  // An empty line, as on the page: else a column of figures that is told after its names would close up where one is missing.
+  const isFar = (row: Piece[], before: Piece[] | undefined) =>
+    row[0] && before?.[0] && isLevel(row[0]) && isLevel(before[0]) && measureRise(row[0], before[0]) > 2
+  return rows.map((row, i) => (isFar(row, rows[i - 1]) ? '\n' : '') + layOutRow(row)).join('\n')
 }

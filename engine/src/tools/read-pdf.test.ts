@@ -9,7 +9,7 @@ test.each([0, 90])(
     const stream = (entries: string, content: string) =>
       `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`
     const stamp = 'BT /F 9 Tf 0 1 -1 0 95 9 Tm (7) Tj ET'
-    const entries = [write(60, 80, 'Ada'), write(9, 30, '12'), write(24, 30, '345'), stamp]
+    const entries = [write(60, 80, 'Ada'), write(9, 28, '12'), write(24, 28, '345'), stamp]
     // Bold, as many programs print it.
     const name = write(9, 80, 'Name') + write(9.3, 80, 'Name')
     const page = name + write(9, 66, 'Street') + write(24, 50, 'Cash') + write(74, 50, 'Card')
@@ -33,6 +33,6 @@ test.each([0, 90])(
     ]
     const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
     const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
-    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n12 345\n7$/)
+    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n\n12 345\n7$/)
   },
 )
