@@ -416,7 +416,7 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
     ]),
     'ppt/slides/slide1.xml': slide(
       shape(text('7'), 'sldNum') +
-        `<a:tbl><a:tr>${cell('A')}${cell('A').replace('>', ' hMerge="1">')}${cell('B')}</a:tr></a:tbl>`,
+        `<a:tbl><a:tr>${cell('A')}${cell('A').replace('>', ' hMerge="1">')}${cell('B')}</a:tr><a:tr>${cell('C')}${cell('D')}${cell('B').replace('>', ' vMerge="1">')}</a:tr></a:tbl>`,
     ),
     'ppt/slides/slide2.xml': slide(
       shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('89', struck)),
@@ -431,7 +431,7 @@ test('a presentation gives its slides in order, with titles, texts, tables, diag
     'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
   })
   expect(await officeToMarkdown(presentation)).toBe(
-    '## Welcome\n\none\n\n~~99~~89\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| 2024-01 | 12.5% |\n| 2024-02 | 30% |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A |  | B |\n| --- | --- | --- |',
+    '## Welcome\n\none\n\n~~99~~89\n\nOrder\n\n|  | Sales |\n| --- | --- |\n| 2024-01 | 12.5% |\n| 2024-02 | 30% |\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A |  | B |\n| --- | --- | --- |\n| C | D | [merged with above] |',
   )
 })
 

@@ -1,3 +1,4 @@
+import { FROM_ABOVE } from '@lumet/core/merged-cells'
 import type { Document, Element } from '@xmldom/xmldom'
 import { unzipSync } from 'fflate'
 import { chartToMarkdown } from './chart-to-markdown'
@@ -53,14 +54,14 @@ function readSlide(slide: Document | undefined): { title: string; blocks: string
   return { title, blocks: blocks.filter(Boolean) }
 }
 
-/** By a merged cell. Some programs leave texts there, which nobody sees. */
-const isCovered = (cell: Element) =>
-  ['hMerge', 'vMerge'].some((name) => /^(1|true)$/.test(cell.getAttribute(name) ?? ''))
-
 function readTable(table: Element): string {
-  return toMarkdownTable(
-    elementsOf(table, 'a:tr').map((row) =>
-      elementsOf(row, 'a:tc').map((cell) => (isCovered(cell) ? '' : paragraphsOf(cell).join('\n'))),
-    ),
-  )
+  const rows = elementsOf(table, 'a:tr').map((row) => elementsOf(row, 'a:tc').map(readCell))
+  return toMarkdownTable(rows)
+}
+
+/** Under merged cells, some programs leave texts, which nobody sees. */
+function readCell(cell: Element): string {
+  const isCovered = (name: string) => /^(1|true)$/.test(cell.getAttribute(name) ?? '')
+  if (isCovered('hMerge')) return ''
+  return isCovered('vMerge') ? FROM_ABOVE : paragraphsOf(cell).join('\n')
 }
