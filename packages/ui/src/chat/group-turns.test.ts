@@ -69,6 +69,15 @@ it('begins anew after each message of the user, also a hidden one and under a re
   expect(new Set(turns.slice(1).map(getAssistantTurnUiKey)).size).toBe(2)
 })
 
+it('shows an answer that came at the second try below the failure of the first', () => {
+  const stored = [
+    message('assistant', 'The pri'),
+    message('error', 'broke off'),
+    message('assistant', 'Done'),
+  ]
+  expect(outline([question, ...stored])).toEqual(['user question', ['The pri'], 'system broke off', ['Done']])
+})
+
 it('leaves what a sub-agent says and does with its task, however late it comes', () => {
   const task = tool('task', { toolName: 'Task', toolStatus: 'backgrounded' })
   const report = message('assistant', 'report', { parentToolUseId: 'task', turnId: 't1' })

@@ -29,12 +29,13 @@ export function groupMessagesByTurn(messages: readonly Message[]): Turn[] {
     // It waits, and has its place only when the agent takes it.
     if (message.isQueued) continue
     const type = typeOfMessageTurn(message)
-    if (type === 'user') {
+    const lastTurn = [...openTurns.values()].at(-1)
+    // What the agent does after a failure, once it is tried again, stands below it: read from the files, it has no turn id.
+    if (type === 'user' || message.role === 'error') {
       for (const turn of openTurns.values()) turn.isPast = true
       openTurns = new Map()
-      askedAt = message.timestamp
     }
-    const lastTurn = [...openTurns.values()].at(-1)
+    if (type === 'user') askedAt = message.timestamp
     if (type) {
       if (lastTurn && isInterruptionNote(message)) lastTurn.isCut = true
       if (!message.isHidden) groups.push(asMessageTurn(type, message))
