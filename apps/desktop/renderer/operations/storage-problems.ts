@@ -3,7 +3,7 @@ import type { StorageProblem } from '@lumet/shared/utils/storage-problems'
 import { toast } from 'sonner'
 import type { Root } from './root'
 
-/** Tells of a full disk, and of files that had to be set aside, until the notice is closed. Gives back its undo. */
+/** Tells of a full disk, of files that had to be set aside and of missed automations, until the notice is closed. Gives back its undo. */
 export function followStorageProblems({ api }: Root): () => void {
   const stop = api.onStorageProblem(show)
   api.takeStorageProblems().then(
@@ -18,6 +18,9 @@ function show(problem: StorageProblem): void {
     const key = problem.isReadOnly ? 'toast.diskReadOnly' : 'toast.diskFull'
     const description = i18n.t(`${key}Desc`)
     toast.error(i18n.t(key), { id: 'disk-full', duration: Infinity, description })
+  } else if (problem.kind === 'missed') {
+    const description = problem.names.join(', ')
+    toast.warning(i18n.t('toast.automationsMissed'), { id: description, duration: Infinity, description })
   } else if (problem.kind === 'unreadable') {
     const { path } = problem
     const description = i18n.t('toast.settingsUnreadableDesc', { path })

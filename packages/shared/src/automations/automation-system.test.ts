@@ -17,6 +17,7 @@ import { AutomationSystem, type SessionMetadataSnapshot } from './automation-sys
 import { EVENT_LOG_MAX_BYTES } from './events/event-log'
 import type { PendingPrompt } from './events/pending-prompts'
 import { appendAutomationHistoryEntry, readAutomationHistory } from './history/history-store'
+import { onStorageProblem } from '../utils/storage-problems'
 import { readRetryQueue } from './webhooks/retry-queue'
 
 let root: string
@@ -203,11 +204,16 @@ test('a schedule that was due while no server ran is made up for once, if that w
     SchedulerTick: [
       { ...daily, conditions: weekdays },
       { ...daily, id: 'off', enabled: false },
+      { ...daily, id: 'hourly', cron: '30 * * * *', name: 'Hourly' },
     ],
   })
+  const told = vi.fn()
+  const stopListening = onStorageProblem(told)
   vi.setSystemTime('2026-07-12T12:00:30Z')
   start()
   await vi.advanceTimersByTimeAsync(91_000)
+  stopListening()
+  expect(told).toHaveBeenLastCalledWith({ kind: 'missed', names: ['Daily'] })
   expect(prompts).toHaveLength(3)
   expect(readAutomationHistory(root, 'd')).toMatchObject([{ ok: false, ts: Date.UTC(2026, 6, 10, 9) }])
   expect(readAutomationHistory(root, 'off')).toEqual([])

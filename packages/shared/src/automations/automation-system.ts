@@ -5,6 +5,7 @@ import { isContentHeldBack } from '../config/workspaces/brought-content'
 import type { PermissionMode } from '../dadud/permission-mode'
 import type { WebhookResult } from '../protocol/contracts/automations'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from './automation-events'
+import { deriveAutomationName } from './automation-name'
 import { loadAutomations } from './automations-file'
 import { resolveAutomationsConfigPath } from './automations-path'
 import type { AutomationMatcher, AutomationsConfig } from './automations-schema'
@@ -26,6 +27,7 @@ import { findDueRun } from './matching/due-run'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
 import { startRetryScheduler } from './webhooks/retry-scheduler'
 import { keepCopyOfHandWritten, mendHandWritten } from '../utils/hand-written-json'
+import { tellStorageProblem } from '../utils/storage-problems'
 import { callWebhooks, isWebhook } from './webhooks/webhook-handler'
 
 const log = createLogger('automation-system')
@@ -35,6 +37,9 @@ const DROPPED_NOTE_MS = 60_000
 
 /** So long the end of the app waits for the answers to webhooks, since whoever has got one would get it twice. */
 const LAST_ANSWERS_MS = 3000
+
+/** One for each day is due again a little later, or an hour before when the clock is put forward. */
+const ALMOST_A_DAY_MS = 23 * 3_600_000
 
 /** What automations watch of a session. */
 export interface SessionMetadataSnapshot {
@@ -204,6 +209,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
 
   /** Whoever relies on a nightly report must be able to see that there was none. */
   #noteMissed(since: number, until: number): void {
+    const names: string[] = []
     const error =
       'Not run: at this time, the app was closed, the machine asleep, or the workspace out of reach'
     for (const matcher of this.getMatchersForEvent('SchedulerTick')) {
@@ -211,7 +217,11 @@ export class AutomationSystem implements AutomationsConfigProvider {
       if (!matcher.id || ts === undefined) continue
       const entry = { ...createPromptHistoryEntry(matcher.id, { error }), ts }
       appendAutomationHistoryEntry(this.options.workspaceRootPath, entry)
+      // What is due several times a day comes again soon. A reminder does not.
+      const comesSoon = findDueRun(matcher, ts + 1, ts + ALMOST_A_DAY_MS) !== undefined
+      if (!comesSoon) names.push(deriveAutomationName('SchedulerTick', matcher))
     }
+    if (names.length > 0) tellStorageProblem({ kind: 'missed', names })
   }
 
   /** Settles when all that the event set off in here is done; prompts are run by the owner. */

@@ -4,7 +4,7 @@ interface LeftOut {
   isElsewhere?: true
 }
 
-/** What happened to the user's files that they should hear of, wherever in this process it was noticed. */
+/** What happened to the user's files and schedules that they should hear of, wherever in this process it was noticed. */
 export type StorageProblem =
   | { kind: 'damaged'; path: string; keptAs: string; isRestored?: boolean }
   /** Left as it is, for its user to mend. */
@@ -18,6 +18,8 @@ export type StorageProblem =
   | { kind: 'copy-in-use'; path: string }
   /** Nothing can be written. Windows of earlier versions call the read-only one full, too. */
   | { kind: 'full'; isReadOnly?: true }
+  /** Automations that were due while no server ran, by their names. */
+  | { kind: 'missed'; names: string[] }
 
 type Listener = (problem: StorageProblem) => void
 
