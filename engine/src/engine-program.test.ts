@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -967,6 +968,24 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
     .map(({ content }) => content)
   expect(answers).toEqual([expect.stringContaining('2000000 times'), 'Changed sales.csv'])
   expect(readFileSync(join(cwd, 'sales.csv'), 'utf8').slice(-9)).toBe('上海,1\n北京,3')
+})
+
+test('a file is found in whichever way the disk writes the accents of its name', async () => {
+  const folder = join(cwd, 'Büro'.normalize('NFD'))
+  const file = join(folder, 'Jörg.md'.normalize('NFD'))
+  mkdirSync(folder)
+  writeFileSync(file, 'Good')
+  engine.answers = [allow()]
+  const path = 'Büro/Jörg.md'
+  const calls = Object.entries({
+    glob: { pattern: '*Jörg*' },
+    read_file: { path },
+    write_file: { path, content: 'Better' },
+  })
+  model.answers = [{ toolCalls: calls.map(([name, args]) => ({ name, arguments: args })) }]
+  await say(engine, await openSession(engine), 'Jörg has become better')
+  expect(lastTexts().slice(-3)).toEqual([path.normalize('NFD'), 'Good', `Replaced ${file}`])
+  expect(readdirSync(folder)).toHaveLength(1)
 })
 
 // The engine remembers it of the model, so that it stands last.

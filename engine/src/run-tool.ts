@@ -5,6 +5,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
 import { refuseUnknownArguments } from '@lumet/shared/utils/given-arguments'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
+import { findStoredPath } from '@lumet/shared/utils/stored-names'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { listTexts } from './reads-keys'
@@ -171,6 +172,19 @@ function checkLeftOut(tool: Tool, given: ToolArguments): string {
   return `\n\n[${tool.name} left something out: ${refusal}]`
 }
 
+/** The call as it is judged, shown to the user and run. */
+async function completeArguments(
+  tool: Tool,
+  given: ToolArguments,
+  { session }: Turn,
+): Promise<ToolArguments> {
+  const args = tool.complete?.(given, session) ?? given
+  if (isFromServer(tool) || typeof args.path !== 'string') return args
+  const path = expandPath(args.path, session.cwd)
+  const stored = await findStoredPath(path)
+  return stored === path ? args : { ...args, path: stored }
+}
+
 /** Runs a call when the user lets it, and gives its result or what went wrong. */
 export async function runTool(
   turn: Turn,
@@ -192,7 +206,7 @@ export async function runTool(
       throw new Error(
         'The arguments are not a whole JSON object. If your answer reached its length limit, write less at once, such as a long file in several parts.',
       )
-    const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
+    const call: Call = { id, tool, args: await completeArguments(tool, args, turn) }
     remark = checkLeftOut(tool, args)
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)

@@ -1,6 +1,7 @@
 import { relative, resolve } from 'node:path'
 import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { expandPath, isPathInsideOrEqual, normalizePath } from '@lumet/shared/utils/paths'
+import { listWaysToWrite } from '@lumet/shared/utils/stored-names'
 import * as z from 'zod'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
@@ -44,9 +45,11 @@ export const globTool = defineTool({
     // Ignored paths are named from the working folder, so the search begins there wherever it can.
     const isInside = isPathInsideOrEqual(session.cwd, folder)
     const base = isInside ? relative(session.cwd, folder) : ''
-    const glob = `--glob=${base ? patternBelow(base, pattern) : pattern}`
+    const globs = listWaysToWrite(base ? patternBelow(base, pattern) : pattern).map(
+      (each) => `--glob=${each}`,
+    )
     const found = await runRipgrep({
-      options: ['--files', '--sort=path', ...(whole ? [] : [glob])],
+      options: ['--files', '--sort=path', ...(whole ? [] : globs)],
       paths: isInside ? (base ? ['--', base] : []) : ['--', folder],
       cwd: isInside ? session.cwd : start,
       signal,

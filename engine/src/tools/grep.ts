@@ -2,6 +2,7 @@ import { expandPath, isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
 import { join, relative } from 'node:path'
+import { listWaysToWrite } from '@lumet/shared/utils/stored-names'
 import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
 import { findWholeFolder, patternBelow } from './glob'
@@ -23,7 +24,9 @@ function globOptions(glob: string, path: string, cwd: string): string[] {
   const folder = expandPath(path, cwd)
   const base = isPathInsideOrEqual(cwd, folder) ? relative(cwd, folder) : folder
   const isAmbiguous = base !== '' && glob.includes('/') && !glob.startsWith('!')
-  return [glob, ...(isAmbiguous ? [patternBelow(base, glob)] : [])].map((each) => `--glob=${each}`)
+  return [glob, ...(isAmbiguous ? [patternBelow(base, glob)] : [])]
+    .flatMap(listWaysToWrite)
+    .map((each) => `--glob=${each}`)
 }
 
 /** In capitals, izmir is İZMİR in Turkish, and ışık is IŞIK: ripgrep knows of neither. */

@@ -24,6 +24,10 @@ test('a path is judged by where it really leads', async () => {
 
   await expect(validateFilePath('~/docs/../docs/report.md')).resolves.toBe(join(home, 'docs/report.md'))
   await expect(validateFilePath(join(home, 'not-there.md'))).resolves.toBe(join(home, 'not-there.md'))
+  // So a Mac writes it, and no model.
+  const fromMac = join(home, 'docs', 'Jörg.md'.normalize('NFD'))
+  writeFileSync(fromMac, '')
+  await expect(validateFilePath('~/docs/Jörg.md')).resolves.toBe(fromMac)
   await expect(validateFilePath('~/harmless.txt')).rejects.toThrow(SENSITIVE)
   await expect(validateFilePath('~/linked/data.csv')).rejects.toThrow(OUTSIDE)
   // A workspace may itself be reached through a link.

@@ -6,6 +6,7 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { findStoredPath } from '@lumet/shared/utils/stored-names'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */
 const SENSITIVE_PATHS = [
@@ -37,6 +38,7 @@ export async function validateFilePath(
     throw new Error('Access denied: file path is outside allowed directories')
   }
   await untilAnswering(path)
+  path = await findStoredPath(path)
   // A missing file fails when it is read, with an error that says so.
   const realPath = await realpath(path).catch(() => path)
 
