@@ -73,6 +73,7 @@ test.each([
   ['   ', 'unnamed'],
   ['x'.repeat(250), 'x'.repeat(200)],
   [`${'销'.repeat(80)}.csv`, `${'销'.repeat(65)}.csv`],
+  ['Jörg.xlsx'.normalize('NFD'), 'Jörg.xlsx'],
 ])('the file name %j becomes %j', (name, safe) => {
   expect(sanitizeFilename(name)).toBe(safe)
 })
