@@ -54,6 +54,8 @@ export type SessionCommand =
       content: string
       /** Of the new text. */
       textElements?: MessageTextElement[]
+      /** Of whoever writes it. */
+      timeZone?: string
     }
   | { type: 'addAnnotation'; messageId: string; annotation: AnnotationV1 }
   | { type: 'removeAnnotation'; messageId: string; annotationId: string }

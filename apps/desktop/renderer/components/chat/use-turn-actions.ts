@@ -117,7 +117,8 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       goOnWriting()
       const content = trimMessage(normalizeFollowUpsMarkdown(text))
       const textElements = findTextElements(store, content)
-      const edit = { type: 'updateMessageContent', messageId, content, textElements } as const
+      const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+      const edit = { type: 'updateMessageContent', messageId, content, textElements, timeZone } as const
       const notes = writePendingNotes(messages.slice(messages.findIndex(({ id }) => id === messageId) + 1))
       await command(edit, 'toast.couldNotEditMessage')
       // Above the draft: whoever is typing goes on at its end.

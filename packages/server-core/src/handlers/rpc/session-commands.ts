@@ -4,6 +4,7 @@ import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { isText, isTextList } from '@lumet/shared/utils/field-checks'
 import type { HandlerDeps } from '../handler-deps'
 import { requireOwnWindow } from '../require-own-window'
+import { findWritersTimeZone } from './writers-time-zone'
 
 /** Carries out a "sessions:command" and gives its result. */
 export async function runSessionCommand(
@@ -112,8 +113,11 @@ export async function runSessionCommand(
 
     case 'retryMessage':
       return sessions.retryMessage(id, command.messageId)
-    case 'updateMessageContent':
-      return sessions.updateMessageContent(id, command.messageId, command.content, command.textElements)
+    case 'updateMessageContent': {
+      const { messageId, content, textElements } = command
+      const timeZone = findWritersTimeZone(deps, caller, command.timeZone)
+      return sessions.updateMessageContent(id, messageId, content, textElements, timeZone)
+    }
     case 'addAnnotation':
       return sessions.addMessageAnnotation(id, command.messageId, command.annotation)
     case 'removeAnnotation':

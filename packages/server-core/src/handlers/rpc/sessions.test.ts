@@ -73,11 +73,16 @@ test("days are counted by the clock that the app's user chose, and a colleague's
   updatePreferences({ timezone: 'Asia/Tokyo' })
   const deliverMessage = vi.fn<SessionOperations['deliverMessage']>(() => Promise.resolve())
   const windowManager = { isOwnWindow: ({ clientId }) => clientId === 'ana' } as HandlerWindowManager
-  const { callAs } = createHandlerCalls({ deliverMessage }, { windowManager })
-  for (const clientId of ['ana', 'bo'])
+  const updateMessageContent = vi.fn<SessionOperations['updateMessageContent']>(() => Promise.resolve())
+  const { callAs } = createHandlerCalls({ deliverMessage, updateMessageContent }, { windowManager })
+  const edit = { type: 'updateMessageContent', messageId: 'm', content: 'Today?', timeZone: 'UTC' }
+  for (const clientId of ['ana', 'bo']) {
     await callAs({ clientId }, 'sessions:sendMessage', 'one', 'Hi', null, null, { timeZone: 'UTC' })
+    await callAs({ clientId }, 'sessions:command', 'one', edit)
+  }
   const zones = deliverMessage.mock.calls.map(([, , { options } = {}]) => options?.timeZone)
   expect(zones).toEqual(['Asia/Tokyo', 'UTC'])
+  expect(updateMessageContent.mock.calls.map((call) => call[4])).toEqual(zones)
 })
 
 test('a list waits for the engine, but neither for ever nor in vain', async () => {

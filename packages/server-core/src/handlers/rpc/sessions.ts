@@ -1,5 +1,4 @@
 import { waitAtMost } from '@lumet/core/time-limit'
-import { getChosenTimeZone } from '@lumet/shared/config/preferences/preferences'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -17,6 +16,7 @@ import { readSessionNotes, scanSessionDirectory, writeSessionNotes } from './ses
 import { cleanupSessionFileWatchForClient, watchSessionFolder } from './session-folder-watch'
 import { waitForSessionListExternalRefresh } from './session-list-refresh'
 import { setTransferableHandler } from './transfer'
+import { findWritersTimeZone } from './writers-time-zone'
 
 /** Shorter than senders wait for an answer. */
 const LONGEST_ACCEPTANCE_MS = 10_000
@@ -114,14 +114,13 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     sendMessage: async (ctx, sessionId, message, attachments, storedAttachments, options) => {
       // It would be stored, and break whatever reads the session.
       if (typeof message !== 'string') throw new Error('The message is no text')
-      // The others who write here have clocks of their own.
-      const chosenTimeZone = deps.windowManager?.isOwnWindow(ctx) ? getChosenTimeZone() : undefined
+      const timeZone = findWritersTimeZone(deps, ctx, options?.timeZone)
       let isAnswered = false
       const stored = sessions
         .deliverMessage(sessionId, message, {
           attachments: attachments ?? undefined,
           storedAttachments: storedAttachments ?? undefined,
-          options: chosenTimeZone ? { ...options, timeZone: chosenTimeZone } : (options ?? undefined),
+          options: { ...options, timeZone },
           eventClientId: ctx.clientId,
         })
         .catch((failure: unknown) => {

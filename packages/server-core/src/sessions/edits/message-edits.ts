@@ -21,6 +21,7 @@ export async function updateMessageContent(
   messageId: string,
   content: string,
   textElements?: MessageTextElement[],
+  timeZone?: string,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new Error(`Session ${sessionId} not found`)
@@ -46,7 +47,7 @@ export async function updateMessageContent(
     managed.recordedMessageIds.delete(id)
     if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
     const edited = replaceMessage(context, managed, id, { content, textElements })
-    const options = { textElements: edited.textElements }
+    const options = { textElements: edited.textElements, timeZone }
     const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
     await persistNow(context, managed)
     // Not before: the next server would ask what the user has just taken back.
