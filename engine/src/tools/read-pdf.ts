@@ -5,7 +5,7 @@ import { layOut, toRows, type Piece } from './pdf-rows'
 
 /** Which pages have pictures beside their text is known only once all are decoded, which takes long. */
 const WITHOUT_PICTURES =
-  '[The text alone. What a page shows as a picture is missing, also where a scan has a line of text such as a fax header]'
+  '[The text alone, also what is struck out: ask about figures that stand in place of each other. What a page shows as a picture is missing, also where a scan has a line of text such as a fax header]'
 
 /** The text of its pages, and what was filled into its forms. */
 export async function readPdf(bytes: Uint8Array): Promise<string> {
