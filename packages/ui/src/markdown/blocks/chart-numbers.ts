@@ -88,7 +88,7 @@ function writeMarks(marks: unknown, language: string, side: 'x' | 'y'): unknown 
   if (!isRecord(marks)) return marks
   const [figures, places] = side === 'y' ? ['yAxis', 'xAxis'] : ['xAxis', 'yAxis']
   const formatter = ({ value, name }: Part) => (value == null ? name : writeNumber(value, language))
-  const ofPlace = ({ value, name }: Part) => String(value ?? name)
+  const ofPlace = ({ value, name }: Part) => String(name || value)
   const placeLabel = { formatter: (isRecord(marks.label) && marks.label.formatter) || ofPlace }
   const write = (mark: unknown) => {
     if (!isRecord(mark)) return mark

@@ -6,30 +6,58 @@ it('runs a line along its time, through moments as databases write them', () => 
     ['2024-10-27 02:15:00+01', 3],
     { value: ['2024-10-27 02:30:00+02', 1] },
     ['2024-10-27 02:45:00.5+02', 2],
+    ['2024-10-27 10:15:00+05:30', 4],
   ]
-  const series = [{ type: 'line', data }]
-  expect(alongTime({ xAxis: { type: 'time' }, series })).toEqual([
-    {
-      type: 'line',
-      data: [
-        { value: ['2024-10-27 02:30:00+02:00', 1] },
-        ['2024-10-27 02:45:00.5+02:00', 2],
-        ['2024-10-27 02:15:00+01:00', 3],
-      ],
-    },
-  ])
-  expect(alongTime({ xAxis: { type: 'category' }, series })).toBe(series)
+  const markLine = { data: [{ xAxis: '2024-10-27 02:20:00+01' }] }
+  const series = [{ type: 'line', data, markLine }]
+  expect(alongTime({ xAxis: { type: 'time' }, series })).toMatchObject({
+    useUTC: false,
+    series: [
+      {
+        data: [
+          { value: ['2024-10-27T00:30:00.000Z', 1] },
+          ['2024-10-27T00:45:00.500Z', 2],
+          ['2024-10-27T01:15:00.000Z', 3],
+          ['2024-10-27T04:45:00.000Z', 4],
+        ],
+        markLine: { data: [{ name: '2024-10-27 02:20:00+01', xAxis: '2024-10-27T01:20:00.000Z' }] },
+      },
+    ],
+  })
+  const named = { xAxis: { type: 'category' }, series }
+  expect(alongTime(named)).toBe(named)
+})
+
+it('draws moments without an offset as they are written, whatever summer time does to the clock', () => {
+  const data = [
+    ['2026-03-08 02:30:00.5', 1],
+    ['2026/03/08 03:30', 2],
+  ]
+  const series = [{ type: 'line', data, markArea: { data: [[{ xAxis: '2026-03-08' }, {}]] } }]
+  expect(alongTime({ xAxis: { type: 'time', min: '2026-03-08 02:00' }, series })).toMatchObject({
+    useUTC: true,
+    xAxis: { min: '2026-03-08T02:00:00.000Z' },
+    series: [
+      {
+        data: [
+          ['2026-03-08T02:30:00.500Z', 1],
+          ['2026-03-08T03:30:00.000Z', 2],
+        ],
+        markArea: { data: [[{ xAxis: '2026-03-08T00:00:00.000Z' }, {}]] },
+      },
+    ],
+  })
 })
 
 it('keeps the days of a database, whatever its time zone', () => {
   const drawn = (...moments: string[]) => {
     const series = { type: 'bar', data: moments.map((moment) => [moment]) }
-    return alongTime({ xAxis: { type: 'time' }, series })
+    return alongTime({ xAxis: { type: 'time' }, series }).series
   }
   const days = ['2024-03-31 00:00:00+01', '2024-04-01 00:00:00+02']
   expect(drawn(...days)).toMatchObject([{ data: [['2024-03-31'], ['2024-04-01']] }])
   expect(drawn(...days, '2024-04-01 07:00:00+02')).toMatchObject([
-    { data: [['2024-03-31 00:00:00+01:00'], {}, {}] },
+    { data: [['2024-03-30T23:00:00.000Z'], {}, {}] },
   ])
 })
 
@@ -54,7 +82,7 @@ it.each([
 ])('puts %j into its own year, not into 1970', (place, read) => {
   const series = [{ type: 'bar', data: [{ value: [place, 1704067200] }] }]
   const drawn = [{ type: 'bar', data: [{ value: [read, 1704067200] }] }]
-  expect(alongTime({ xAxis: { type: 'time' }, series })).toEqual(drawn)
+  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toMatchObject(drawn)
 })
 
 it('names weeks and the last days of months, not the days and months beside them', () => {
@@ -63,13 +91,15 @@ it('names weeks and the last days of months, not the days and months beside them
     ['2026-12-31', 6],
   ]
   const axisLabel = { customValues: [new Date(2026, 10, 30).getTime(), new Date(2026, 11, 31).getTime()] }
-  expect(nameDays({ type: 'time' }, { data: source }, 'en')).toMatchObject({ axisLabel })
+  expect(nameDays({ type: 'time' }, { series: { data: source } }, 'en')).toMatchObject({ axisLabel })
   const own = { type: 'time', axisLabel: { formatter: { month: '{MMM}' } } }
-  expect(nameDays(own, { data: source }, 'en')).toMatchObject({
+  expect(nameDays(own, { series: { data: source } }, 'en')).toMatchObject({
     axisLabel: { formatter: '{MMM} {d}\n{yyyy}' },
   })
   const weeks = Array.from({ length: 52 }, (_, week) => [new Date(2026, 0, 5 + 7 * week).getTime(), 5])
-  expect(nameDays({ type: 'time' }, { data: weeks }, 'en')).not.toHaveProperty('axisLabel.customValues')
+  expect(nameDays({ type: 'time' }, { series: { data: weeks } }, 'en')).not.toHaveProperty(
+    'axisLabel.customValues',
+  )
 })
 
 it.each([
@@ -80,7 +110,7 @@ it.each([
   [['2024-12-31', '2024-12-31 07:00:00'], 0],
 ])('names no more between %j than such steps', (moments, days) => {
   const series = { data: moments.map((moment) => [moment, 5]) }
-  expect(nameDays({ type: 'time' }, series, 'en')).toMatchObject({ minInterval: days * 86_400_000 })
+  expect(nameDays({ type: 'time' }, { series }, 'en')).toMatchObject({ minInterval: days * 86_400_000 })
 })
 
 it('names months and days in the language of the reader, from Sunday on', () => {
@@ -94,5 +124,7 @@ it.each([
   ['ja', '{M}月{d}日'],
 ])('names a day in %s as people there write it', (language, day) => {
   const series = { data: [['2026-10-22 08:00', 5]] }
-  expect(nameDays({ type: 'time' }, series, language)).toMatchObject({ axisLabel: { formatter: { day } } })
+  expect(nameDays({ type: 'time' }, { series }, language)).toMatchObject({
+    axisLabel: { formatter: { day } },
+  })
 })

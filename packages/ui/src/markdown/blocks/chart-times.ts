@@ -2,25 +2,64 @@ import { isRecord } from '@lumet/core/is-record'
 import { time } from 'echarts'
 import { pointsOf, type Part, valueOf } from './chart-parts'
 
-/** As databases write a moment: 2024-10-27 02:30:00+02. Charts leave it out, unless its offset has minutes. */
-const HOURS_OFFSET = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?[+-]\d\d$/
+/** As databases and logs write a moment: 2024-10-27 02:30:00.5+02. */
+const WRITTEN =
+  /^(\d{4}[-/]\d\d[-/]\d\d)(?:[ T](\d\d:\d\d)(?::(\d\d)(?:[.,](\d+))?)?(?:(Z)|([+-]\d\d)(?::?(\d\d))?)?)?$/
 
 /** A day or month as databases cut it out of moments: it is the same one for readers in other time zones. */
-const DAY = /^(\d{4}-\d\d-\d\d)[ T]00:00(:00(\.0+)?)?(Z|[+-]\d\d(:?\d\d)?)$/
-const MOMENT = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/
+const DAY = /^(\d{4}-\d\d-\d\d)[ T]00:00(:00(\.0+)?)?(Z|[+-]\d\d(:?\d\d)?)?$/
+const MOMENT = /^\d{4}[-/]\d\d[-/]\d\d[ T]\d\d:\d\d/
+
+/** Says what a text in a point or a mark tells the chart. */
+type Read = (text: string) => string
+
+const readDay: Read = (text) => text.replace(DAY, '$1')
+
+/** The chart takes .5 for five milliseconds, and half an hour of an offset for none. */
+function readMoment(text: string, ownOffset = ''): string {
+  const [, day, minute, second = '00', part = '', utc, hours, minutes = '00'] = WRITTEN.exec(text) ?? []
+  if (!day || !(minute || ownOffset)) return text
+  const offset = utc ?? (hours ? `${hours}:${minutes}` : ownOffset)
+  const moment = `${day.replaceAll('/', '-')}T${minute ?? '00:00'}:${second}.${part.slice(0, 3).padEnd(3, '0')}`
+  const read = new Date(moment + offset)
+  return offset && !isNaN(+read) ? read.toISOString() : moment
+}
+
+const isClockTime = (place: unknown) => {
+  const written = typeof place === 'string' && WRITTEN.exec(place)
+  return written && !written[5] && !written[6]
+}
 
 /** All texts in points or rows, however these are written. */
 const textsIn = (part: unknown): string[] =>
   typeof part === 'string' ? [part] : part instanceof Object ? Object.values(part).flatMap(textsIn) : []
 
-function readCells(part: unknown, areDays: boolean): unknown {
-  if (typeof part === 'string') {
-    if (areDays) return part.replace(DAY, '$1')
-    return HOURS_OFFSET.test(part) ? `${part}:00` : part
-  }
-  if (Array.isArray(part)) return part.map((each) => readCells(each, areDays))
+function readCells(part: unknown, read: Read): unknown {
+  if (typeof part === 'string') return read(part)
+  if (Array.isArray(part)) return part.map((each) => readCells(each, read))
   if (!isRecord(part)) return part
-  return Object.fromEntries(Object.entries(part).map(([key, value]) => [key, readCells(value, areDays)]))
+  return Object.fromEntries(Object.entries(part).map(([key, value]) => [key, readCells(value, read)]))
+}
+
+/** Where marks stand, and where an axis or its slider begins and ends. */
+const PLACES = new Set(['coord', 'endValue', 'max', 'min', 'startValue', 'xAxis'])
+
+function readPlaces(part: unknown, read: Read): unknown {
+  if (Array.isArray(part)) return part.map((each) => readPlaces(each, read))
+  if (!isRecord(part)) return part
+  const entries = Object.entries(part).map(([key, value]) => [
+    key,
+    PLACES.has(key) ? readCells(value, read) : readPlaces(value, read),
+  ])
+  return Object.fromEntries(entries) as Part
+}
+
+/** A line at a moment goes on telling it as it was written. */
+function nameLines(marks: unknown): unknown {
+  if (!isRecord(marks) || !Array.isArray(marks.data)) return marks
+  const name = (mark: unknown) =>
+    isRecord(mark) && typeof mark.xAxis === 'string' ? { name: mark.xAxis, ...mark } : mark
+  return { ...marks, data: marks.data.map(name) }
 }
 
 /** Scripts also count time in seconds, or write 2024 and 20241231: the chart would put these into 1970. */
@@ -49,7 +88,9 @@ export function nameTimes(option: Part): Part {
   const { xAxis, series } = option
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
   const points = pointsOf(series)
-  const areMoments = points.some((point) => !Number.isNaN(momentOf(readCells(point, false))))
+  const areMoments = points.some(
+    (point) => !Number.isNaN(momentOf(readCells(point, (text) => readMoment(text)))),
+  )
   const areNamed = Array.isArray(xAxis.data) || points.some((point) => point instanceof Object)
   if (areMoments || !areNamed) return option
   // The form of a moment would stand below each name as it is written.
@@ -64,17 +105,32 @@ function sortLine(points: unknown[]): unknown[] {
   return placed.sort((a, b) => a.moment - b.moment).map(({ point }) => point)
 }
 
-/** What a chart over time draws, as its axis reads it. */
-export function alongTime({ xAxis, series }: Part): unknown {
-  const axes = [xAxis].flat()
-  if (!axes.every((axis) => isRecord(axis) && axis.type === 'time')) return series
-  const moments = textsIn(pointsOf(series)).filter((text) => MOMENT.test(text))
+/**
+ * A chart over time as its axis reads it. Moments without an offset may come from a clock that knows no summer time: by the
+ * reader's own, an hour of a night in spring would lie upon the next one, and in autumn one would seem to be missing.
+ */
+export function alongTime(option: Part): Part {
+  const { xAxis, dataZoom, series } = option
+  if (![xAxis].flat().every((axis) => isRecord(axis) && axis.type === 'time')) return option
+  const points = pointsOf(series)
+  const moments = textsIn(points).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
-  return [series].flat().map((each) => {
+  const useUTC = !areDays && points.every((point) => isClockTime([valueOf(point)].flat()[0]))
+  const read: Read = areDays ? readDay : (text) => readMoment(text, useUTC ? 'Z' : '')
+  const drawn = [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
-    const data = each.data.map((point) => readPlace(readCells(point, areDays)))
-    return { ...each, data: each.type === 'line' ? sortLine(data) : data }
+    const data = each.data.map((point) => readPlace(readCells(point, read)))
+    const { markLine, markArea, markPoint } = each
+    const marks = readPlaces({ markLine: nameLines(markLine), markArea, markPoint }, read) as Part
+    return { ...each, ...marks, data: each.type === 'line' ? sortLine(data) : data }
   })
+  return {
+    ...option,
+    xAxis: readPlaces(xAxis, read),
+    dataZoom: readPlaces(dataZoom, read),
+    series: drawn,
+    useUTC,
+  }
 }
 
 const DAY_MS = 86_400_000
@@ -112,11 +168,11 @@ function formOfDays(language: string): string {
 }
 
 /** Left to itself, the chart names a day by its number alone, and within a month nobody knows of which. */
-export function nameDays(axis: unknown, series: unknown, language: string): unknown {
-  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, series, language))
+export function nameDays(axis: unknown, { series, useUTC }: Part, language: string): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameDays(each, { series, useUTC }, language))
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(series)
-  const minInterval = findLeastStep(moments)
+  const minInterval = useUTC ? 0 : findLeastStep(moments)
   // Without any, the chart can't be drawn.
   const axisPointer = axis.axisPointer ?? (minInterval > 0 ? pointAt(minInterval) : {})
   const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)

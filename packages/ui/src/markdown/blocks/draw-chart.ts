@@ -20,7 +20,7 @@ import { drawTable, nameSlices } from './table-series'
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = showLimits(nameAxes(nameTimes(drawTable(nameSlices(withSingleAxes(given))))))
+  const option = showLimits(nameAxes(alongTime(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))))
   const language = languageOf(element)
   // The chart fills up what else a language has.
   const locale = { time: timeNames(language) } as NonNullable<EChartsInitOpts['locale']>
@@ -67,7 +67,6 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(findLegend(option), width)
-  const series = alongTime(option)
   const heat = scaleHeat(option, [muted, getSeriesColors(isDark)[0]!], language)
   const top = (legend === undefined && !heat ? PLAIN_TOP : 40) + heightAbove(option)
   const widthBeside = Math.min(widthOfLabels(option, language), width * 0.4)
@@ -79,7 +78,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
     ...option,
     series: makeRoomForNames(
       writeLabels(
-        fillAreas(alignStacks({ ...option, series: showLonePoints(series) }, language), language),
+        fillAreas(alignStacks({ ...option, series: showLonePoints(option.series) }, language), language),
         language,
         isLying(option) ? 'x' : 'y',
       ),
@@ -119,7 +118,7 @@ function inPageLook(option: Part, isDark: boolean, width: number, language: stri
         }),
       ),
       xAxis: withAllNames(
-        under(nameDays(writeAxis(nameYears(option), language), series, language), axis),
+        under(nameDays(writeAxis(nameYears(option), language), option, language), axis),
         option,
         width - widthBeside - widthOfSides(option, beside),
       ),
