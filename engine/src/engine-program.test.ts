@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { getTranscriptPath, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 import { openJsonRpcPeer, type JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
@@ -970,21 +970,21 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   expect(readFileSync(join(cwd, 'sales.csv'), 'utf8').slice(-9)).toBe('上海,1\n北京,3')
 })
 
-test('a file is found in whichever way the disk writes the accents of its name', async () => {
+test('a file is found in whichever way the disk writes the signs of its name', async () => {
   const folder = join(cwd, 'Büro'.normalize('NFD'))
-  const file = join(folder, 'Jörg.md'.normalize('NFD'))
+  const file = join(folder, 'Jörg O’Brien.md'.normalize('NFD'))
   mkdirSync(folder)
   writeFileSync(file, 'Good')
   engine.answers = [allow()]
-  const path = 'Büro/Jörg.md'
+  const path = "Büro/Jörg O'Brien.md"
   const calls = Object.entries({
-    glob: { pattern: '*Jörg*' },
+    glob: { pattern: "*Jörg O'B*" },
     read_file: { path },
     write_file: { path, content: 'Better' },
   })
   model.answers = [{ toolCalls: calls.map(([name, args]) => ({ name, arguments: args })) }]
   await say(engine, await openSession(engine), 'Jörg has become better')
-  expect(lastTexts().slice(-3)).toEqual([path.normalize('NFD'), 'Good', `Replaced ${file}`])
+  expect(lastTexts().slice(-3)).toEqual([relative(cwd, file), 'Good', `Replaced ${file}`])
   expect(readdirSync(folder)).toHaveLength(1)
 })
 
