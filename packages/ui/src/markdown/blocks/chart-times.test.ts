@@ -128,3 +128,12 @@ it.each([
     axisLabel: { formatter: { day } },
   })
 })
+
+it('tells of a fast measurement also the milliseconds', () => {
+  const series = { data: [['2026-11-01T05:59:17.777Z', 13]] }
+  const { axisPointer } = nameDays({ type: 'time' }, { series, useUTC: true }, 'en') as {
+    axisPointer: { label: { formatter: (point: object) => string } }
+  }
+  const value = Date.UTC(2026, 10, 1, 5, 59, 17, 777)
+  expect(axisPointer.label.formatter({ value })).toBe('2026-11-01 05:59:17.777')
+})

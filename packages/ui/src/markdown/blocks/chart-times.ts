@@ -154,10 +154,14 @@ function areApart(days: number[]): boolean {
   return days.every((day, i) => i === 0 || day - days[i - 1]! > least)
 }
 
-/** What is told of a point names no more than its day, month or year either. */
-function pointAt(step: number): Part {
-  const form = step === DAY_MS ? '{yyyy}-{MM}-{dd}' : step < 365 * DAY_MS ? '{yyyy}-{MM}' : '{yyyy}'
-  return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, false) } }
+/** What is told of a point names no more than its day, month or year either, but all that a fast measurement tells. */
+function pointAt(step: number, moments: Date[], isUTC: boolean): Part {
+  const hasParts = step === 0 && moments.some((moment) => +moment % 1000 !== 0)
+  // Without any, the chart can't be drawn.
+  if (step === 0 && !hasParts) return {}
+  const day = step < 28 * DAY_MS ? '{yyyy}-{MM}-{dd}' : step < 365 * DAY_MS ? '{yyyy}-{MM}' : '{yyyy}'
+  const form = hasParts ? `${day} {HH}:{mm}:{ss}.{SSS}` : day
+  return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, isUTC) } }
 }
 
 /** In most countries, 10-03 would be the tenth of March, and Oct 22 a month of 2022. */
@@ -173,8 +177,7 @@ export function nameDays(axis: unknown, { series, useUTC }: Part, language: stri
   if (!isRecord(axis) || axis.type !== 'time') return axis
   const moments = momentsIn(series)
   const minInterval = useUTC ? 0 : findLeastStep(moments)
-  // Without any, the chart can't be drawn.
-  const axisPointer = axis.axisPointer ?? (minInterval > 0 ? pointAt(minInterval) : {})
+  const axisPointer = axis.axisPointer ?? pointAt(minInterval, moments, useUTC === true)
   const days = [...new Set(moments.map(Number))].toSorted((a, b) => a - b)
   if (minInterval === DAY_MS && areApart(days)) {
     // Other days would stand below them, and 2027 below the last of 2026.
