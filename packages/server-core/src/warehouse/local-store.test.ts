@@ -127,3 +127,20 @@ with open_store(path, "") as store:
 test('a store from which most was deleted gives its room back to the disk', () => {
   expect(run(DELETE, 'deleted.sqlite')).toBe('10 True\n')
 })
+
+const FORGET = `
+import sys
+from pathlib import Path
+from tavrel_mcp_server.local_store import open_store
+
+path = Path(sys.argv[1])
+with open_store(path, "CREATE TABLE notes (text)") as store:
+    store.execute("INSERT INTO notes VALUES ('Murat applied')")
+with open_store(path, "", forgets=True) as store:
+    store.execute("DELETE FROM notes")
+print([b"Murat" in file.read_bytes() for file in (path, path.with_name(f"{path.name}.last-good"))])
+`
+
+test('what was deleted for good stands in no copy', () => {
+  expect(run(FORGET, 'forgotten.sqlite')).toBe('[False, False]\n')
+})

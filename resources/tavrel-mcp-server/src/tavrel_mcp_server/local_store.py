@@ -46,8 +46,8 @@ def _give_back_room(connection: sqlite3.Connection) -> None:
 
 
 @contextmanager
-def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
-    """One transaction: kept when the block ends well, undone when it fails."""
+def open_store(path: Path, schema: str, forgets: bool = False) -> Iterator[sqlite3.Connection]:
+    """One transaction: kept when the block ends well, undone when it fails. What it `forgets` goes from the copy, too."""
     is_new = _make_file(path)
     file = path.stat().st_ino
     connection = connect(path, timeout=60, isolation_level=None)
@@ -70,7 +70,7 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
             raise
         connection.execute("COMMIT")
         _give_back_room(connection)
-        store_copy.renew(path, connection)
+        store_copy.renew(path, connection, at_once=forgets)
     except sqlite3.DatabaseError as error:
         # The others, such as a lock that lasts too long, are of classes of their own.
         if type(error) is not sqlite3.DatabaseError:

@@ -24,6 +24,8 @@ def _writes_at_once(folder: Path) -> bool:
 
 def connect(path: Path, **options: Any) -> sqlite3.Connection:
     connection = sqlite3.connect(path, **options)
+    # Most builds of SQLite leave deleted texts in the file.
+    connection.execute("PRAGMA secure_delete = ON")
     if not _writes_at_once(path.parent):
         # Else no change would ever succeed there.
         connection.execute("PRAGMA synchronous = OFF")

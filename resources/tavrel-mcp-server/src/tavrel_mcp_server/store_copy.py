@@ -25,21 +25,21 @@ def exists(store: Path) -> bool:
     return _path_of(store).exists()
 
 
-def renew(store: Path, connection: sqlite3.Connection) -> None:
+def renew(store: Path, connection: sqlite3.Connection, at_once: bool = False) -> None:
     """Unless it was made just now. A copy that can't be made fails nothing."""
     # Two calls would write into the same file. The one that comes too early leaves it to the next.
     if _copying.acquire(blocking=False):
         try:
-            _renew(store, connection)
+            _renew(store, connection, at_once)
         finally:
             _copying.release()
 
 
-def _renew(store: Path, connection: sqlite3.Connection) -> None:
+def _renew(store: Path, connection: sqlite3.Connection, at_once: bool) -> None:
     copy = _path_of(store)
     temporary = copy.with_name(f"{copy.name}.{os.getpid()}.tmp")
     try:
-        if copy.exists():
+        if copy.exists() and not at_once:
             made_at = copy.stat().st_mtime
             changed = store.stat()
             patience = max(RENEW_AFTER_SECONDS, changed.st_size / BYTES_PER_SECOND)

@@ -33,8 +33,8 @@ VISIBLE = "(? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.d
 TERMS_VERSION = 9
 
 
-def open_knowledge(folder: Path):
-    return open_store(folder / "tavrel_knowledge.sqlite", SCHEMA)
+def open_knowledge(folder: Path, forgets: bool = False):
+    return open_store(folder / "tavrel_knowledge.sqlite", SCHEMA, forgets)
 
 
 def new_id() -> str:

@@ -24,11 +24,11 @@ DONE = {"success": True}
 SEES_ALL = "TAVREL_KB_SEES_ALL"
 
 
-def _open(context: CallContext):
+def _open(context: CallContext, forgets: bool = False):
     with knowledge.open_knowledge(context.folder) as store:
         knowledge.renew_index(store)
         seed_official(store)
-    return knowledge.open_knowledge(context.folder)
+    return knowledge.open_knowledge(context.folder, forgets)
 
 
 def _sight(context: CallContext) -> tuple[bool, str | None]:
@@ -71,7 +71,7 @@ def _require_name(store, table: str, column: str, item_id: str, name: str) -> No
 
 @tool("删除知识库", WRITES, base_id=TEXT, name=NAME_OF_IT)
 def kb_delete_base(context: CallContext, base_id: str, name: str = "") -> dict:
-    with _open(context) as store:
+    with _open(context, forgets=True) as store:
         knowledge.require_own_base(store, base_id)
         _require_name(store, "bases", "name", base_id, name)
         knowledge.delete_base(store, base_id)
@@ -178,7 +178,7 @@ def kb_refetch_document(context: CallContext, document_id: str) -> dict:
 
 @tool("删除文档", WRITES, document_id=TEXT, title=NAME_OF_IT)
 def kb_delete_document(context: CallContext, document_id: str, title: str = "") -> dict:
-    with _open(context) as store:
+    with _open(context, forgets=True) as store:
         knowledge.require_own_base(store, documents.require_document(store, document_id)["base_id"])
         _require_name(store, "documents", "title", document_id, title)
         documents.delete_document(store, document_id)
