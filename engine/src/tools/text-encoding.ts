@@ -4,14 +4,12 @@ import iconv from 'iconv-lite'
 import { isUtf8 } from 'node:buffer'
 import { findGaps, splitAtGaps } from './text-gaps'
 
-const OF_LETTERS = [
-  ...['windows-1252', 'windows-1250', 'windows-1251', 'koi8-r'],
+const OLDER_ENCODINGS = [
+  ...['gb18030', 'windows-1252', 'windows-1250', 'windows-1251', 'koi8-r'],
   ...['windows-1253', 'windows-1254', 'windows-1255', 'windows-1256'],
-]
-const ENCODINGS = [
-  ...['utf-8', 'utf-16le', 'utf-16be', 'gb18030', ...OF_LETTERS],
   ...['shift_jis', 'euc-jp', 'euc-kr', 'big5'],
 ]
+const ENCODINGS = ['utf-8', 'utf-16le', 'utf-16be', ...OLDER_ENCODINGS]
 /** A file that is read as Chinese, but gets these, is probably in an encoding that nobody here knows. */
 const FOREIGN_LETTERS = /(?![×÷])[\u00c0-\u052f\u3041-\u30ff\uac00-\ud7a3]/
 export const BYTE_ORDER_MARK = '\uFEFF'
@@ -24,7 +22,7 @@ const isPlain = (file: Buffer) => isUtf8(file) && !file.includes('\x1b$')
 export function findOlderEncodings(text: string): string[] {
   const letters = text.replace(/\p{ASCII}/gu, '')
   const found = new Map<string, string>()
-  for (const encoding of letters ? ['gb18030', ...OF_LETTERS] : []) {
+  for (const encoding of letters ? OLDER_ENCODINGS : []) {
     const written = iconv.encode(letters, encoding).toString('latin1')
     if (/[^?]/.test(written) && !found.has(written)) found.set(written, encoding)
   }

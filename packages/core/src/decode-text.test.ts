@@ -11,6 +11,12 @@ test.each([
   ['UTF-16 with a mark', Buffer.from('\uFEFF中文', 'utf16le'), {}, '中文'],
   ['an older Chinese file', join('a,', GBK, '\n'), {}, 'a,中文\n'],
   ['an older Western file', Buffer.from('Zürich;5\x80\nCafé\n', 'latin1'), {}, 'Zürich;5€\nCafé\n'],
+  [
+    'signs of Windows',
+    Buffer.from('It\x92s paid\nWe\x92ve \x93all\x94\n', 'latin1'),
+    {},
+    'It’s paid\nWe’ve “all”\n',
+  ],
   ['two signs in a Western word', Buffer.from('Größe;Maß\n', 'latin1'), {}, 'Größe;Maß\n'],
   ['a page that says so itself', join('<meta charset="big5">', Buffer.from('a4a4', 'hex')), {}, /中$/],
   ['a text that speaks of such a page', Buffer.from('<meta charset="gbk"> 中文'), {}, /中文$/],
@@ -51,6 +57,8 @@ function encode(text: string, encoding: string): Buffer {
 
 test.each([
   ['shift_jis', '商品名,売上\nりんご,120\nみかんジュース,80\n送料込みの合計,200\n'],
+  ['shift_jis', '注文番号,品名,HSコード,数量,納期\nAB-1203-7,小型モーター,8501.10.00,１２,令和8年12月31日\n'],
+  ['shift_jis', '顧客,金額\n大阪貿易,5\n'],
   ['euc-jp', '商品名,売上\nりんご,120\nみかんジュース,80\n送料込みの合計,200\n'],
   ['euc-kr', '상품명,매출\n사과 주스,120\n배송비 포함 합계,200\n서울 강남구 지점,80\n취소된 주문은 제외,5\n'],
   ['big5', '說明,金額\n這是今年所有的訂單,120\n我們可以在下個月看到新的結果,200\n不包括已經取消的,5\n'],

@@ -2,7 +2,6 @@ import { analyse } from 'chardet'
 
 /** Those whose texts would else be read as Chinese, with what the detector must be sure of. */
 const LEAST_CONFIDENCE = new Map([
-  ['Shift_JIS', 90],
   ['EUC-JP', 90],
   ['EUC-KR', 90],
   ['Big5', 90],
@@ -26,6 +25,7 @@ const SAMPLE_BYTES = 64 * 1024
 /** The encoding of an older text that is neither Western nor simplified Chinese, and long enough to tell. */
 export function detectCharset(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
+  if (isShiftJis(sample)) return 'shift_jis'
   const isInLetters = hasWordsOfLetters(sample)
   if (!isInLetters && !hasManyPairs(sample)) return findFarCharset(sample)
   const [best] = analyse(sample)
@@ -33,6 +33,20 @@ export function detectCharset(bytes: Uint8Array): string | undefined {
   if (isInLetters && letters) return letters
   if (best && best.confidence >= (LEAST_CONFIDENCE.get(best.name) ?? Infinity)) return best.name
   return isTraditionalChinese(sample) ? 'big5' : undefined
+}
+
+/** Not by a decoder: some read the bytes from 0x80 to 0x9f as signs of Windows, others as control characters. */
+const toPlainSigns = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')
+
+/**
+ * Most of its characters begin with bytes that other far ones hardly use. In Western texts these are signs such as that of
+ * "it’s", which stand alone.
+ */
+function isShiftJis(bytes: Uint8Array): boolean {
+  const groups = toPlainSigns(bytes).match(/(?:[\x81-\x9f\xe0-\xfc][\x40-\x7e\x80-\xfc])+/g) ?? []
+  const pairs = groups.join('').match(/[^][^]/g) ?? []
+  const early = pairs.filter((pair) => pair < '\xa0').length
+  return pairs.length > 2 && pairs.length >= groups.length * 2 && early * 2 > pairs.length
 }
 
 const UNKNOWN_SIGNS = /[\uE000-\uF8FF]/g
@@ -108,8 +122,7 @@ export function countPairs(bytes: Uint8Array): { pairs: number; alone: number } 
 
 /** Read as Western, Polish has signs in its words and prices, others have letters that no Western language has together. */
 function guessLatinCharset(bytes: Uint8Array): string {
-  // Not by a decoder: some read the bytes from 0x80 to 0x9f as signs of Windows, others as control characters.
-  const text = Array.from(bytes.subarray(0, SAMPLE_BYTES), (byte) => String.fromCharCode(byte)).join('')
+  const text = toPlainSigns(bytes.subarray(0, SAMPLE_BYTES))
   const isPolish = /\d\sz³|[a-zó][³¿][a-zó][^]*[a-zó][³¿][a-zó]/.test(text)
   const isHungarian = /õ/.test(text) && /[öü]/.test(text) && !/[äãç]/.test(text)
   const isCzech = /ø/.test(text) && /[ìèù]/.test(text) && !/[æå]/.test(text)

@@ -803,6 +803,7 @@ test('knowledge is found by its words, within what the data source may see', asy
       '送料込みの合計',
       'キャンセルされた注文は除き、ギフトも含めない',
     ],
+    ['232320928d95b60a91e58de3966688d5', '注文', '大阪貿易'],
     [
       '232320be50b0e2c3420abb4fa55faabaad71b3e6a4a3a774a477a8faaef8aacca141b0aab6afa574ad70',
       '銷售額',

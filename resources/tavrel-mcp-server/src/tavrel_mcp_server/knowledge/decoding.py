@@ -12,7 +12,6 @@ _PAIR_OR_ALONE = re.compile(rb"(?<=[A-Za-z])[\x80-\xff]{2}(?=[A-Za-z])|([\x80-\x
 # Other encodings whose texts can be read as Chinese, with what these hold much of, and its least share.
 _CYRILLIC = "[А-ЯЁІЇЄ]?[а-яёіїє]{2,}"
 _OTHERS = [
-    ("cp932", "[\u3041-\u30fe]", 0.3),
     ("euc_jp", "[\u3041-\u30fe]", 0.3),
     ("euc_kr", "[\uac00-\ud7a3]", 0.9),
     ("cp1251", _CYRILLIC, 0.8),
@@ -31,6 +30,15 @@ def _holds(content: bytes, name: str, letters: str, share: float) -> bool:
         return False
     found = "".join(re.findall(letters, text))
     return len(set(found)) >= _LEAST_LETTERS and len(found) >= share * sum(sign > "\x7f" for sign in text)
+
+
+def _is_shift_jis(content: bytes) -> bool:
+    """Most of its characters begin with bytes that other far ones hardly use. In Western texts these are signs such as
+    that of "it’s", which stand alone."""
+    groups = re.findall(rb"(?:[\x81-\x9f\xe0-\xfc][\x40-\x7e\x80-\xfc])+", content[:_SAMPLE_BYTES])
+    firsts = b"".join(groups)[::2]
+    early = sum(byte < 0xA0 for byte in firsts)
+    return len(firsts) > 2 and len(firsts) >= len(groups) * 2 and early * 2 > len(firsts)
 
 
 def _is_traditional_chinese(content: bytes) -> bool:
@@ -65,6 +73,8 @@ def _is_greek(content: bytes) -> bool:
 
 def _guess_old_charset(content: bytes) -> str:
     """Chinese characters are pairs of high bytes there; Western letters mostly stand alone between plain ones."""
+    if _is_shift_jis(content):
+        return "cp932"
     if other := next((name for name, *about in _OTHERS if _holds(content, name, *about)), None):
         return "cp1253" if other == "cp1251" and _is_greek(content) else other
     if _is_traditional_chinese(content):
