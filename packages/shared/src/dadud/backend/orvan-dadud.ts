@@ -163,12 +163,15 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   }
 
   judgeToolCall(call: ToolCall): Promise<ToolVerdict> {
-    const input = toPolicyInput(call.toolName, call.input, this.toolFolder)
-    return this.toolGate.runPreToolUseChecks({ ...call, input })
+    return this.toolGate.runPreToolUseChecks(this.asPolicyCall(call))
   }
 
   rememberToolCall(call: ToolCall): void {
-    this.toolGate.remember(call)
+    this.toolGate.remember(this.asPolicyCall(call))
+  }
+
+  private asPolicyCall(call: ToolCall): ToolCall {
+    return { ...call, input: toPolicyInput(call.toolName, call.input, this.toolFolder) }
   }
 
   /** Also for a model that calls a tool of a source which the session doesn't use yet. */

@@ -46,6 +46,8 @@ export class PermissionManager {
   private readonly alwaysAllowedCommands = new Set<string>()
   private readonly alwaysAllowedDomains = new Set<string>()
   private readonly alwaysAllowedTools = new Set<string>()
+  /** Those outside of the working folder in which the agent may edit files. */
+  private readonly editedFolders = new Set<string>()
   /** Whole commands, each with its folders. */
   private readonly agreedCommands = new Map<string, Set<string>>()
   private limits?: string
@@ -62,7 +64,11 @@ export class PermissionManager {
   ): void {
     if (toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
     // Who lets the agent edit files doesn't care by which tool it does so.
-    if (FILE_WRITE_TOOLS.has(toolName)) for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.add(tool)
+    if (FILE_WRITE_TOOLS.has(toolName)) {
+      for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.add(tool)
+      const { file_path: filePath, notebook_path: path = filePath } = input
+      if (typeof path === 'string') this.editedFolders.add(dirname(followLinks(path)))
+    }
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
     let changing: SeenCommand | undefined
@@ -102,6 +108,12 @@ export class PermissionManager {
   /** Whoever chooses again to be asked about edits means those, too, that they let pass before. */
   forgetEdits(): void {
     for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.delete(tool)
+    this.editedFolders.clear()
+  }
+
+  /** The user has let the agent edit the files that lie beside this one. */
+  mayEditBeside(path: string): boolean {
+    return this.editedFolders.has(dirname(followLinks(path)))
   }
 
   /** Whoever forbids something else may mean what they allowed before. */
@@ -111,6 +123,7 @@ export class PermissionManager {
       const { alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands } = this
       for (const allowed of [alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands])
         allowed.clear()
+      this.editedFolders.clear()
     }
     this.limits = limits
   }

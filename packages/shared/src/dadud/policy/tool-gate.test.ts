@@ -435,6 +435,17 @@ test('"always allow" for one file covers each tool that edits files', async () =
   expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('prompt')
 })
 
+test('"always allow" for a file outside of the working folder covers those beside it, but none that says what runs', async () => {
+  const edit = (path: string) => judge('ask', 'Edit', { file_path: join(homedir(), path) })
+  gate.remember({ toolName: 'Write', input: { file_path: join(homedir(), 'texts/mug.txt') } })
+  expect(await edit('texts/lamp.txt')).toBe('allow')
+  for (const path of ['lamp.txt', 'texts/old/lamp.txt', 'texts/.gitconfig'])
+    expect(await edit(path)).toBe('prompt')
+  expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'texts/a.csv') })).toBe('prompt')
+  gate.permissions.forgetEdits()
+  expect(await judge('auto-edit', 'Edit', { file_path: join(homedir(), 'texts/lamp.txt') })).toBe('prompt')
+})
+
 test('"always allow" for one export covers no file that is there, nor one outside of the working folder', async () => {
   gate.remember({ toolName: EXPORT_TOOL, input: {} })
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'a.csv') })).toBe('allow')

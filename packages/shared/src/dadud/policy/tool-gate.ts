@@ -13,7 +13,7 @@ import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { formatBashRejectionMessage, judgeShellCommand } from './command-rejection'
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
-import { isGuardedFile } from './guarded-files'
+import { isGuardedFile, saysWhatRuns } from './guarded-files'
 import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
@@ -83,7 +83,7 @@ export class ToolGate {
       // Whoever always allows exports has agreed to new files, not to the loss of those that are there.
       const isLoss = toolName === EXPORT_TOOL && replacesFile(input)
       const isFree = mode === 'auto-edit' || (this.permissions.isToolAllowed(toolName) && !isLoss)
-      if (isFree && !this.isGuarded(input)) return ALLOW
+      if (isFree && !this.isGuarded(toolName, input)) return ALLOW
       return toolName === EXPORT_TOOL ? this.judgeExport(call) : this.askForFile(call)
     }
     return this.judgeInAskMode(call, this.getConfig())
@@ -111,12 +111,18 @@ export class ToolGate {
   }
 
   /** What an agent may write while it plans, it may write in any mode. */
-  private isGuarded({ file_path: filePath, notebook_path: path = filePath }: ToolInput): boolean {
+  private isGuarded(
+    toolName: string,
+    { file_path: filePath, notebook_path: path = filePath }: ToolInput,
+  ): boolean {
     if (typeof path !== 'string' || !isAbsolute(path)) return true
     const isFreeInPlanMode =
       isInSessionFolder(path, this.getSessionFolders()) ||
       matchesAllowedWritePath(path, this.getConfig().allowedWritePaths)
-    return !isFreeInPlanMode && isGuardedFile(path, this.owner.getPlace())
+    if (isFreeInPlanMode) return false
+    const place = this.owner.getPlace()
+    const isAgreed = toolName !== EXPORT_TOOL && this.permissions.mayEditBeside(path)
+    return isAgreed ? saysWhatRuns(path, place) : isGuardedFile(path, place)
   }
 
   private getSessionFolders(): SessionFolders {
