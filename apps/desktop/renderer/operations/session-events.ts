@@ -102,17 +102,18 @@ async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
   else if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
 }
 
-/** Somebody else has deleted the chat in which the user is writing. */
+/** Somebody else has deleted the chat that the user reads, or in which they are writing. */
 function rescueDraft(root: Root, sessionId: string): void {
   const { deletingSessionIds, drafts, goneSessionIds } = root
   if (deletingSessionIds.has(sessionId) || goneSessionIds.has(sessionId)) return
   // What was typed into its questions goes into the draft, too.
   endRequestsOfSession(root, sessionId)
   const [text, attachments] = [drafts.getText(sessionId), drafts.getAttachments(sessionId)]
-  if (!isOpen(root, sessionId) || !(text.trim() || attachments.length > 0)) return
-  drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
+  if (!isOpen(root, sessionId)) return
+  const isWriting = text.trim() !== '' || attachments.length > 0
+  if (isWriting) drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
   toast.info(i18n.t('toast.chatDeletedElsewhere'), {
-    description: i18n.t('toast.chatDeletedElsewhereDraft'),
+    description: isWriting && i18n.t('toast.chatDeletedElsewhereDraft'),
   })
 }
 
