@@ -24,15 +24,8 @@ export function countTokens(text: string): number {
   return others + (text.length - others) / 4
 }
 
-/**
- * A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it, but hardly an
- * earlier summary: nothing else tells of all that was said before it.
- */
-export function writeConversation(messages: ChatMessage[], maxTokens: number): string {
-  const passages = messages.flatMap((message) => {
-    const least = isSummary(message) ? maxTokens / 3 : 0
-    return writeMessage(message).map((text) => ({ text, least }))
-  })
+/** The texts with none longer than needed to keep them all in the room, or than the least length that each has. */
+function shortenToFit(passages: { text: string; least: number }[], maxTokens: number) {
   const write = (longest: number) =>
     passages.map(({ text, least }) => shortenText(text, Math.max(longest, least))).join('\n\n')
   let longest = 4 * maxTokens
@@ -41,6 +34,24 @@ export function writeConversation(messages: ChatMessage[], maxTokens: number): s
     longest = Math.floor(longest / 2)
     text = write(longest)
   }
+  return { text, longest }
+}
+
+/**
+ * A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it. But hardly an
+ * earlier summary, since nothing else tells of all that was said before it, nor what the user said: one rule left out of
+ * their instructions, and all later figures are wrong.
+ */
+export function writeConversation(messages: ChatMessage[], maxTokens: number): string {
+  const share = maxTokens / 3
+  const said = messages.filter((message) => message.role === 'user' && !isSummary(message))
+  const saidPassages = said.flatMap(writeMessage).map((text) => ({ text, least: 0 }))
+  const longestSaid = shortenToFit(saidPassages, share).longest
+  const passages = messages.flatMap((message) => {
+    const least = isSummary(message) ? share : message.role === 'user' ? longestSaid : 0
+    return writeMessage(message).map((text) => ({ text, least }))
+  })
+  const { text } = shortenToFit(passages, maxTokens)
   const surplus = countTokens(text) / maxTokens
   return surplus <= 1 ? text : shortenText(text, Math.floor(text.length / surplus))
 }
