@@ -32,7 +32,10 @@ export async function countHits(clicks: number, firstSeed: number): Promise<Hits
   let seed = firstSeed
   const work = async () => {
     const pane = await panes.open({ allowFile: () => Promise.resolve(false), onPopup: () => {} })
-    while (seed < firstSeed + clicks) await tryClick(pane, seed++, hits)
+    while (seed < firstSeed + clicks) {
+      const click = seed % 4 === 0 ? clickPlace : clickElement
+      await click(await showRandomPage(pane, seed++), hits)
+    }
   }
   try {
     await Promise.all(Array.from({ length: PANES }, work))
@@ -61,14 +64,16 @@ function operate(pane: Pane, refs: ElementRefs) {
 /** What would be hit, and the state that it is in. */
 const READ_HIT = `function () { return this.isConnected ? [this.dataset.hit, this.dataset.state] : [] }`
 
-async function tryClick(pane: Pane, seed: number, hits: Hits): Promise<void> {
+type ShownPage = Awaited<ReturnType<typeof showRandomPage>>
+
+async function showRandomPage(pane: Pane, seed: number) {
   // Seeds that follow each other begin alike.
   const random = createRandom(seed * 7919)
   for (let i = 0; i < 9; i++) random.chance(0)
   const refs = new ElementRefs()
   const operations = operate(pane, refs)
-  let page: RandomPage = makePage(random)
-  const show = (delay: number) =>
+  const page = makePage(random)
+  const show = (page: RandomPage, delay = 0) =>
     operations.evaluate(
       `void (globalThis.change = setTimeout(() => show(${JSON.stringify(drawPage(page))}, ${random.chance(0.3)}), ${delay}))`,
     )
@@ -76,6 +81,44 @@ async function tryClick(pane: Pane, seed: number, hits: Hits): Promise<void> {
   await operations.evaluate(
     `clearTimeout(globalThis.change); ${SHOW_PAGE}; document.body.innerHTML = ''; void show(${JSON.stringify(drawPage(page))})`,
   )
+  return { pane, seed, random, refs, operations, page, show }
+}
+
+const LIST_PLACES = `[...document.querySelectorAll('[data-hit]')].map((control) => {
+  const { x, y, width, height } = control.getBoundingClientRect()
+  return { meant: control.dataset.hit, x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+}).filter(({ x, y }) => x < innerWidth && y < innerHeight)`
+
+/** By what the agent has seen in a picture. */
+async function clickPlace({ seed, random, operations, page, show }: ShownPage, hits: Hits): Promise<void> {
+  await operations.screenshot()
+  const places = (await operations.evaluate(LIST_PLACES)) as { meant: string; x: number; y: number }[]
+  const { meant, x, y } = random.pick(places)
+  await show(changePage(page, random))
+  await sleep(5)
+  const now = await operations.evaluate(
+    `document.elementFromPoint(${x}, ${y})?.closest('[data-hit]')?.dataset.hit`,
+  )
+  const refusal = await operations.clickAtCoordinates(x, y).then(
+    () => '',
+    (error: Error) => error.message,
+  )
+  const found = (await operations.evaluate('hits')) as string[]
+  const isWrong = found.some((hit) => hit !== meant)
+  const isNeedless = now === meant && refusal !== ''
+  if (now === meant) hits.unchanged++
+  if (isWrong) hits.wrong++
+  if (isNeedless) hits.needless++
+  if (isWrong || isNeedless) {
+    console.log(
+      `${seed} ${page.layout}: meant "${meant}" at a place, ${isWrong ? `hit "${found.join()}"` : refusal}`,
+    )
+  }
+}
+
+async function clickElement(shown: ShownPage, hits: Hits): Promise<void> {
+  const { pane, seed, random, refs, operations, show } = shown
+  let { page } = shown
   const { elements } = await operations.getAccessibilitySnapshot()
   const controls = elements.filter(({ ref, role }) => ref && WORKS.test(role))
   const readHit = (ref: string) => callOn<string[]>(pane, refs.find(ref), READ_HIT).catch(() => [])
@@ -87,7 +130,7 @@ async function tryClick(pane: Pane, seed: number, hits: Hits): Promise<void> {
     const told = drawPage(page)
     page = changePage(page, random)
     const isMeanwhile = tries === MAX_TRIES && random.chance(0.3)
-    await show(isMeanwhile ? random.between(0, 150) : 0)
+    await show(page, isMeanwhile ? random.between(0, 150) : 0)
     if (!isMeanwhile) await sleep(5)
     // The agent looks for something else.
     if (random.chance(0.2)) await operations.getAccessibilitySnapshot(() => [])

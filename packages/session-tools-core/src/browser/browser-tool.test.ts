@@ -135,6 +135,7 @@ test('a batch ends where the page may change, and at the first error', async () 
   })
   expect((await call('find save; click @e2')).content).toContain('read first')
   expect(done).toEqual([['click', '@e2']])
+  expect((await call('screenshot; click-at 3 4')).content).toContain('read first')
 })
 
 test('a page that wants to see a person is left to the user', async () => {

@@ -60,9 +60,11 @@ function untilStopped(browser: BrowserPaneFns, signal?: AbortSignal): BrowserPan
   return Object.fromEntries(entries) as BrowserPaneFns
 }
 
-/** They tell the agent anew what elements are. */
-const LOOKS = /^(snapshot|find|screenshot --annotated)\b/
-const NAMES_ELEMENT = /^(click|fill|select|upload)$/
+/** They tell the agent anew what elements are, or what lies at a place. */
+const LOOKS = [
+  { look: /^(snapshot|find|screenshot --annotated)\b/, act: /^(click|fill|select|upload)$/ },
+  { look: /^screenshot\b/, act: /^(click-at|drag)$/ },
+]
 const UNREAD = 'Nothing was done: read first what the page shows now.'
 
 async function runBatch(
@@ -75,8 +77,9 @@ async function runBatch(
   for (const [index, call] of calls.entries()) {
     const command = BROWSER_COMMANDS[call.verb]
     try {
-      const hasLooked = calls.slice(0, index).some(({ verb, rest }) => LOOKS.test(`${verb} ${rest}`))
-      if (hasLooked && NAMES_ELEMENT.test(call.verb)) throw new Error(UNREAD)
+      const { look } = LOOKS.find(({ act }) => act.test(call.verb)) ?? {}
+      if (calls.slice(0, index).some(({ verb, rest }) => look?.test(`${verb} ${rest}`)))
+        throw new Error(UNREAD)
       const check = command?.acts && (await leaveCheckToUser(browser))
       if (check) {
         answers.push({ text: check })

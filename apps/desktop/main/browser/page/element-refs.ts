@@ -21,6 +21,8 @@ export class ElementRefs {
   readonly #told = new Map<string, ToldPage | Row>()
   /** Since the agent's last look, the user has worked in the page, or it went to another address without loading anew. */
   isOutdated = false
+  /** The page as the agent's last picture shows it. */
+  pictured?: ToldPage
 
   name(place: ElementPlace): string {
     const key = `${place.frameId ?? ''}:${place.nodeId}`
@@ -76,6 +78,7 @@ export class ElementRefs {
 
   /** Another page has come, or only another one into a frame whose process then counts its elements anew. */
   forget(frameId?: string): void {
+    if (!frameId) this.pictured = undefined
     for (const [key, ref] of this.#refs) {
       if (frameId && this.#places.get(ref)?.frameId !== frameId) continue
       this.#refs.delete(key)

@@ -8,6 +8,9 @@ interface Rare {
 export interface CapturedPage {
   strings: string[]
   documents: {
+    scrollOffsetX: number
+    scrollOffsetY: number
+    layout: { nodeIndex: number[]; bounds: number[][] }
     nodes: {
       parentIndex: number[]
       nodeName: number[]
@@ -37,6 +40,8 @@ export interface DocumentCopy {
   values: Map<number, string>
   /** Parts of the page in which one writes. */
   editors: Set<number>
+  /** Where each lay in the window: left, top, width and height. */
+  boxes: Map<number, number[]>
 }
 
 /** An attribute of fields for passwords, also while they show them. */
@@ -56,7 +61,7 @@ export function copyDocuments(captured: CapturedPage): () => DocumentCopy[] {
 function readDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
   const naming = new Set(['aria-label', 'alt'].map((name) => strings.indexOf(name)))
   const toText = (at: number) => strings[at] ?? ''
-  return documents.map(({ nodes }) => {
+  return documents.map(({ nodes, layout, scrollOffsetX, scrollOffsetY }) => {
     const tags = nodes.nodeName.map(toText)
     // Of closed components, the page's scripts see only what stands in their slots.
     const closed = nodes.shadowRootType.index.filter(
@@ -94,7 +99,13 @@ function readDocuments({ strings, documents }: CapturedPage): DocumentCopy[] {
     const editors = new Set(nodes.attributes.flatMap((each, node) => (isEditor(each) ? [node] : [])))
     const places = new Map(nodes.backendNodeId.map((id, node) => [id, node]))
     for (const node of closed) places.delete(nodes.backendNodeId[node]!)
-    return { places, parents, children, ends, tags, texts, values: new Map(values), editors }
+    const boxes = new Map(
+      layout.bounds.map(([x, y, ...size], i) => [
+        layout.nodeIndex[i]!,
+        [x! - scrollOffsetX, y! - scrollOffsetY, ...size],
+      ]),
+    )
+    return { places, parents, children, ends, tags, texts, values: new Map(values), editors, boxes }
   })
 }
 

@@ -611,6 +611,33 @@ test('a click that waits for a slow page does not follow once the agent is stopp
   await expect(click).rejects.toThrow('stopped')
 })
 
+test('a place in a picture is not acted on once another thing lies there, unless the agent means that', async () => {
+  const row = (name: string) =>
+    `<li id="${name}">${name} <button onclick="document.title += '${name}'">Open</button></li>`
+  const canvas = `<canvas onmousedown="document.title += 'Map'"></canvas>`
+  const body = `<title>-</title>${canvas}<ul>${['Ann', 'Bea', 'Cid'].map(row).join('')}</ul>`
+  await page.navigate(`data:text/html,${encodeURIComponent(body)}`)
+  const find = (selector: string) =>
+    page.evaluate(
+      `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(document.querySelector('${selector}').getBoundingClientRect())`,
+    ) as Promise<[number, number]>
+  await page.screenshot()
+  const [ann, bea, map] = [await find('#Ann button'), await find('#Bea button'), await find('canvas')]
+  await page.evaluate(`document.querySelector('canvas').getContext('2d').fillRect(0, 0, 200, 200)`)
+  await page.clickAtCoordinates(...map)
+  await page.clickAtCoordinates(...bea)
+  expect(await title()).toBe('-MapBea')
+  // Lists show new rows in other places, or in the elements that they have.
+  await page.evaluate(`document.querySelector('ul').prepend(document.querySelector('#Cid'))`)
+  await expect(page.clickAtCoordinates(...ann)).rejects.toThrow('another thing is now at')
+  await page.screenshot()
+  await page.evaluate(`document.querySelector('#Ann').firstChild.data = 'Dan '`)
+  await expect(page.drag(...ann, ...bea)).rejects.toThrow('"Dan Open" is now at')
+  expect(await title()).toBe('-MapBea')
+  await page.clickAtCoordinates(...bea)
+  expect(await title()).toBe('-MapBeaAnn')
+})
+
 test('nothing is done in a page that shows another customer by now until the agent has looked', async () => {
   await page.navigate(`${origin}/inner`)
   const check = await refOf('Check')

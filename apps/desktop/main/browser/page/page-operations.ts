@@ -14,9 +14,10 @@ import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
+import { requirePictured } from './pictured-place'
 import { dragBetween, pointAt, press, scroll } from './pointer'
-import { findRow, noteFilled, showRow, type Row } from './rows'
-import { ACTIVE, capture, captureRegion } from './screenshots'
+import { ACTIVE, findRow, noteFilled, showRow, type Row } from './rows'
+import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readPage } from './snapshot'
 
@@ -155,14 +156,23 @@ export function createPageOperations(
     clickAtCoordinates: (x, y) =>
       actInPage(async (pane, requireTurn) => {
         await pointAt(pane, { x, y })
+        await requirePictured(pane, refs, { x, y })
         requireTurn()
         await press(pane, { x, y })
       }),
-    drag: (x1, y1, x2, y2) => actInPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
+    drag: (x1, y1, x2, y2) =>
+      actInPage(async (pane, requireTurn) => {
+        const from = { x: x1, y: y1 }
+        const to = { x: x2, y: y2 }
+        await requirePictured(pane, refs, from)
+        await requirePictured(pane, refs, to)
+        requireTurn()
+        await dragBetween(pane, from, to)
+      }),
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
         const held = await fill(pane, place, row, value)
-        noteFilled(refs.toldPages(), place, held ?? value)
+        noteFilled([...refs.toldPages(), refs.pictured], place, held ?? value)
         return held
       }),
     typeText: (text) => actInPage((pane) => typeText(pane, text)),

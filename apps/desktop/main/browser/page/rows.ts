@@ -25,6 +25,10 @@ export interface ToldPage {
   documents: Map<string | undefined, () => DocumentCopy[]>
 }
 
+/** Roles that can be acted on, and so are worth a label. */
+export const ACTIVE =
+  /^(button|clickable|link|textbox|searchbox|combobox|checkbox|radio|switch|slider|spinbutton|tab|option|menuitem\w*|treeitem|DisclosureTriangle|Date\w*|ColorWell|InputTime)$/
+
 const placed = new WeakMap<DocumentCopy, ToldElement[]>()
 
 const placeIn = (copy: DocumentCopy, elements: PageElement[], refs: ElementRefs, frameId?: string) =>
@@ -51,6 +55,23 @@ export function findRow({ elements, documents }: ToldPage, refs: ElementRefs, re
   return { levels, before: part.before, after: part.after, text: readPart(copy, part, node), ...exactness }
 }
 
+/** The control that stands around the node. */
+export function findControl(
+  { elements }: ToldPage,
+  refs: ElementRefs,
+  copy: DocumentCopy,
+  node: number,
+): string | undefined {
+  const controls = placeIn(
+    copy,
+    elements.filter(({ role }) => ACTIVE.test(role)),
+    refs,
+  )
+  const names = new Map(controls.map((control) => [control.node, control.ref]))
+  for (let each = node; each > 0; each = copy.parents[each]!) if (names.has(each)) return names.get(each)
+  return undefined
+}
+
 /** By what the agent knows the element. */
 export function findToldRow(refs: ElementRefs, ref: string): Row | undefined {
   const told = refs.findTold(ref)
@@ -63,8 +84,12 @@ const MAX_SHOWN = 200
 export const showRow = (text: string): string => cutText(text.replaceAll(' | ', ' '), MAX_SHOWN)
 
 /** Rows stay the same for the agent that fills them in. */
-export function noteFilled(told: ToldPage[], { nodeId, frameId }: ElementPlace, text: string): void {
-  for (const { places, values, tags } of told.flatMap(({ documents }) => documents.get(frameId)?.() ?? [])) {
+export function noteFilled(
+  told: (ToldPage | undefined)[],
+  { nodeId, frameId }: ElementPlace,
+  text: string,
+): void {
+  for (const { places, values, tags } of told.flatMap((page) => page?.documents.get(frameId)?.() ?? [])) {
     const node = places.get(nodeId)
     const isEditor = node !== undefined && !/^(INPUT|TEXTAREA)$/.test(tags[node]!)
     if (node !== undefined && (isEditor || values.has(node))) values.set(node, text)

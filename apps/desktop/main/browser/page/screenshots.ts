@@ -9,24 +9,25 @@ import type { ElementRefs } from './element-refs'
 import { findBox, type Point } from './element-box'
 import { evaluate } from './evaluate'
 import { readViewport } from './pointer'
+import { ACTIVE } from './rows'
 import { readPage } from './snapshot'
 
 type Box = Point & { width: number; height: number }
 
 const FORMAT = { format: 'jpeg', quality: 80 }
 const MAX_LABELS = 200
-/** Roles that can be acted on, and so are worth a label. */
-export const ACTIVE =
-  /^(button|clickable|link|textbox|searchbox|combobox|checkbox|radio|switch|slider|spinbutton|tab|option|menuitem\w*|treeitem|DisclosureTriangle|Date\w*|ColorWell|InputTime)$/
-
 export async function capture(
   pane: Pane,
   refs: ElementRefs,
   { annotated }: ScreenshotOptions,
 ): Promise<PagePicture> {
-  if (!annotated) return take(pane)
+  if (!annotated) {
+    await notePictured(pane, refs)
+    return take(pane)
+  }
   const { width, height } = await readViewport(pane)
   const page = await readPage(pane, refs)
+  refs.pictured = page
   const active = page.elements.filter(({ ref, role }) => ref && ACTIVE.test(role))
   const found = await Promise.all(
     active.slice(0, MAX_LABELS * 5).map(async (element) => {
@@ -49,6 +50,11 @@ export async function capture(
   }
 }
 
+/** Frames with processes of their own may hang, and places in them say nothing. */
+async function notePictured(pane: Pane, refs: ElementRefs): Promise<void> {
+  refs.pictured = await readPage(pane, refs, [undefined])
+}
+
 export async function captureRegion(
   pane: Pane,
   refs: ElementRefs,
@@ -65,6 +71,7 @@ export async function captureRegion(
   if (!(size.width >= 1 && size.height >= 1)) {
     throw new Error(`The region lies outside the page, which is ${view.width} × ${view.height} pixels large.`)
   }
+  await notePictured(pane, refs)
   return take(pane, { x: left + view.x, y: top + view.y, ...size, scale: 1 })
 }
 

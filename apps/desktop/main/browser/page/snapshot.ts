@@ -11,12 +11,14 @@ interface FrameTree {
 }
 
 /** What the page and its frames hold, as a reader meets it. */
-export async function readPage(pane: Pane, refs: ElementRefs): Promise<ToldPage> {
+export async function readPage(
+  pane: Pane,
+  refs: ElementRefs,
+  processes = [undefined, ...pane.frameIds],
+): Promise<ToldPage> {
   const documents: ToldPage['documents'] = new Map()
   const frames = await Promise.all(
-    [undefined, ...pane.frameIds].map((process) =>
-      readProcess(pane, refs, documents, process).catch(() => []),
-    ),
+    processes.map((process) => readProcess(pane, refs, documents, process).catch(() => [])),
   )
   return { elements: frames.flat(), documents }
 }
