@@ -10,6 +10,7 @@ import { hideLoginsInFile } from './hidden-logins'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
 import { findOlderEncodings } from './text-encoding'
+import { findTextsWithZeros } from './texts-with-zeros'
 import { defineTool } from './tool'
 
 // Whoever may not read a file may not search it either.
@@ -50,13 +51,12 @@ async function searchInAllEncodings(
   const lines = splitLines(found)
   // Of a list that is cut, nobody can tell what it had.
   if (lines.some((line) => CUT_NOTICE.test(line))) return lines
-  const known = new Set(lines.map(findPlace))
-  for (const line of older.flat()) {
+  const known = new Map<string, string>()
+  for (const line of [...lines, ...older.flat()]) {
     const place = findPlace(line)
-    if (!known.has(place)) lines.push(line)
-    known.add(place)
+    if (!known.has(place)) known.set(place, line)
   }
-  return lines
+  return [...known.values()]
 }
 
 export const grepTool = defineTool({
@@ -76,6 +76,7 @@ export const grepTool = defineTool({
   async run({ pattern, path, glob, ignore_case }, { session, signal }) {
     const start = expandPath(path, session.cwd)
     const whole = glob ? findWholeFolder(glob, start) : undefined
+    const globs = glob && !whole ? globOptions(glob, path, session.cwd) : []
     const options = [
       '--line-number',
       '--no-heading',
@@ -84,7 +85,6 @@ export const grepTool = defineTool({
       '--sort=path',
       '--max-columns=500',
       '--max-columns-preview',
-      ...(glob && !whole ? globOptions(glob, path, session.cwd) : []),
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
@@ -95,8 +95,14 @@ export const grepTool = defineTool({
     // Behind a whole path, ripgrep would find nothing in `data` where `data/*` is ignored.
     const paths = ['--', isInside ? `./${relative(session.cwd, place)}` : place]
     const base = path === '.' ? './' : join(session.cwd, '/')
-    const searchFor = (...more: string[]) =>
-      runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
+    const run = (more: string[], files = paths) =>
+      runRipgrep({ options: more, paths: files, cwd: session.cwd, signal })
+    const damaged = findTextsWithZeros((...more) => run([...globs, ...more]), session.cwd).catch(() => [])
+    const searchFor = async (...more: string[]) => {
+      const found = await run([...globs, ...more, ...options])
+      const files = await damaged
+      return files.length ? found + (await run(['--text', ...more, ...options], ['--', ...files])) : found
+    }
     const found = await searchInAllEncodings(pattern, searchFor)
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = found.flatMap((line) => {
@@ -105,7 +111,14 @@ export const grepTool = defineTool({
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
       const file = line.slice(0, end)
       const shown = hideLoginsInFile(line, file)
-      return isReadable(file) ? [shown.replace(/^\.\//, () => base).replace('\0', ':')] : []
+      return isReadable(file)
+        ? [
+            shown
+              .replace(/^\.\//, () => base)
+              .replace('\0', ':')
+              .replaceAll('\0', ''),
+          ]
+        : []
     })
     return lines.join('\n').trim() || NOTHING_FOUND
   },

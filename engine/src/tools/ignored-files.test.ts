@@ -89,6 +89,20 @@ test('files are found by their names in small letters and capitals', async () =>
   expect(await search(grepTool, { pattern: 'total', path: folder, glob: '*.csv' })).toHaveLength(3)
 })
 
+test('a log is searched and read beyond the zeros that a power failure left in it', async () => {
+  const folder = mkdtempSync(join(cwd, 'logs-'))
+  const [log, image] = [join(folder, 'a.log'), join(folder, 'b.bin')]
+  const before = 'ok\n'.repeat(100_000)
+  writeFileSync(log, `${before}\0\0\0ALARM 1\nALARM 2\n`)
+  writeFileSync(image, '\0\nALARM 3\n')
+  expect(await search(grepTool, { pattern: 'ALARM', path: folder })).toEqual([
+    `${log}:100001:ALARM 1`,
+    `${log}:100002:ALARM 2`,
+  ])
+  expect((await search(readFileTool, { path: log, offset: 100_001 }))[0]).toBe('\uFFFDALARM 1')
+  await expect(search(readFileTool, { path: image })).rejects.toThrow('not a text file')
+})
+
 test('a search that can not be done is not said to have found nothing', async () => {
   await expect(search(grepTool, { pattern: 'sum(', path: '.' })).rejects.toThrow('unclosed group')
   await expect(search(grepTool, { pattern: 'sum', path: 'gone' })).rejects.toThrow('gone does not exist')

@@ -44,9 +44,13 @@ function refuseBinary(content: string, path: string): never {
   throw new Error(`${path} is not a text file${advice}`)
 }
 
+/** Files that are no text have zeros here already. Further on, a power failure may have left them in a log. */
+const START_LENGTH = 8192
+
 /** As much of the passage as a model can take at once, and where it ends. */
-export function showPassage(content: string, { path, offset = 1, limit = MAX_LINES }: Passage): string {
-  if (content.includes('\0')) refuseBinary(content, path)
+export function showPassage(whole: string, { path, offset = 1, limit = MAX_LINES }: Passage): string {
+  if (whole.slice(0, START_LENGTH).includes('\0')) refuseBinary(whole, path)
+  const content = whole.replace(/\0+/g, '\uFFFD')
   const lines = content.split('\n')
   // The end of the last line begins no other one: models count the rows of tables by it.
   if (lines.length > 1 && lines.at(-1) === '') lines.pop()

@@ -1,0 +1,36 @@
+import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
+import { open } from 'node:fs/promises'
+import { resolve } from 'node:path'
+
+const START_SIZE = 8192
+
+async function readStart(path: string): Promise<Uint8Array> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(START_SIZE), 0, START_SIZE, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+/**
+ * A power failure leaves zeros in a log. ripgrep takes it for no text from there on, and says nothing of what stands
+ * behind them. Gives such files; others have zeros at their start already.
+ */
+export async function findTextsWithZeros(
+  searchFor: (...options: string[]) => Promise<string>,
+  cwd: string,
+): Promise<string[]> {
+  const found = await searchFor('--files-with-matches', '--null', '--text', String.raw`--regexp=\x00`)
+  const paths = found.split('\0').filter((path) => path.trim() !== '')
+  const areTexts = await Promise.all(
+    paths.map((path) =>
+      readStart(resolve(cwd, path)).then(
+        (start) => !looksLikeBinary(start),
+        () => false,
+      ),
+    ),
+  )
+  return paths.filter((_, i) => areTexts[i])
+}
