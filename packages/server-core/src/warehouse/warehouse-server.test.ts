@@ -185,11 +185,12 @@ test('a table is described whatever its name holds, and a file keeps missing val
 })
 
 test.each([
-  ["'13800138000', 0, 0.5, date '2026-02-03', 123456789012345", undefined],
+  ["'13800138000', 0, date '2026-02-03', timestamp '2026-02-03 10:00:00.5', 123456789012345", undefined],
   ['1, 4200731905512834567', /^Opened by a double click.*text\.$/],
   ["'0071', 1", /^Opened/],
   ["'7b', '3/4'", /^Opened/],
   ['1, 0.799', /^In countries with a decimal comma/],
+  ['54.50, 1', /^In countries/],
   ["'0071', 12.500", /^Opened.* In countries/],
 ])('an export says whether spreadsheets would change its values: %s', async (columns, note) => {
   const file_path = join(homedir(), 'ids.csv')

@@ -20,9 +20,10 @@ EXCEL_NOTE = (
     " and makes days of texts such as 3-1 and 1/2."
     " Tell the user to import it there (Data > From Text/CSV) with these columns as text."
 )
-THREE_DECIMALS = re.compile(rb'(?:^|,)"?-?\d{1,3}\.\d{3}"?(?=[,\r\n]|$)')
+DECIMALS = re.compile(rb'(?:^|,)"?-?\d+\.\d+"?(?=[,\r\n]|$)')
 DECIMALS_NOTE = (
-    "In countries with a decimal comma, spreadsheets make 1234 of this file's 1.234."
+    "In countries with a decimal comma, spreadsheets misread this file's decimals:"
+    " they make 1234 of 1.234, and of 54.50 a text, which their sums leave out."
     " Tell users there to import it with English (USA) as its language."
 )
 
@@ -97,7 +98,7 @@ def query_to_csv(context: CallContext, query: str, file_path: str, replace: bool
         raise ToolError("file_path must be an absolute path.")
     _keep_existing(target, replace)
     count = 0
-    notes = {CHANGED_BY_EXCEL: EXCEL_NOTE, THREE_DECIMALS: DECIMALS_NOTE}
+    notes = {CHANGED_BY_EXCEL: EXCEL_NOTE, DECIMALS: DECIMALS_NOTE}
     found: list[str] = []
     try:
         with written_in_part(target, context.folder) as part:
