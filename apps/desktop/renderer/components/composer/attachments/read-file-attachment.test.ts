@@ -26,3 +26,19 @@ test('only a server on this machine is told where the file lies', async () => {
   }
   expect([(await read(false)).path, (await read(true)).path]).toEqual(['/home/ana/a.csv', 'a.csv'])
 })
+
+test('a log that is written on meanwhile is read by the server', async () => {
+  const file = new File(['a'], 'a.log')
+  vi.stubGlobal(
+    'FileReader',
+    class extends FileReaderStandIn {
+      onerror = () => {}
+      override readAsDataURL = () => queueMicrotask(() => this.onerror())
+    },
+  )
+  const readUserAttachment = (path: string) => Promise.resolve({ path, type: 'text', text: 'a\nb' })
+  vi.stubGlobal('window', { desktopApi: { getFilePath: () => '/logs/a.log', readUserAttachment } })
+  expect(await readFileAsAttachment(file)).toMatchObject({ path: '/logs/a.log', name: 'a.log', text: 'a\nb' })
+  vi.stubGlobal('window', { desktopApi: { getFilePath: () => null, readUserAttachment } })
+  await expect(readFileAsAttachment(file)).rejects.toThrow('could not be read')
+})

@@ -12,7 +12,19 @@ const THUMBNAIL_MS = 1000
  */
 export async function readFileAsAttachment(file: File, name = file.name): Promise<FileAttachment> {
   const api = window.desktopApi
-  const path = (!api?.isServerElsewhere?.() && api?.getFilePath?.(file)) || name
+  const place = !api?.isServerElsewhere?.() && api?.getFilePath?.(file)
+  try {
+    return await readInPage(file, name, place || name)
+  } catch (error) {
+    // Pages can't read a file that has changed since it was picked, such as a log that is still written.
+    const attachment = place ? await api?.readUserAttachment?.(place).catch(() => null) : null
+    if (!attachment) throw error
+    return { ...attachment, name }
+  }
+}
+
+async function readInPage(file: File, name: string, path: string): Promise<FileAttachment> {
+  const api = window.desktopApi
   const base64 = await readBase64(file)
   const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
   const text = type === 'text' ? { text: decodeText(new Uint8Array(await file.arrayBuffer())) } : {}
