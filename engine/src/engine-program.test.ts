@@ -953,7 +953,7 @@ test('the model reads the text of a PDF, and a large file from where it wants, a
   const results = model.requests.at(-1)!.messages.slice(-2)
   expect(results.map(({ content }) => content)).toEqual([
     expect.stringMatching(
-      /^\[The text alone.*\]\n\n\[Page 1\]\nDebit {10}Credit\n {15}4711 8\^2\n\nApproved by: Ada\nKind: \[ \] Net\nKind: \[x\] Gross\nLand: Malta$/,
+      /^\[The text alone.*\]\n\n\[Page 1\]\nDebit {10}Credit\n8\^2 {12}4711\n\nApproved by: Ada\nLand: Malta\nKind: \[ \] Net\nKind: \[x\] Gross$/,
     ),
     '上海,1\n\n[Lines 1999999 to 1999999 of 2000001]',
   ])

@@ -1,4 +1,4 @@
-import { addWhereItStands, type Piece } from './pdf-rows'
+import type { Piece } from './pdf-runs'
 
 export interface Annotation {
   subtype: string
@@ -34,7 +34,19 @@ export function readAnnotation(annotation: Annotation): string[] {
   return shown.length ? [`${alternativeText || fieldName}: ${shown.join(', ')}`] : []
 }
 
-/** To how it is seen: reports in landscape often run along an upright page, which is shown turned to the right. */
+/** Reports in landscape often run along an upright page. In degrees, as most of the text runs. */
+export function findDirection(pieces: Piece[]): number {
+  const letters = new Map<number, number>()
+  for (const { str, transform } of pieces) {
+    const quarter = Math.round(Math.atan2(transform[1]!, transform[0]!) / (Math.PI / 2))
+    const degrees = ((quarter + 4) % 4) * 90
+    letters.set(degrees, (letters.get(degrees) ?? 0) + str.length)
+  }
+  const [most] = [...letters].toSorted(([, one], [, other]) => other - one)
+  return most?.[0] ?? 0
+}
+
+/** So that what runs in this direction is level. */
 export function turn(transform: number[], degrees: number): number[] {
   if (degrees === 0) return transform
   const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform
@@ -44,15 +56,18 @@ export function turn(transform: number[], degrees: number): number[] {
 const LETTERS = 10
 
 /** What has no description is known only by what stands beside it: fields are called "Text7", and the value of a box is "1". */
-export function addEntry(rows: Piece[][], annotation: Annotation, degrees: number): boolean {
-  const [text, ...others] = readAnnotation(annotation).flatMap((each) => each.split(/\r\n?|\n/))
-  if (!text || others.length > 0 || annotation.alternativeText) return false
+export function toPieces(annotation: Annotation, degrees: number): Piece[] {
+  if (annotation.alternativeText) return []
+  const lines = readAnnotation(annotation).flatMap((each) => each.split(/\r\n?|\n/))
   const [left, lower, right, upper] = annotation.rect
   const [x = 0, y = 0] = turn([0, 0, 0, 0, left, lower], degrees).slice(4)
   const [otherX = 0, otherY = 0] = turn([0, 0, 0, 0, right, upper], degrees).slice(4)
-  // Letters stand on their line, and the field around them.
-  const floor = (y + otherY) / 2 - LETTERS / 3
-  const transform = [LETTERS, 0, 0, LETTERS, Math.min(x, otherX), floor]
-  const [tick = text] = /\[[x ]\]/.exec(text) ?? []
-  return addWhereItStands(rows, [{ str: ` ${tick} `, transform, width: Math.abs(x - otherX), hasEOL: false }])
+  const lineHeight = Math.abs(y - otherY) / lines.length
+  return lines.map((text, i) => {
+    const [str = text] = /\[[x ]\]/.exec(text) ?? []
+    // Letters stand on their line, and the field around them.
+    const floor = Math.max(y, otherY) - (i + 0.5) * lineHeight - LETTERS / 3
+    const transform = [LETTERS, 0, 0, LETTERS, Math.min(x, otherX), floor]
+    return { str, transform, width: (str.length * LETTERS) / 2, hasEOL: true }
+  })
 }

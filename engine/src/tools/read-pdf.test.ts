@@ -33,6 +33,6 @@ test.each([0, 90])(
     ]
     const body = objects.map((object, i) => `${i + 1} 0 obj\n${object}\nendobj\n`).join('')
     const text = await readPdf(Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`))
-    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n\n12 345\n7$/)
+    expect(text.replace(/ +/g, ' ')).toMatch(/\nName Ada\nStreet Rome\n\[ \] Cash \[x\] Card\n12 345\n 7$/)
   },
 )

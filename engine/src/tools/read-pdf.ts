@@ -1,7 +1,8 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { addEntry, readAnnotation, turn, type Annotation } from './pdf-entries'
-import { layOut, toRows, type Piece } from './pdf-rows'
+import { findDirection, readAnnotation, toPieces, turn, type Annotation } from './pdf-entries'
+import { layOut } from './pdf-rows'
+import type { Piece } from './pdf-runs'
 
 /** Which pages have pictures beside their text is known only once all are decoded, which takes long. */
 const WITHOUT_PICTURES =
@@ -18,12 +19,16 @@ export async function readPdf(bytes: Uint8Array): Promise<string> {
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
-    const { rotate } = page
-    const pieces: Piece[] = items.filter((item) => 'str' in item)
-    const rows = toRows(pieces.map((each) => ({ ...each, transform: turn(each.transform, rotate) })))
-    const annotations = (await page.getAnnotations()) as Annotation[]
-    const added = annotations.filter((each) => !addEntry(rows, each, rotate)).flatMap(readAnnotation)
-    const lines = [layOut(rows).trimEnd(), ...new Set(added)].filter(Boolean)
+    const texts: Piece[] = items.filter((item) => 'str' in item)
+    const direction = findDirection(texts)
+    const pieces = texts.map((each) => ({ ...each, transform: turn(each.transform, direction) }))
+    const added: string[] = []
+    for (const annotation of (await page.getAnnotations()) as Annotation[]) {
+      const entry = toPieces(annotation, direction)
+      pieces.push(...entry)
+      if (entry.length === 0) added.push(...readAnnotation(annotation))
+    }
+    const lines = [layOut(pieces).trimEnd(), ...new Set(added)].filter(Boolean)
     pages.push(
       `[Page ${number}]\n${lines.join('\n') || '(no text: if this is a scan, it can only be seen as a picture)'}`,
     )

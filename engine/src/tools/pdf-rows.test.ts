@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { layOut } from './pdf-rows'
+import type { Piece } from './pdf-runs'
+
+const print = (start: number, floor: number, str: string, size = 10): Piece => ({
+  str,
+  transform: [size, 0, 0, size, start, floor],
+  width: (str.length * size) / 2,
+  hasEOL: true,
+})
+
+test('figures stand in the row and column where one sees them, in whatever order they were drawn', () => {
+  const cells = [
+    [print(0, 100, 'Item'), print(100, 100, '2024'), print(130, 100, '2025')],
+    // Browsers draw all lines of a cell before the next cell, which may be centred beside it.
+    [print(0, 85, 'Bolts and'), print(0, 73, 'nuts'), print(110, 79, '1 200'), print(138, 79, '7')],
+    [print(0, 60, 'Nails'), print(140, 60, '8')],
+  ]
+  const page = ['Item                2024  2025', 'Bolts and', '                      1 200 7', 'nuts']
+  expect(layOut(cells.flat())).toBe([...page, 'Nails                       8'].join('\n'))
+  // Others draw column after column.
+  const byColumns = cells.flat().toSorted((one, other) => one.transform[4]! - other.transform[4]!)
+  expect(layOut(byColumns)).toBe(layOut(cells.flat()))
+})
+
+test('running text in columns is read one column after another', () => {
+  const column = (start: number) =>
+    Array.from({ length: 12 }, (_, i) => print(start, 200 - i * 12, `a line of a long text at ${start}`))
+  const text = layOut([print(0, 230, 'Title'), ...column(0), ...column(200), print(0, 20, 'Page 1')])
+  expect(text).toMatch(/^Title\n(\n?a line .* 0){12}\n(\na line .* 200){12}\n\nPage 1$/)
+})
