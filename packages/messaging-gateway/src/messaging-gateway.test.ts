@@ -174,7 +174,7 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   telegram.write({ text: 'all of them' })
   await expect.poll(delivered).toHaveLength(2)
   const begin = (id: string, sessionId?: string) => {
-    const message = { id, role: 'user', content: '', timestamp: 0 } as const
+    const message = { id, role: 'user', content: 'Now?', timestamp: 0 } as const
     tell({ type: 'user_message', message, status: 'processing' }, sessionId)
   }
   begin(sessions.deliverMessage.mock.calls[0]![3]!)
@@ -221,7 +221,7 @@ test('a chat that has moved on still gets the answer to what it asked', async ()
   bind()
   say('46', 'orders')
   tell({ type: 'complete' })
-  await expect.poll(() => shown().at(-1)).toBe('45\n\n46')
+  await expect.poll(() => shown().at(-1)).toBe('45\n\nAnswer to "Now?":\n\n46')
 })
 
 test('a chat that has moved on hears of its former session also after the app has ended', async () => {
@@ -631,6 +631,30 @@ test('an answer stands below what was written while it came', async () => {
   await expect.poll(() => [...telegram.shown.values()]).toEqual([expect.stringMatching(/^Bound to/), '42'])
 })
 
+test('a chat hears which question an answer is to when others ask in its session, too', async () => {
+  bind()
+  const ask = (id: string, content: string, status: 'accepted' | 'queued' | 'processing' = 'accepted') =>
+    tell({ type: 'user_message', message: { id, role: 'user', content, timestamp: 0 }, status })
+  const say = (text: string) => tell({ type: 'text_complete', text, messageId: text, timestamp: 0 })
+  ask('a', 'How many vegans at table 14?')
+  ask('telegram-7-1', 'How many nut allergies at table 12?', 'queued')
+  say('1')
+  say('And no more.')
+  ask('telegram-7-1', 'How many nut allergies at table 12?', 'processing')
+  say('2')
+  ask('telegram-7-2', 'And at 13?', 'processing')
+  ask('b', 'And\nvegans there?')
+  say('3 and 4')
+  tell({ type: 'complete' })
+  await expect
+    .poll(() => [...telegram.shown.values()])
+    .toEqual([
+      'Answer to "How many vegans at table 14?":\n\n1\n\nAnd no more.',
+      '2',
+      'Answer to "And at 13?" and "And vegans there?":\n\n3 and 4',
+    ])
+})
+
 test('a chat hears where to see the files of an answer, whose paths it could not open', async () => {
   bind()
   const table = '```datatable\n{"rows":[{"a":1}]}\n```'
@@ -691,7 +715,8 @@ test('a plan is accepted once, and only from the chat that was shown it', async 
 
   // The user has written something else in the app.
   await shown()
-  tell({ type: 'user_message', status: 'accepted' } as SessionEventBody)
+  const message = { id: 'a', role: 'user', content: 'No', timestamp: 0 } as const
+  tell({ type: 'user_message', message, status: 'accepted' })
   await expect.poll(() => telegram.calls.filter((call) => call === 'editMessageReplyMarkup').length).toBe(2)
   telegram.press('✅ Accept plan')
   await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)

@@ -15,6 +15,7 @@ import { OpenBubbles } from './rendering/open-bubbles'
 import { OpenQuestions } from './rendering/open-questions'
 import { Renderer } from './rendering/renderer'
 import { pointToApp } from './rendering/shown-files'
+import { TurnQuestions } from './rendering/turn-questions'
 import { sendKept, UnsentAnswers, type ForgetAnswer } from './rendering/unsent-answers'
 import { Router } from './router'
 
@@ -51,6 +52,7 @@ export class MessagingGateway {
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   private readonly heldEvents: HeldEvents
   private readonly openQuestions: OpenQuestions
+  private readonly turnQuestions = new TurnQuestions()
   /** By chat: a move under way. What is written behind it is meant for the new session. */
   private readonly moves = new Map<string, Promise<void>>()
   private started = false
@@ -168,9 +170,11 @@ export class MessagingGateway {
       })
     }
     for (const binding of this.bindings.findBySession(sessionId)) {
-      if (this.hasConnectedAdapter(binding.platform)) this.render(event, binding)
-      else this.heldEvents.add(event, binding)
+      const named = this.turnQuestions.name(event, binding)
+      if (this.hasConnectedAdapter(binding.platform)) this.render(named, binding)
+      else this.heldEvents.add(named, binding)
     }
+    this.turnQuestions.follow(event)
     for (const { binding, text } of this.openQuestions.follow(event)) this.answerFromFormer(binding, text)
     if (event.type === 'session_deleted') {
       // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
