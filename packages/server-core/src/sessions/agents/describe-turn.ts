@@ -4,7 +4,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
-import type { ManagedSession } from '../managed-session'
+import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { dataSourceOf } from './warehouse-context'
 
 /** A summary of the conversation may tell the plan in a few words only, and a branch hears nothing of it. */
@@ -24,6 +24,10 @@ function listWordsBeforePlan({ messages }: ManagedSession): string[] {
   )
 }
 
+/** That of the turn. */
+const findOwnMessage = (messages: Message[]): number =>
+  messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+
 /** After what the session was given other data than it asked before: one that nobody asked in between counts for nothing. */
 function findChangeOfData({
   messages,
@@ -39,7 +43,7 @@ function findChangeOfData({
     if (!former) return false
     return former.id !== dataSourceId || nameDatabase(former.database) !== nameDatabase(database)
   }
-  const own = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+  const own = findOwnMessage(messages)
   // It is tried again, and the agent goes on from what it had found.
   if (messages.slice(own).some((message) => message.role === 'tool' && isOfOther(message)))
     return 'since you began to work on this message'
@@ -70,6 +74,31 @@ function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
       ]
 }
 
+/** On a phone, people see an answer only once it is whole: a "yes" that was written before is none to its question. */
+function describeCrossing({ messages, hasTurnWaited, writtenAt = Infinity }: ManagedSession): string[] {
+  const own = findOwnMessage(messages)
+  const last = messages.slice(0, own).findLast(({ role }) => role === 'user' || role === 'assistant')
+  return hasTurnWaited && last?.role === 'assistant' && writtenAt < last.timestamp
+    ? [
+        "The user wrote this message before your last answer was there, so it replies to nothing that you ask or offer in that. If you can't tell what it means without that, ask.",
+      ]
+    : []
+}
+
+/** Somebody else may have chosen the folder, such as a colleague in a window while the user writes from a phone. */
+function describeNewFolder(managed: ManagedSession): string[] {
+  const { messages, formerFolders = [] } = managed
+  const own = findOwnMessage(messages)
+  const last = messages.slice(0, own).findLast(({ role }) => role === 'user')
+  const former = last && formerFolders.find(({ until }) => last.timestamp < until)
+  const folder = getWorkingFolder(managed)
+  return former && former.path !== folder
+    ? [
+        `The working folder was changed after the answer to ${JSON.stringify(cutText(last.content, 200))}, from ${JSON.stringify(former.path)} to ${JSON.stringify(folder)}. The user may not know: files that were spoken of before are those in the former one, also where the new one has some of the same names.`,
+      ]
+    : []
+}
+
 /** Else the agent would take the other files for all there is. */
 const describeMissingFiles = ({ missingFiles }: ManagedSession): string[] =>
   missingFiles
@@ -87,6 +116,8 @@ const describeOutdatedCopies = ({ outdatedCopies = [] }: ManagedSession): string
 export function describeTurn(managed: ManagedSession): string {
   const lines = [
     ...describeWait(managed),
+    ...describeCrossing(managed),
+    ...describeNewFolder(managed),
     ...describeMissingFiles(managed),
     ...describeOutdatedCopies(managed),
   ]

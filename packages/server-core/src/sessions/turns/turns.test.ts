@@ -131,11 +131,19 @@ test('a message that the running turn can’t take keeps the next one behind it'
   expect(said).toEqual(['One', 'Two', 'Three'])
 })
 
-test.each<[string, (id: string) => Promise<unknown>]>([
-  ['data', async (id) => server.manager.setSessionDataSource(id, 'stock')],
-  ['files', (id) => server.manager.updateWorkingDirectory(id, tmpdir())],
-])('a question about other %s waits for the running turn', async (_what, chooseOther) => {
-  const { manager } = server
+test.each<[string, (id: string) => Promise<unknown>, string]>([
+  [
+    'data',
+    async (id) => server.manager.setSessionDataSource(id, 'stock'),
+    'before your last answer was there',
+  ],
+  [
+    'files',
+    (id) => server.manager.updateWorkingDirectory(id, tmpdir()),
+    'folder was changed after the answer to \\"How many?',
+  ],
+])('a question about other %s waits for the running turn', async (_what, chooseOther, note) => {
+  const { manager, model } = server
   const managed = await open()
   const command = { command: 'sleep 0.2', description: 'Wait' }
   answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] }, { text: 'Of the shop.' })
@@ -151,6 +159,10 @@ test.each<[string, (id: string) => Promise<unknown>]>([
     'user: And here?',
     'assistant: Fine.',
   ])
+  expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).toContain(note)
+  await manager.sendMessage(managed.id, 'Good')
+  await isOver()
+  expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).not.toMatch(/was changed|was there/)
 })
 
 test('figures count as those of other data only once other data was asked', async () => {
