@@ -46,6 +46,30 @@ export const findFrameOwner = (pane: Pane, frameId: string): Promise<ElementPlac
     () => undefined,
   )
 
+interface Found {
+  result: { objectId?: string }
+}
+
+async function toPlace(
+  pane: Pane,
+  { objectId }: Found['result'],
+  frameId?: string,
+): Promise<ElementPlace | undefined> {
+  if (!objectId) return undefined
+  const { node } = await pane.protocol<{ node: { backendNodeId: number } }>(
+    'DOM.describeNode',
+    { objectId },
+    frameId,
+  )
+  return { nodeId: node.backendNodeId, frameId }
+}
+
+/** Where the keys go, unless that is in a frame. */
+export async function findFocused(pane: Pane): Promise<ElementPlace | undefined> {
+  const { result } = await pane.protocol<Found>('Runtime.evaluate', { expression: 'document.activeElement' })
+  return toPlace(pane, result)
+}
+
 /** The element that a function gives, which is called in the same way. */
 export async function findFrom(
   pane: Pane,
@@ -54,16 +78,10 @@ export async function findFrom(
 ): Promise<ElementPlace | undefined> {
   const { frameId } = place
   const objectId = await resolveElement(pane, place)
-  const { result } = await pane.protocol<{ result: { objectId?: string } }>(
+  const { result } = await pane.protocol<Found>(
     'Runtime.callFunctionOn',
     { objectId, functionDeclaration: source },
     frameId,
   )
-  if (!result.objectId) return undefined
-  const { node } = await pane.protocol<{ node: { backendNodeId: number } }>(
-    'DOM.describeNode',
-    { objectId: result.objectId },
-    frameId,
-  )
-  return { nodeId: node.backendNodeId, frameId }
+  return toPlace(pane, result, frameId)
 }

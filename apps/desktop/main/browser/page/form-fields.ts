@@ -45,6 +45,10 @@ const PROBLEMS: Record<string, string> = {
 /** Undefined for what is no plain field: editors lay their text out in their own way. */
 const READ_VALUE = `function () { return /^(input|textarea)$/.test(this.localName) ? this.value : undefined }`
 
+export const readValue = (pane: Pane, place: ElementPlace): Promise<string | undefined> =>
+  // Some fields end with another page.
+  callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
+
 /** Gives what the field holds then, where that is another text: it may take numbers only, or a few characters. */
 export async function fill(
   pane: Pane,
@@ -64,8 +68,7 @@ export async function fill(
   })
   if (!isTyped) throw new Error(PAGE_CHANGED)
   if (next === 'done') return undefined
-  // Some fields end with another page.
-  const held = await callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
+  const held = await readValue(pane, place)
   return held === value.replace(/\r\n?/g, '\n') ? undefined : held
 }
 

@@ -353,7 +353,8 @@ test('rows stay the same for the agent that fills them in', async () => {
   const { elements } = await page.getAccessibilitySnapshot()
   const second = (wanted: string) => elements.filter(({ name, ref }) => ref && name === wanted)[1]!.ref!
   await page.fillElement(second('Item'), 'Ripe kiwi')
-  await page.fillElement(second('Price'), '3')
+  await page.clickElement(second('Price'))
+  await page.typeText('3')
   await page.clickElement(second('Save'))
   expect(await title()).toBe('Saved')
 })

@@ -8,8 +8,9 @@ import { followArrival } from './arrival'
 import { clickElement } from './click-element'
 import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
+import { findFocused } from './elements'
 import { evaluate } from './evaluate'
-import { fill, select, upload } from './form-fields'
+import { fill, readValue, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
@@ -175,7 +176,13 @@ export function createPageOperations(
         noteFilled([...refs.toldPages(), refs.pictured], place, held ?? value)
         return held
       }),
-    typeText: (text) => actInPage((pane) => typeText(pane, text)),
+    typeText: (text) =>
+      actInPage(async (pane) => {
+        await typeText(pane, text)
+        const field = await findFocused(pane).catch(() => undefined)
+        const held = field && (await readValue(pane, field))
+        if (held !== undefined) noteFilled([...refs.toldPages(), refs.pictured], field!, held)
+      }),
     selectOption: (ref, value) => onElement(ref, (pane, place, row) => select(pane, place, row, value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
     getClipboard: () => inPage(() => host.clipboard.read()),
