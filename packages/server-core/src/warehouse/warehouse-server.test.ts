@@ -189,6 +189,8 @@ test.each([
   ['1, 4200731905512834567', /^Opened by a double click.*text\.$/],
   ["'0071', 1", /^Opened/],
   ["'7b', '3/4'", /^Opened/],
+  ["'12E3', 1", /^Opened/],
+  ['1e300::float8, 1e-7::float8', undefined],
   ['1, 0.799', /^In countries with a decimal comma/],
   ['54.50, 1', /^In countries/],
   ["'0071', 12.500", /^Opened.* In countries/],

@@ -13,11 +13,12 @@ from .part_files import written_in_part
 from .reading import read_json, read_rows
 
 
-# Ids, rooms and marks, of which Excel makes numbers with 15 digits and none of the zeros in front, or days.
-CHANGED_BY_EXCEL = re.compile(rb'(?:^|,)"?(?:0\d+|\d{16,}|\d\d?[-/]\d\d?)"?(?=[,\r\n]|$)')
+# Ids, rooms and marks, of which Excel makes numbers with 15 digits and none of the zeros in front, or days. Where 12E3 is
+# a number, databases write 12000 or 1.2e+04.
+CHANGED_BY_EXCEL = re.compile(rb'(?:^|,)"?(?:0\d+|\d{16,}|\d+[eE]\d+|\d\d?[-/]\d\d?)"?(?=[,\r\n]|$)')
 EXCEL_NOTE = (
     "Opened by a double click, Excel changes values in this file: it keeps 15 digits of a number, and no zeros in front,"
-    " and makes days of texts such as 3-1 and 1/2."
+    " and makes days of texts such as 3-1 and 1/2, and 12000 of 12E3."
     " Tell the user to import it there (Data > From Text/CSV) with these columns as text."
 )
 DECIMALS = re.compile(rb'(?:^|,)"?-?\d+\.\d+"?(?=[,\r\n]|$)')
