@@ -12,16 +12,14 @@ import { MarkdownContext, UnfinishedFenceContext } from './markdown-context'
 
 type Block = ComponentType<{ code: string }>
 
-const formula = lazy(() => import('./blocks/FormulaBlock'))
-
 const BLOCKS = new Map<string, Block>([
   ['datatable', MarkdownDatatableBlock],
   ['spreadsheet', MarkdownSpreadsheetBlock],
   ['image-preview', MarkdownImageBlock],
   ['diff', DiffBlock],
   ['json', JsonBlock],
-  ['latex', formula],
-  ['math', formula],
+  ['latex', lazy(() => import('./blocks/LatexBlock'))],
+  ['math', lazy(() => import('./blocks/FormulaBlock'))],
   ['chart', lazy(() => import('./blocks/ChartBlock'))],
   ['mermaid', lazy(() => import('./blocks/MermaidBlock'))],
   ['html-preview', lazy(() => import('./blocks/HtmlPreviewBlock'))],
