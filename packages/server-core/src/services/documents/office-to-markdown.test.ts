@@ -211,7 +211,11 @@ const UNCOUNTED_XLS =
   'u3Be8MHCjVIPGdCAHQMzw7//nAxsSGKMQMwJ4wgwAOX//wcxYTQHEP8fBUMKcHIAI5KNlWE37xl2UByC4vshAxPDBpaDQJKB4REQxzAUMPjl56Uq0BE4gd2QyAhygy2QZGSYAxThY5AEu0oITCaDSWEwuR6scg+YdACL9IJJW6DaB4xRDOft/bQsoKk4gkkJLMfHADJ3O1jPLbCIIYMowwlQKq6fwAhRy8rgWJSZmDM4JeRYeBiWMADjzT01L7UoMecBgwgwApcwfP2vwMDwBZZTDyiMitNXnJEBKP4DVZwdi/hkJhYGhgaG/wngBN4KLFxXMEMiOPgPuDSFAC5QuQvOpwIo+ZQXnH55gGQKAz+YLQhOxQJAvX9WfrzkmxRgHw8WaYCaBko+qiBLGf4zNIJ0ADXzwWUYwGq1wKQ2mGwCmyoNZkuBSRFg2gPSagGiUIZbM1hNC1hWDWiPMRhctldHYmsA2a2vA3fItT621wSy17k/rBJZd91+IYMS0NMpQP0g2Mygw6jDOGsmCOy0h9GM0Nx+F0xKYuR8DiYBqNv/Q6spfoY6Ji4wUxAcdmwM8mAfCjKAQ5fhP1QhJ4MLKBrkWBmY7ZiEGLaBTAMWHgwoAT8KRsEoGAWjYBSMglEwCkbBMAKM0FY/qGUM6hewQvsW7NBxnb9A/G90mGTYgiCGfCAsAXZMXRnygHQRQyVJ6UeMgZURZhYjkXpg44UgEA60vYghmyEJ7I5sktMvsG/IiOwfojUKUC8LkWr/P1LcSWP7AQ=='
 
 test('a workbook gives the formula where no value was counted yet', async () => {
-  const sheet = utils.aoa_to_sheet([[2, { t: 'n', v: 7, f: 'A1+5' }, { t: 'n', v: 0, f: 'A1-2' }]])
+  const sheet = utils.aoa_to_sheet([
+    ['Rate'],
+    [],
+    [2, { t: 'n', v: 7, f: 'A1+5' }, { t: 'n', v: 0, f: 'A1-2' }],
+  ])
   const parts = unzipSync(
     write(utils.book_new(sheet, 'Sums'), { type: 'buffer', bookType: 'xlsx' }) as Buffer,
   )
@@ -221,7 +225,10 @@ test('a workbook gives the formula where no value was counted yet', async () => 
     parts[name] = strToU8(text.replace(from, to))
     return officeToMarkdown(Buffer.from(zipSync(parts)))
   }
-  expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '<v></v>')).toContain('| 2 | =A1+5 | 0 |')
+  // With the names of its cells, which formulas go by.
+  expect(await change('xl/worksheets/sheet1.xml', '<v>7</v>', '<v></v>')).toBe(
+    '## Sums\n\n|  | A | B | C |\n| --- | --- | --- | --- |\n| 1 | Rate |  |  |\n| 3 | 2 | =A1+5 | 0 |',
+  )
   expect(await change('xl/worksheets/sheet1.xml', '<v></v>', '')).toContain('| 2 | =A1+5 | 0 |')
   const calculation = '<calcPr fullCalcOnLoad="1"/></workbook>'
   expect(await change('xl/workbook.xml', '</workbook>', calculation)).toContain('| 2 | =A1+5 | =A1-2 |')

@@ -60,21 +60,25 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
     isOld && !names.some((name) => rowsOf(sheets[name]).some((row) => row?.some(isCounted)))
   let length = 0
   let mayBeOld = false
+  // One formula may fill several cells, and only the first of them has it.
+  const shared = new Map<string, string>()
   const toText = (cell: CellObject): string => {
+    const formula = cell.f ?? shared.get(cell.F ?? '')
+    if (cell.F && formula) shared.set(cell.F, formula)
     const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0) || (isNeverCounted && cell.v === '')
     const written = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
     const isStruck = String(cell.z).startsWith(STRUCK_CELL) && !written.includes('~~')
     const shown = writeRun(written, { isRaised: false, isStruck })
     const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
-    const text = [cell.f && isMissing ? `=${cell.f}` : shown, ...remarks].join('')
-    if (cell.f && wantsValues && !isMissing) mayBeOld = true
+    const text = [formula && isMissing ? `=${formula}` : shown, ...remarks].join('')
+    if (formula && wantsValues && !isMissing) mayBeOld = true
     length += text.length
     if (length > MAX_TEXT_LENGTH) throw new Error('The document is too large')
     return text
   }
   const tables = names.flatMap((name, i) => {
     const rows = textsOf(sheets[name], toText)
-    const table = toMarkdownTable(rows)
+    const table = toMarkdownTable(namePlaces(rows))
     const title = `## ${name}${book.Workbook?.Sheets?.[i]?.Hidden ? ' (hidden sheet)' : ''}`
     const notes = (boxes.get(name) ?? []).map((text) => `[Text box] ${text}`)
     const parts = [...(table ? [...listHiddenColumns(sheets[name], rows), table] : []), ...notes]
@@ -96,19 +100,32 @@ function readBook(bytes: Buffer, options: ParsingOptions): WorkBook {
 
 const rowsOf = (sheet?: WorkSheet) => (sheet?.['!data'] ?? []) as ((CellObject | undefined)[] | undefined)[]
 
+/** With nothing for rows that aren't there. */
+type Rows = (string[] | undefined)[]
+
 /** Goes by the cells that are there: a sheet's stated range may reach to its very last row and column. */
-function textsOf(sheet: WorkSheet | undefined, toText: (cell: CellObject) => string): string[][] {
+function textsOf(sheet: WorkSheet | undefined, toText: (cell: CellObject) => string): Rows {
   const rows = rowsOf(sheet).map((cells) => cells && Array.from(cells, (cell) => (cell ? toText(cell) : '')))
   fillMerged(rows, sheet?.['!merges'] ?? [])
-  return rows.flatMap((texts, i) => {
-    if (!texts) return []
-    if (sheet?.['!rows']?.[i]?.hidden && texts.some(Boolean)) texts[0] = `[hidden row] ${texts[0]}`
-    return [texts]
-  })
+  return rows.map((texts, i) =>
+    sheet?.['!rows']?.[i]?.hidden && texts?.some(Boolean)
+      ? [`[hidden row] ${texts[0]}`, ...texts.slice(1)]
+      : texts,
+  )
+}
+
+/** Formulas say B7 for a cell. Empty rows are left out, so that nobody could count up to there. */
+function namePlaces(rows: Rows): string[][] {
+  const filled = rows.flatMap((texts, i) => (texts?.some(Boolean) ? [{ texts, number: i + 1 }] : []))
+  if (!filled.some(({ texts }) => texts.some((text) => /^=[^=\s]/.test(text))))
+    return filled.map(({ texts }) => texts)
+  const width = filled.reduce((most, { texts }) => Math.max(most, texts.findLastIndex(Boolean) + 1), 0)
+  const letters = Array.from({ length: width }, (_, i) => utils.encode_col(i))
+  return [['', ...letters], ...filled.map(({ texts, number }) => [String(number), ...texts])]
 }
 
 /** In rows that say something by themselves: a title may reach far down. */
-function fillMerged(rows: (string[] | undefined)[], merged: Range[]) {
+function fillMerged(rows: Rows, merged: Range[]) {
   for (const { s: first, e: last } of merged) {
     if (!rows[first.r]?.[first.c]) continue
     for (let row = first.r + 1; row <= last.r && row < rows.length; row++) {
@@ -118,10 +135,10 @@ function fillMerged(rows: (string[] | undefined)[], merged: Range[]) {
   }
 }
 
-function listHiddenColumns(sheet: WorkSheet | undefined, rows: string[][]): string[] {
-  const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
+function listHiddenColumns(sheet: WorkSheet | undefined, rows: Rows): string[] {
+  const width = rows.reduce((most, texts) => Math.max(most, texts?.length ?? 0), 0)
   const columns = (sheet?.['!cols'] ?? [])
     .slice(0, width)
-    .flatMap((column, i) => (column?.hidden && rows.some((texts) => texts[i]) ? utils.encode_col(i) : []))
+    .flatMap((column, i) => (column?.hidden && rows.some((texts) => texts?.[i]) ? utils.encode_col(i) : []))
   return columns.length > 0 ? [`[Hidden columns: ${columns.join(', ')}]`] : []
 }
