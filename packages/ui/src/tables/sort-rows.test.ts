@@ -50,6 +50,11 @@ it.each([
     'days with points',
     ['31.12.2025', '02.01.2026 9:05', '02.01.2026 23:59', '1.12.2026 (open)', '2.12.2026'],
   ],
+  [
+    'moments of German instruments',
+    ['03.01.2027 05:59:55', '03.01.2027 05:59:55,12', '03.01.2027 05:59:55,5'],
+  ],
+  ['moments with strokes', ['2026/11/01 05:59:55.12', '2026/11/01 05:59:55.5']],
   ['days in words', ['Dec 31, 2025', '2 January 2026', 'March 2026', 'Apr 5, 2026']],
   ['months', ['January', 'Feb', 'March', 'May', 'December', 'Total']],
   ['days with their weekdays', ['Thu, Dec 31, 2026', 'Mon, 04.01.2027', 'Fri 08.01.2027', 'Mon, 11.01.2027']],

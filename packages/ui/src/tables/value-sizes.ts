@@ -19,6 +19,7 @@ function toSeconds(clock: string): number {
   const [hours = 0, minutes = 0, seconds = 0] = clock
     .replace(/^([+-]\d\d)(\d\d)$/, '$1:$2')
     .replace(/^[+-]/, '')
+    .replace(',', '.')
     .split(':')
     .map(Number)
   const total = (hours * 60 + minutes) * 60 + seconds
@@ -40,9 +41,9 @@ function readSpan(text: string): number | undefined {
   return days * 86_400 + toSeconds(span.groups?.clock ?? '')
 }
 
-/** As databases and scripts write a day or a moment, such as 2024-10-27 02:30:00.25+01. */
+/** As databases and scripts write a day or a moment, such as 2024-10-27 02:30:00.25+01. Instruments also write 2024/10/27 02:30:00,25. */
 const MOMENT =
-  /^(?<year>\d{4,6})-(?<month>\d\d)-(?<day>\d\d)([ T](?<clock>\d\d:\d\d(:\d\d(\.\d+)?)?)(Z|(?<offset>[+-]\d\d(:?\d\d(:\d\d)?)?))?)?(?<era> BC)?$/
+  /^(?<year>\d{4,6})[-/](?<month>\d\d)[-/](?<day>\d\d)([ T](?<clock>\d\d:\d\d(:\d\d([.,]\d+)?)?)(Z|(?<offset>[+-]\d\d(:?\d\d(:\d\d)?)?))?)?(?<era> BC)?$/
 
 /** In seconds. The same time of day comes twice where summer time ends, and .5 is more than .25. */
 export function readMoment(text: string): number | undefined {

@@ -15,8 +15,8 @@ type Read = (text: string) => string
 
 const readDay: Read = (text) => text.replace(DAY, '$1')
 
-/** The chart takes .5 for five milliseconds, and half an hour of an offset for none. */
-function readMoment(text: string, ownOffset = ''): string {
+/** As the chart reads it: it would take .5 for five milliseconds, and half an hour of an offset for none. */
+function writeMoment(text: string, ownOffset = ''): string {
   const [, day, minute, second = '00', part = '', utc, hours, minutes = '00'] = WRITTEN.exec(text) ?? []
   if (!day || !(minute || ownOffset)) return text
   const offset = utc ?? (hours ? `${hours}:${minutes}` : ownOffset)
@@ -89,7 +89,7 @@ export function nameTimes(option: Part): Part {
   if (!isRecord(xAxis) || xAxis.type !== 'time') return option
   const points = pointsOf(series)
   const areMoments = points.some(
-    (point) => !Number.isNaN(momentOf(readCells(point, (text) => readMoment(text)))),
+    (point) => !Number.isNaN(momentOf(readCells(point, (text) => writeMoment(text)))),
   )
   const areNamed = Array.isArray(xAxis.data) || points.some((point) => point instanceof Object)
   if (areMoments || !areNamed) return option
@@ -116,7 +116,7 @@ export function alongTime(option: Part): Part {
   const moments = textsIn(points).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
   const useUTC = !areDays && points.every((point) => isClockTime([valueOf(point)].flat()[0]))
-  const read: Read = areDays ? readDay : (text) => readMoment(text, useUTC ? 'Z' : '')
+  const read: Read = areDays ? readDay : (text) => writeMoment(text, useUTC ? 'Z' : '')
   const drawn = [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
     const data = each.data.map((point) => readPlace(readCells(point, read)))
