@@ -94,10 +94,18 @@ function describeNewFolder(managed: ManagedSession): string[] {
   const folder = getWorkingFolder(managed)
   return former && former.path !== folder
     ? [
-        `The working folder was changed after the answer to ${JSON.stringify(cutText(last.content, 200))}, from ${JSON.stringify(former.path)} to ${JSON.stringify(folder)}. The user may not know: files that were spoken of before are those in the former one, also where the new one has some of the same names.`,
+        `The working folder was changed after the answer to ${JSON.stringify(cutText(last.content, 200))}, from ${JSON.stringify(former.path)} to ${JSON.stringify(folder)}. Whoever writes now may not know that. Where both folders have a file that may be meant, say which one you read, and ask before you change any.`,
       ]
     : []
 }
+
+/** By the ids that the gateway gives their messages. */
+const describeMessenger = ({ turnMessageId = '' }: ManagedSession): string[] =>
+  /^(telegram|whatsapp)-/.test(turnMessageId)
+    ? [
+        'The user writes from a messenger, which shows your answer as plain text: there, write lists in place of tables and charts. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
+      ]
+    : []
 
 /** Else the agent would take the other files for all there is. */
 const describeMissingFiles = ({ missingFiles }: ManagedSession): string[] =>
@@ -118,6 +126,7 @@ export function describeTurn(managed: ManagedSession): string {
     ...describeWait(managed),
     ...describeCrossing(managed),
     ...describeNewFolder(managed),
+    ...describeMessenger(managed),
     ...describeMissingFiles(managed),
     ...describeOutdatedCopies(managed),
   ]
