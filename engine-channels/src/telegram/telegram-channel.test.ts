@@ -202,6 +202,8 @@ test('photos and files come with their message, and a file that does not come is
   telegram.write({ voice: { file_id: 'none' } })
   expect((await prompted(4))[3]!.text).toBe('\n\n(User sent a voice message but download failed)')
   expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
+  telegram.write({ contact: { phone_number: '1', first_name: 'Ann' } })
+  expect((await prompted(5))[4]!.text).toBe("(Sent a contact, which can't be read from Telegram.)")
 })
 
 test('an album, and a long text that Telegram cuts, are one message each', async () => {

@@ -5,6 +5,7 @@ import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-ed
 import { withOrigin } from '@lumet/shared/utils/telegram-forwards'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
+import { nameUnread } from '@lumet/shared/utils/telegram-unread'
 import { Bot, GrammyError } from 'grammy'
 import type { Message } from 'grammy/types'
 import { ChannelBase } from '../base/channel-base'
@@ -90,6 +91,10 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     } catch (error) {
       this.log(`Failed to register bot commands: ${this.describe(error)}`)
     }
+    bot.use(({ msg }, next) => {
+      nameUnread(msg)
+      return next()
+    })
     // The library waits for each handler: one person's large file must not keep the others waiting.
     bot.on(
       [

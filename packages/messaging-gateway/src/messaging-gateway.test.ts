@@ -436,6 +436,15 @@ test('whoever edits a question hears that the old one is answered', async () => 
   await expect.poll(texts).toHaveLength(2)
 })
 
+test('the agent hears of a location that it does not get, and once though it moves', async () => {
+  bind()
+  telegram.write({ location: { latitude: 48, longitude: 11 } })
+  await expect.poll(delivered).toEqual([['orders', "(Sent a location, which can't be read from Telegram.)"]])
+  telegram.edit('')
+  expect(await answerTo('/status')).toMatch(/^Bound to/)
+  expect(delivered()).toHaveLength(1)
+})
+
 test('a long text that comes in pieces is one question', async () => {
   bind()
   const pieces = ['select'.padEnd(4000, ' 1,'), 'from orders'.padEnd(3000, ' '), 'limit 3']

@@ -57,6 +57,7 @@ test('a caption counts as text, also in a message that vanishes, and what is not
   const look = { imageMessage: { caption: 'look' } }
   expect(read({ ephemeralMessage: { message: look } })).toBe(`look\n\n${notice}`)
   expect(read({ imageMessage: {} })).toBe(notice)
+  expect(read({ locationMessage: {} })).toMatch('a location')
   expect(read({ imageMessage: { caption: '/new Sales' } })).toBe('/new Sales')
   // The other pictures of an album.
   expect(read({ associatedChildMessage: { message: { imageMessage: {} } } })).toBeUndefined()

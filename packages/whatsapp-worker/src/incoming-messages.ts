@@ -29,6 +29,11 @@ const FILES = [
   ['videoMessage', 'a video'],
   ['audioMessage', 'a voice message'],
   ['documentMessage', 'a file'],
+  ['ptvMessage', 'a video message'],
+  ['locationMessage', 'a location'],
+  ['liveLocationMessage', 'a location'],
+  ['contactMessage', 'a contact'],
+  ['contactsArrayMessage', 'contacts'],
 ] as const
 
 function read(content: WAMessageContent | undefined): {

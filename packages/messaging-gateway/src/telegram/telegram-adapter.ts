@@ -6,6 +6,7 @@ import { OpenMessages } from '@lumet/shared/utils/open-messages'
 import { AskedTexts, EDITS_COME_TOO_LATE } from '@lumet/shared/utils/telegram-edits'
 import { withOrigin } from '@lumet/shared/utils/telegram-forwards'
 import { MessageParts } from '@lumet/shared/utils/telegram-message-parts'
+import { nameUnread } from '@lumet/shared/utils/telegram-unread'
 import { sendPatiently, WITHOUT_PREVIEWS } from '@lumet/shared/utils/telegram-sending'
 import { removeOldTemporaries } from '@lumet/shared/utils/old-temporaries'
 import { Bot, GrammyError, InputFile, type Api, type Context } from 'grammy'
@@ -210,6 +211,10 @@ export class TelegramAdapter implements MessagingAdapter {
   }
 
   private listen(bot: Bot, openUpdates: OpenMessages<Update>): void {
+    bot.use(({ msg }, next) => {
+      nameUnread(msg)
+      return next()
+    })
     bot.use(async ({ update, message }, next) => {
       if (message) this.noteNewest(String(message.chat.id), message.message_id)
       // Of others, nothing is kept, and a command would come as a surprise later.
