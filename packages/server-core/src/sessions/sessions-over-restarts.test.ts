@@ -346,11 +346,13 @@ test('a chat deleted in a copied workspace stays in the original, though that is
   const laptop = `${stick}-copy`
   cpSync(rootPath, laptop, { recursive: true, verbatimSymlinks: true })
   renameSync(stick, `${stick}-away`)
+  mkdirSync(stick)
   const copy = addWorkspace({ name: 'Laptop', rootPath: laptop })
   await server.refreshExternalSessions()
   const [copied] = server.getSessions(copy.id)
   await server.deleteSession(copied!.id)
   server = await restart(server)
+  rmdirSync(stick)
   renameSync(`${stick}-away`, stick)
   server.context.engineMirror.syncedAt.clear()
   await server.refreshExternalSessions()

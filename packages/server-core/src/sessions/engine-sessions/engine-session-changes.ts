@@ -1,5 +1,5 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
-import { existsSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -76,9 +76,18 @@ export async function deleteExternalBackendSessionIfSupported(
 const cameWithFolder = ({ createdAt = 0, workspace }: ManagedSession): boolean =>
   createdAt < workspace.createdAt
 
-/** What a workspace on it uses is known once it is back, or the workspace removed. Of a folder that was moved, the parent is there. */
+/** What a workspace on it uses is known once it is back, or the workspace removed from the list. */
 const isAnyDriveAway = ({ missedWorkspaces }: SessionContext): boolean =>
-  [...missedWorkspaces].some(({ rootPath }) => !existsSync(dirname(rootPath)))
+  [...missedWorkspaces].some(({ rootPath }) => isUnmounted(dirname(rootPath)))
+
+/** Beside a folder that was only moved, there are others. */
+function isUnmounted(folder: string): boolean {
+  try {
+    return readdirSync(folder).length === 0
+  } catch {
+    return true
+  }
+}
 
 /** What the engine was to delete and could not, in this run of the server or an earlier one. Never fails. */
 export async function repeatPendingDeletions(context: SessionContext, agent: Agent): Promise<void> {
