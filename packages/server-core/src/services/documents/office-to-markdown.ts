@@ -12,6 +12,7 @@ import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
 import { writeParagraphNumbers } from './paragraph-numbers'
+import { markRaisedRuns } from './raised-runs'
 import { writeTrackedChanges } from './tracked-changes'
 import { oldWordToText } from './old-word-to-text'
 import { wordToMarkdown } from './word-to-markdown'
@@ -81,7 +82,7 @@ function completeText(parts: Record<string, Uint8Array>): string {
   const [text = ''] = read(WORD_TEXT)
   const [numbering = ''] = read(/^word\/numbering\d*\.xml$/)
   const [styles = ''] = read(/^word\/styles\d*\.xml$/)
-  const numbered = writeParagraphNumbers(unwrapText(text), numbering, styles)
+  const numbered = writeParagraphNumbers(markRaisedRuns(unwrapText(text), styles), numbering, styles)
   return writePageEdges(
     writeTrackedChanges(writeFormChoices(writeEquations(numbered))),
     read(/^word\/(header|footer)\d*\.xml$/),
