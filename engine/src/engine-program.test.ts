@@ -256,6 +256,20 @@ test('a stop ends the command with all it started, and only then the next messag
   ])
 })
 
+test('a call that was stopped while the user was asked about it is known as not done', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [runs('touch asked.txt'), {}]
+  engine.answers = [new Promise(() => {})]
+  const stopped = say(engine, sessionId, 'Touch it')
+  await vi.waitFor(() => expect(engine.questions).toHaveLength(1))
+  void engine.peer.notify('session/cancel', { sessionId })
+  await stopped
+  await say(engine, sessionId, 'Is it there?')
+  expect(lastTexts()).toContainEqual(
+    expect.stringMatching(/^\[Request interrupted by user\] .*nothing .* done/),
+  )
+})
+
 test('an answer that finds no room on the disk is no complete turn, and leaves the transcript whole', async () => {
   // A file that can't grow takes a part of a write, as a full disk does.
   const other = startEngine('ulimit -f 40')

@@ -27,6 +27,8 @@ import type { Turn } from './turn'
 export interface ToolOutcome {
   status: TranscriptToolStatus
   text: string
+  /** Stopped before it began, such as while the user was asked. */
+  hasNotRun?: boolean
   pictures?: ToolOutput['pictures']
 }
 
@@ -154,9 +156,9 @@ async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUse
 }
 
 /** What stands beside a plan, say, was not interrupted by the user. */
-export function describeStop({ reason }: AbortSignal): ToolOutcome {
+export function describeStop({ reason }: AbortSignal, hasBegun = false): ToolOutcome {
   if (reason === HANDED_OVER) return { status: 'failed', text: `Not run. ${HANDED_OVER.message}` }
-  return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
+  return { status: 'cancelled', text: USER_INTERRUPT_TEXT, hasNotRun: !hasBegun }
 }
 
 /**
@@ -194,6 +196,7 @@ export async function runTool(
 ): Promise<ToolOutcome> {
   const { session, signal } = turn
   let isHandedOver = false
+  let hasBegun = false
   let remark = ''
   try {
     const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
@@ -211,6 +214,7 @@ export async function runTool(
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
+    hasBegun = true
     const { text, pictures } = await runPermitted(turn, permitted, askUser)
     signal.throwIfAborted()
     // The app has already put longer results of its sources into files.
@@ -218,7 +222,7 @@ export async function runTool(
     return { status: 'completed', text: shortenText(text, maxLength) + remark, pictures }
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
-    if (signal.aborted) return describeStop(signal)
+    if (signal.aborted) return describeStop(signal, hasBegun)
     return { status: 'failed', text: shortenText(errorText(error)) + remark }
   }
 }

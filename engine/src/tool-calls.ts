@@ -54,8 +54,10 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   if (!isPlan) tellCall()
   const inexact = args && findInexactNumber(call.arguments)
   const run = () => (inexact ? refuseNumber(inexact) : runTool(turn, id, name, args))
-  const { status, text, pictures = [] }: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
-  const response = status === 'completed' ? { output: text } : { error: text }
+  const outcome: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
+  const { status, text, pictures = [], hasNotRun } = outcome
+  const response =
+    status === 'completed' ? { output: text } : { error: text, ...(hasNotRun && { hasNotRun }) }
   transcript.append({
     type: 'tool_result',
     message: {

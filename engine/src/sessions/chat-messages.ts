@@ -134,10 +134,11 @@ function tellFailure(error: string, toolName: string): string {
 
 function textOfResult(record: EngineRecord): string {
   const { name = '', response = {} } = responseOf(record) ?? {}
-  const { output, error = '' } = response
+  const { output, error = '', hasNotRun } = response
   if (output !== undefined) return output
   // A database finishes what it was asked, though the program that asked was stopped.
-  return error === USER_INTERRUPT_TEXT ? `${error} ${MAY_BE_DONE}` : tellFailure(error, name)
+  if (error !== USER_INTERRUPT_TEXT) return tellFailure(error, name)
+  return `${error} ${hasNotRun ? 'This call had not begun: nothing of it is done.' : MAY_BE_DONE}`
 }
 
 /** As the agent sent them last and the user still sees them; empty when all are done. */

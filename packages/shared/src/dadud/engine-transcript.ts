@@ -29,7 +29,8 @@ export interface TranscriptPart {
     id: string
     name: string
     trueName?: string
-    response: { output?: string; error?: string }
+    /** `hasNotRun`: the user stopped it before it began. */
+    response: { output?: string; error?: string; hasNotRun?: boolean }
   }
   /** An image of the user's message or of a tool's result; its file lies in the session's folder of images. */
   image?: { file: string; mimeType: string }
