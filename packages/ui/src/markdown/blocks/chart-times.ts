@@ -62,10 +62,15 @@ function nameLines(marks: unknown): unknown {
   return { ...marks, data: marks.data.map(name) }
 }
 
-/** Scripts also count time in seconds, or write 2024 and 20241231: the chart would put these into 1970. */
+/**
+ * Scripts also count time in seconds, or write 2024 and 20241231: the chart would put these into 1970, and what loggers
+ * count in microseconds or nanoseconds thousands of years from now.
+ */
 function readCount(cell: unknown): unknown {
   const count = Number(cell)
   if (count >= 1e9 && count < 1e10) return count * 1000
+  if (count >= 1e17) return count / 1e6
+  if (count >= 1e14) return count / 1000
   if (count >= 1e12) return count
   const date = /^((?:19|20)\d\d)(?:(0[1-9]|1[0-2])([0-3]\d)?)?$/.exec(String(count))
   return date ? date.slice(1).filter(Boolean).join('-') : cell
