@@ -602,7 +602,9 @@ test('a turn whose context is full goes on from a summary, with the words of the
       ? { status: 400, text: 'The maximum context length is 100000' }
       : { text: tools ? 'Counted.' : 'All numbers are there.' }
   const readLast = () => model.requests.at(-1)!.messages.slice(1)
-  const summary = { role: 'user', content: expect.stringMatching(/^Summary .*All numbers are there\.$/s) }
+  // The agent may have to put back what it replaced before.
+  const told = new RegExp(`^Summary .*${getTranscriptPath(sessionId)}.*All numbers are there\\.$`, 's')
+  const summary = { role: 'user', content: expect.stringMatching(told) }
   await say(engine, sessionId, 'Hi')
   await say(engine, sessionId, 'Count')
   expect(readLast()).toEqual([{ role: 'user', content: expect.stringMatching(/^Count/) }, summary])

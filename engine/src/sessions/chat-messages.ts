@@ -1,13 +1,20 @@
 import { join } from 'node:path'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
-import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
+import { getTranscriptPath, USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import { detectImageMime } from '@lumet/shared/utils/image-mime'
 import { toModelName } from '../mcp/tool-names'
 import type { ChatContent, ChatMessage } from '../model/chat-types'
 import { shortenFile } from '../shorten-text'
 import { findMentionedSkills } from '../skills'
 import { readTodos } from '../tools/todo-write'
-import { isInterruption, readImage, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
+import {
+  hasTranscript,
+  isInterruption,
+  readImage,
+  textOfRecord,
+  type EngineRecord,
+  type NewRecord,
+} from './transcript'
 
 export interface ChatExtras {
   skills: LoadedSkill[]
@@ -150,6 +157,12 @@ function listOpenSteps(records: EngineRecord[]): string {
   return isOpen ? `\n\nThe todo list:\n${JSON.stringify(todos)}` : ''
 }
 
+/** Else the agent could not put back a text that its edits replaced. */
+const tellWhereAllStands = (sessionId: string): string =>
+  hasTranscript(sessionId)
+    ? ` (in full, with each text that your edits replaced, it stands in ${getTranscriptPath(sessionId)}, a JSON record a line)`
+    : ''
+
 /** The summary of what was said before the last compaction, if there was one, and the records that it leaves to tell. */
 function beginWithSummary(
   records: EngineRecord[],
@@ -157,13 +170,15 @@ function beginWithSummary(
 ): { messages: ChatMessage[]; recent: EngineRecord[] } {
   const start = records.findLastIndex((record) => record.subtype === 'compaction')
   if (start < 0) return { messages: [], recent: records }
-  const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
+  const { sessionId, systemPayload } = records[start]!
+  const { summary, workedOn, keptFrom } = systemPayload as unknown as Compaction
   const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
   const worked = workedOn ? records.findIndex(({ uuid }) => uuid === workedOn) : -1
   // Also what the user said meanwhile: it may take back a part of the message.
   const task = worked < 0 ? [] : records.slice(worked, kept < 0 ? start : kept)
   const asked = task.filter(({ type }) => type === 'user').map(showUser)
-  const title = `${SUMMARY_TITLE}${asked.length > 0 ? '; go on with your work on what is said above' : ''}`
+  const wish = asked.length > 0 ? '; go on with your work on what is said above' : ''
+  const title = `${SUMMARY_TITLE}${tellWhereAllStands(sessionId)}${wish}`
   const content = `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`
   return {
     messages: [...asked, { role: 'user', content }],
